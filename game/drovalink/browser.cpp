@@ -58,15 +58,12 @@ void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
     SetOpen(false);
     FiberCmd->Stop();
     SetControlVisible(Frame.Get(), false);
-    m_ScriptHandler = nullptr;
     Drovalink_Enabled = false;
     m_History.clear();
     m_HistoryIndex = -1;
-    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    Frame = frame && frame->IsKindOf(ClassIdOf<CControlFrame>) && host ? static_cast<CControlFrame*>(frame) : nullptr;
+    Frame = frame && frame->IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(frame) : nullptr;
     BindFrame();
     if (!Frame) return;
-    m_ScriptHandler = new CGameScriptHandlerBrowser(*host);
     UpdateEnabled();
     FiberCmd->Start();
 }
@@ -122,6 +119,7 @@ void CGameDrovalinkBrowser::ApplyVisibility()
         m_Routine = {};
         StopMusic();
         ReleasePage();
+        m_ScriptHandler = nullptr;
         if (host) host->CancelPageDownloads();
         if (host) host->EndPageTime();
     } else if (!CurrentPage)
@@ -265,6 +263,7 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
 void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
 {
     SGameDrovalinkHost& host = *SGameDrovalinkHost::s_Current;
+    if (!m_ScriptHandler) m_ScriptHandler = new CGameScriptHandlerBrowser(host);
     SGameDrovalinkPageParams params = { .Url = resource.Content.Url,
                                         .StyleSheet = Frame->GetStyleSheet(),
                                         .Host = &host,

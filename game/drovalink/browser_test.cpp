@@ -1,5 +1,8 @@
 #include "game/drovalink/browser.h"
 
+#include "audio/engine.h"
+#include "audio/port.h"
+#include "audio/sound.h"
 #include "control/button.h"
 #include "control/label.h"
 #include "control/lookup.h"
@@ -8,7 +11,9 @@
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/menu.h"
 #include "input/desc.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/pages.h"
 
@@ -110,6 +115,36 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     Host.IsSlow = false;
     Frames();
     EXPECT_FALSE(Link->GetPage());
+}
+
+TEST_F(Browser, PlaysTheMusicOfItsPages)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    Engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = port.Get();
+    const auto number = [](u32 value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
+    const std::string format =
+                          number(0x10001) + number(44100) + number(88200) + number(0x100002), // 16 bits, one channel
+        samples(2000, '\0');
+    files.Disk.Write("user/m.wav",
+                     "RIFF" + number(36 + 2000) + "WAVEfmt " + number(16) + format + "data" + number(2000) + samples);
+    CSystemPackDesc& desc = *CSystemPackManager::s_Instance->GetPackDescForUrl(Url("m.wav"));
+    for (const char* name : { "a", "b" }) Host.Documents[Url(name)] = Document("<music data=' ./m.wav '/><label/>");
+    Go("a");
+    EXPECT_TRUE(port->Sounds.empty()) << "it is on its way";
+    desc.SetFid(files->GetUserFolder()->GetFidByPath(u"m.wav"));
+    desc.IsValid = true;
+    Frames();
+    ASSERT_EQ(port->Sounds.size(), 1u);
+    const CMwNodRef<CAudioSound> music = port->Sounds[0];
+    EXPECT_TRUE(music->IsPlaying());
+    Go("b");
+    ASSERT_EQ(port->Sounds.size(), 1u);
+    EXPECT_EQ(port->Sounds[0], music) << "it goes on";
+    Go("c");
+    EXPECT_TRUE(port->Sounds.empty());
+    Host.Media.clear();
 }
 
 TEST_F(Browser, StandsBesideTheNews)

@@ -61,7 +61,7 @@ public:
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
     virtual CGameDrovalinkPage* GetSubPage() const { return nullptr; } // that the overlay shows
 
-    // For the browser, which has no other way to the program. There is one before the overlay begins.
+    // For the browser, which has no other way to the program, and stays closed until there is one.
     virtual bool IsReadyForBrowser() const { return true; }
     virtual bool AllowsBrowser() const { return true; }
     virtual void SetBrowserBusy(bool /*isBusy*/) {}

@@ -1,10 +1,13 @@
 #include "game/drovalink/page.h"
 
+#include "control/button.h"
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "control/style/style.h"
+#include "control/style/style_sheet.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
+#include "game/cards/card_generic.h"
 #include "game/current_game.h"
 #include "game/drovalink/links.h"
 #include "game/files/game_fid.h"
@@ -227,6 +230,29 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     quads[0]->OnAction();
     EXPECT_EQ(owner->Actions, "a");
     EXPECT_EQ(Opened.size(), 1u);
+}
+
+TEST_F(Pages, ShowCardsOfTheirSheet)
+{
+    const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
+    card->Id = CMwId("CardButton");
+    Add<CControlButton>(*card, "ButtonSelection", {}, { 0.4f, 0.2f });
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = new CControlStyleSheet;
+    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
+    styles->Add(card.Get());
+    params.StyleSheet->SetBuffer(styles.Get());
+    Show("<label id='a' style='CardButton' text='Play' url='http://h.x/'/><label id='b' style='CardButton' "
+         "halign='right'/>",
+         params);
+    EXPECT_EQ(Text(Find("a"), "Value"), "Play");
+    Click("a");
+    EXPECT_EQ(Opened.size(), 1u);
+    const auto placeOf = [&](const char* id) {
+        return static_cast<CControlFrame&>(*Find(id).Control).GetChildPlace(0).Transl.x;
+    };
+    EXPECT_NE(placeOf("a"), placeOf("b"));
+    EXPECT_TRUE(card->GetOwnData().StrInt1.empty());
 }
 
 TEST_F(Pages, MayBeFragments)

@@ -1,3 +1,5 @@
+#include "control/frame_styled.h"
+#include "control/text.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/current_game.h"
@@ -6,6 +8,7 @@
 #include "input/desc.h"
 #include "input/keys.h"
 #include "net/http/script.h"
+#include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
 #include "tests/pages.h"
 #include "tests/web_server.h"
@@ -140,6 +143,35 @@ TEST_F(PageScripts, TellTheProgramWhatHasHappened)
     for (int i = 0; i < 1100; ++i) Handler->SendCustomEvent(u"a", {});
     Handler->EndRun();
     EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
+}
+
+// A link in a text leads on from the page, unless the script does not want it.
+TEST_F(PageScripts, MayHideTheLinksOfTexts)
+{
+    const CMwNodRef<CControlStyle> style = LoadDefaultControlStyle();
+    style->Font = NewFont().Get();
+    const auto screen = Add<CControlFrameStyled>("Screen");
+    screen->AddControl(*CreateControl<CControlUrlLinks>());
+    Run("if (PendingEvents.count != 0) Page.LinksInhibited = !Page.LinksInhibited;",
+        "<label id='a' text='$l[./i.dds]abc$l'/>");
+    Page->DetachFromFrame();
+    Page->AttachToFrame(*screen);
+    for (int i = 0; i < 4; ++i) Update();
+    auto& label = static_cast<CControlText&>(*Find("a").Control);
+    CFastStringInt hovered;
+    CControlUrlLinks::s_UrlLinkHoverHook = [&](const SUrlLinkInfo& link) { hovered = link.Url; };
+    Point(&label);
+    CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ = label.GetLocation().Transl - GmVec3{ 0.01f, 0.01f, 0 };
+    Frame();
+    CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
+    EXPECT_EQ(hovered, u"http://h.x/p/i.dds");
+    for (const bool isShown : { true, false, true }) {
+        ASSERT_TRUE(label.LinkTree);
+        EXPECT_EQ(label.LinkTree->Flags.IsVisible, isShown);
+        Page->AddEvent(EDrovalinkEvent::MouseOut, nullptr);
+        Update();
+    }
+    style->Font = nullptr;
 }
 
 TEST_F(PageScripts, KeepVariablesForTheirOwnHost)

@@ -1,10 +1,8 @@
 #include "core/text/xml_tree.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/online/data_download.h"
 #include "game/online/drova_net_resource.h"
 #include "game/online/ladder_rankings.h"
 #include "game/online/online_event.h"
-#include "net/master/request.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -15,22 +13,6 @@ TEST(OnlineEvent, TakesWholeDatesOnly)
     EXPECT_TRUE(event.SetStartDate("20121227093000"));
     EXPECT_FALSE(event.SetStartDate("2013122709300"));
     EXPECT_EQ(Member<CFastString>(event, "StartDate"), "27/12/2012 09:30");
-}
-
-TEST(DataDownload, HearsOfItsOwnRequest)
-{
-    CGameNetDataDownload download;
-    const CMwNodRef<CNetMasterServerRequest> own(new CNetMasterServerRequest), other(new CNetMasterServerRequest);
-    u32 calls = 0, done = 7, total = 7;
-    download.OnRequestEnded(*own);
-    download.RequestListener = [&](CGameNetDataDownload&) { ++calls; };
-    download.Request = own;
-    download.OnRequestEnded(*other);
-    EXPECT_EQ(calls, 0u);
-    download.OnRequestEnded(*own);
-    EXPECT_EQ(calls, 1u);
-    download.GetProgress(&done, &total);
-    EXPECT_EQ(done + total, 0u);
 }
 
 TEST(LadderRankings, TellWhatTheirKindKnows)

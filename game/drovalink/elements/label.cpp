@@ -55,9 +55,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
         Control->NoTextTranslation = !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false);
     BindActivation(node, kind);
     if (isCard) {
-        auto& card = static_cast<CGameControlCardGeneric&>(*Control);
-        card.SetUseOwnData(true);
-        card.SetText(text);
+        Control->SetText(text);
         return;
     }
     SDrovalinkFormat own = format;
@@ -75,8 +73,9 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     if (!found || !found->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
     const CMwNodRef<CSceneMobil> copy = static_cast<CSceneMobil*>(found)->Duplicate();
     if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
-    auto& card = static_cast<CControlFrame&>(*copy);
+    auto& card = static_cast<CGameControlCardGeneric&>(*copy);
     Control = &card;
+    card.SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {
         GmIso4 place = card.GetChildPlace(i);
@@ -93,9 +92,7 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
     auto& card = static_cast<CControlFrame&>(control);
     const CControlBase* const button = FindControlByName(&card, "ButtonSelection");
     if (!button || button->Box.IsEmpty()) return;
-    const GmVec3 corner = button->Box.Max();
-    const GmVec2 offset =
-        CControlBase::GetAlignmentOffset({ 2 * corner.x, 2 * corner.y }, alignment.Horizontal, alignment.Vertical);
+    const GmVec2 offset = CControlBase::GetAlignmentOffset(button->GetSize(), alignment.Horizontal, alignment.Vertical);
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {
         GmIso4 place = card.GetChildPlace(i);
         place.Transl += { offset.x, offset.y, 0 };

@@ -1,0 +1,224 @@
+#include "game/session/downloads/data_download.h"
+
+#include "game/online/custom_files.h"
+#include "game/session/downloads/incoming_file.h"
+#include "net/master/server.h"
+#include "system/file_operations.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameNetDataDownload) = {
+    .ClassId = 0x030E9000,
+    .Factory = MwNew<CGameNetDataDownload>,
+    .Members = {
+        FIELD(ReturnedError, .Access = kRead),
+        FIELD(CheckUpToDate, .Access = kRead),
+        FIELD(PauseOnError, .Access = kRead),
+        FIELD(IsPaused, .Access = kRead),
+        FIELD(IsFinished, .Access = kRead),
+    },
+};
+
+CGameNetDataDownload::CGameNetDataDownload() = default;
+CGameNetDataDownload::CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc)
+    : PackDesc(&desc), m_Server(&server)
+{
+}
+CGameNetDataDownload::CGameNetDataDownload(CNetMasterServer& server, CSystemFid& file, SGameWebFile source)
+    : FidFile(&file), m_Server(&server), m_Source(std::move(source))
+{
+}
+CGameNetDataDownload::~CGameNetDataDownload() { StopAll(); }
+
+const CFastString& CGameNetDataDownload::GetUrl() const { return PackDesc ? PackDesc->Url : m_Source.Url; }
+CSystemFid* CGameNetDataDownload::GetFile() const { return PackDesc ? PackDesc->GetFid() : FidFile.Get(); }
+
+void CGameNetDataDownload::GetProgress(u32* done, u32* total) const
+{
+    *done = *total = 0;
+    if (m_Transfer) m_Transfer->GetProgress(done, total);
+}
+
+bool CGameNetDataDownload::CanResume() const { return m_Transfer && m_Transfer->CanResume(); }
+
+void CGameNetDataDownload::Start()
+{
+    ReturnedError = 0;
+    if (!m_Server) return End(kNetNotConnected);
+    const CSystemFid* const old = GetFile();
+    if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
+    if (PackDesc && PackDesc->IsValid) return End(0);
+    const bool isStarted =
+        m_Server->CheckFileUpToDate(&m_Check, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true },
+                                    [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
+                                        if (self) self->OnChecked(check);
+                                    });
+    if (!isStarted) End(m_Server->LastError);
+}
+
+void CGameNetDataDownload::StartTransfer()
+{
+    m_Incoming = nullptr;
+    if (!IsWebUrl(GetUrl())) return End(kNetInvalidUrl); // files of this computer are no downloads
+    const bool isStarted = m_Server->StartGet(
+        &m_Transfer, GetUrl(),
+        { .Priority = Tag, .AllowRedirect = true, .StopOnError = PauseOnError, .InParts = true, .MaxSize = 0xFFFFFFFF },
+        [self = CMwNodLink<CGameNetDataDownload>(this)](auto& transfer) {
+            if (self) self->OnTransferred(transfer);
+        });
+    if (!isStarted) End(m_Server->LastError);
+}
+
+// Nobody knows whether a file is old when its server does not answer: it is kept.
+void CGameNetDataDownload::OnChecked(CNetMasterServerUptoDateCheck& check)
+{
+    if (&check != m_Check.Get()) return; // it is no longer wanted
+    const CMwNodRef<CGameNetDataDownload> held(this);
+    m_Check = nullptr;
+    if (check.ErrorCode == 0 && !check.UpToDate) return StartTransfer();
+    if (PackDesc) PackDesc->IsValid = true;
+    End(0);
+}
+
+void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
+{
+    if (&transfer != m_Transfer.Get()) return;
+    const CMwNodRef<CGameNetDataDownload> held(this);
+    constexpr s32 kNotFound = 404;
+    ReturnedError = transfer.ErrorCode;
+    IsSourceUnusable = transfer.ErrorCode == kNotFound;
+    if (transfer.Finished && transfer.ErrorCode != 0) return End(transfer.ErrorCode);
+    if (!Store(transfer)) return End(kNotStored);
+    if (transfer.Finished) return End(!m_Incoming ? kNoContent : Install() ? 0 : kNotStored);
+    if (!transfer.Stopped) return;
+    transfer.ErrorCode = 0;
+    TellPause();
+}
+
+bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
+{
+    const CFastString bytes = std::exchange(transfer.Data, {});
+    if (bytes.empty()) return true;
+    if (!m_Incoming) {
+        CSystemFid* const target = GetTarget();
+        if (!target) return false;
+        m_Incoming = std::make_unique<CGameIncomingFile>(*target);
+    }
+    return m_Incoming->Append(bytes);
+}
+
+// In the cache the name tells the content, which nobody knows yet.
+CSystemFid* CGameNetDataDownload::GetTarget() const
+{
+    if (!PackDesc) return FidFile.Get();
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (packs && packs->IsInCacheFolder(*PackDesc))
+        return PackDesc->Folder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(PackDesc->Name, {}));
+    if (PackDesc->GetFid()) return PackDesc->GetFid();
+    return PackDesc->Folder ? PackDesc->Folder->GetOrCreateFidByPath(PathGetFileName(PackDesc->Name)) : nullptr;
+}
+
+static CSystemFid* MoveWithinCache(CSystemFid& file, const CFastStringInt& name)
+{
+    CSystemFid* const target = file.Folder->GetOrCreateFidByPath(name);
+    if (target && MoveFileEnsuringFolder(file.GetFullFileName(), target->GetFullFileName())) return target;
+    file.DeleteOnDisk(true);
+    return nullptr;
+}
+
+bool CGameNetDataDownload::Install()
+{
+    const SSha256 checksum = m_Incoming->GetChecksum();
+    const bool isKnownByContent = PackDesc && !PackDesc->HasMarkerChecksum() && !IsLightMapName(PackDesc->Name);
+    // A newer version of a file that is here may differ. What others refer to by its content may not.
+    if (isKnownByContent && !PackDesc->GetFid()) m_Source.Checksum = PackDesc->Checksum;
+    IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
+    if (IsSourceUnusable || !m_Incoming->Install()) return false;
+    if (!PackDesc) return true;
+
+    CSystemPackDesc& desc = *PackDesc;
+    CSystemFid* file = &m_Incoming->GetTarget();
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (packs && packs->IsInCacheFolder(desc)) {
+        file = MoveWithinCache(
+            *file, CSystemPackManager::MakeCacheFileName(desc.Name, isKnownByContent ? checksum : desc.Checksum));
+        packs->CacheNeedsTrim = true;
+    }
+    if (!file) return false;
+    const CMwNodRef<CSystemFid> old = desc.GetFid();
+    desc.SetFid(nullptr); // an archive is read anew
+    desc.SetFid(file);
+    if (isKnownByContent) desc.SetChecksum(checksum);
+    desc.IsValid = true;
+    if (old && old != file && packs && !packs->FindByFid(old.Get())) old->DeleteOnDisk(true);
+    return true;
+}
+
+void CGameNetDataDownload::Pause()
+{
+    if (IsPaused || IsFinished) return;
+    if (m_Transfer && m_Server) return m_Server->StopDownload(*m_Transfer);
+    StopAll();
+    TellPause();
+}
+
+void CGameNetDataDownload::Resume()
+{
+    if (!IsPaused || IsFinished) return;
+    IsPaused = false;
+    if (!m_Transfer || !m_Server) return Start();
+    ReturnedError = 0;
+    m_Server->ResumeDownload(*m_Transfer);
+}
+
+void CGameNetDataDownload::Cancel()
+{
+    if (!IsFinished) End(kNetCancelled);
+}
+
+bool CGameNetDataDownload::SetUrl(const CFastString& url)
+{
+    if (!IsWebUrl(url) || (m_Transfer && !m_Transfer->SetUrl(url))) return false;
+    m_Source.Url = url;
+    return true;
+}
+
+// Neither is told to this download any more.
+void CGameNetDataDownload::StopAll()
+{
+    const auto check = std::exchange(m_Check, {});
+    const auto transfer = std::exchange(m_Transfer, {});
+    if (check && m_Server) m_Server->CancelCheck(*check);
+    if (transfer && m_Server) m_Server->CancelDownload(*transfer);
+}
+
+void CGameNetDataDownload::TellPause()
+{
+    IsPaused = true;
+    Tell();
+}
+
+void CGameNetDataDownload::End(s32 error)
+{
+    ReturnedError = error;
+    IsPaused = false;
+    IsFinished = true;
+    m_Incoming = nullptr;
+    StopAll();
+    Tell();
+}
+
+void CGameNetDataDownload::Tell()
+{
+    const CMwNodRef<CGameNetDataDownload> held(this);
+    List(*this);
+    for (const FObserver& observer : std::vector(Observers)) observer(*this);
+}
+
+CGameNetDataDownload::CWaiter::~CWaiter()
+{
+    if (--m_Download->m_WaiterCount == 0 && std::ranges::none_of(m_Download->Observers, &FObserver::operator bool))
+        m_Download->Cancel();
+}

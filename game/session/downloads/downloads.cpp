@@ -1,0 +1,268 @@
+#include "game/session/downloads/downloads.h"
+
+#include "core/commands/clock.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "system/engine.h"
+#include "system/packs/data.h"
+
+#include <algorithm>
+
+constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000; // ms
+
+CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
+{
+    CSystemData::DataDownloadHook = [this](CSystemPackDesc& desc, u32 tag) { OnBrowserPackDescNeeded(desc, tag); };
+}
+CGameDownloads::~CGameDownloads()
+{
+    CSystemData::DataDownloadHook = nullptr;
+    CancelAll();
+}
+
+// What is on its way.
+
+CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options)
+{
+    if (!desc.Folder) desc.Folder = App.CacheFolder;
+    const auto running = m_OfPacks.find(&desc);
+    if (running != m_OfPacks.end()) return Join(*running->second, options);
+    const FDownload download = new CGameNetDataDownload(Server, desc);
+    m_OfPacks.emplace(&desc, download.Get());
+    return Begin(download, options);
+}
+
+CGameDownloads::FDownload CGameDownloads::CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source,
+                                                                 const SOptions& options)
+{
+    const auto running = std::ranges::find_if(m_Downloads, [&](const FDownload& each) {
+        return each->GetFile() == &file && EqualsNoCase(each->GetUrl(), source.Url);
+    });
+    if (running != m_Downloads.end()) return Join(**running, options);
+    return Begin(new CGameNetDataDownload(Server, file, source), options);
+}
+
+CGameDownloads::FDownload CGameDownloads::Join(CGameNetDataDownload& running, const SOptions& options)
+{
+    const FDownload held = &running;
+    if (options.Observer) running.Observers.push_back(options.Observer);
+    running.Resume();
+    return held;
+}
+
+CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptions& options)
+{
+    download->Tag = options.Tag;
+    download->CheckUpToDate = options.CheckUpToDate;
+    download->PauseOnError = options.PauseOnError;
+    download->List = { *this, &CGameDownloads::OnDownloadTold };
+    if (options.Observer) download->Observers.push_back(options.Observer);
+    m_Downloads.push_back(download);
+    download->Start();
+    return download;
+}
+
+void CGameDownloads::OnDownloadTold(CGameNetDataDownload& download)
+{
+    if (!download.IsFinished) return;
+    m_OfPacks.erase(download.PackDesc.Get());
+    std::erase(m_Downloads, FDownload(&download));
+}
+
+static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
+{
+    return download.Tag >= first && download.Tag < end;
+}
+
+void CGameDownloads::PauseByTag(u32 first, u32 end)
+{
+    for (const FDownload& download : std::vector(m_Downloads))
+        if (HasTag(*download, first, end)) download->Pause();
+}
+
+void CGameDownloads::CancelByTag(u32 first, u32 end)
+{
+    for (const FDownload& download : std::vector(m_Downloads))
+        if (HasTag(*download, first, end)) download->Cancel();
+}
+
+void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
+{
+    const auto running = m_OfPacks.find(&desc);
+    if (running != m_OfPacks.end()) return running->second->Resume();
+    const auto failure = m_BrowserFailures.find(&desc);
+    if (failure != m_BrowserFailures.end()) {
+        if (MwGetTime(EMwClock::Computer) - failure->second < kBrowserRetry) return;
+        m_BrowserFailures.erase(failure);
+    }
+    CreatePackDescDataDownload(
+        desc, { .Tag = tag, .CheckUpToDate = true, .Observer = { *this, &CGameDownloads::OnBrowserDownloadTold } });
+}
+
+void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
+{
+    if (download.IsFinished && download.ReturnedError != 0)
+        m_BrowserFailures[download.PackDesc.Get()] = MwGetTime(EMwClock::Computer);
+}
+
+// How the player waits.
+
+CFastStringInt TranslateMessage(std::u16string_view message, std::initializer_list<std::u16string_view> args)
+{
+    return FormatArgs(CClassicI18n::s_Instance.Translate(message), args);
+}
+
+SDataSize FormatDataSize(u64 size, bool isUnknownWhenZero)
+{
+    if (size == 0 && isUnknownWhenZero) return { u"???", u"" };
+    constexpr struct {
+        u64 Size;
+        const char16_t* Name;
+    } kUnits[] = { { 1'000'000'000, u"|Unit|GB" }, { 1'000'000, u"|Unit|MB" }, { 1000, u"|Unit|kB" } };
+    for (const auto& unit : kUnits)
+        if (size > unit.Size)
+            return { WidenLatin1(Format("%.2f ", double(float(size) / float(unit.Size)))),
+                     TranslateMessage(unit.Name) };
+    return { WidenLatin1(Grouped(size)) + u' ', TranslateMessage(u"|Unit|Bytes") };
+}
+
+void ShowDownloadProgress(CGameDialogs& dialogs, u32 done, u32 total, const CFastStringInt& title,
+                          const CFastStringInt& name)
+{
+    done = std::min(done, total);
+    const SDataSize size = FormatDataSize(total);
+    dialogs.SetWaitMessage(FormatArgs(u"%1\n$<%2$> (%3%4)...", { title, name, size.Number, size.Unit }));
+    dialogs.SetProgress(total == 0 ? 0 : float(done) / float(total));
+}
+
+namespace {
+
+// The progress of a download. Others may show a message meanwhile; it comes back after that.
+class CDownloadDialog {
+public:
+    CDownloadDialog(CGameDialogs& dialogs, bool isUpdate, const CFastStringInt& name)
+        : m_Dialogs(dialogs), m_Title(TranslateMessage(isUpdate ? u"Updating data..." : u"Downloading data...")),
+          m_Name(name)
+    {
+    }
+
+    bool IsAborted() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
+    void Update(const CGameNetDataDownload& download)
+    {
+        const u32 now = MwGetTime(EMwClock::Computer);
+        if (!m_Shown || !m_Dialogs.IsDialogShown()) {
+            m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ u"...", true, TranslateMessage(u"Cancel") }));
+            m_LastTime = now - kProgressPeriod;
+        }
+        if (now - m_LastTime < kProgressPeriod) return;
+        m_LastTime = now;
+        u32 done, total;
+        download.GetProgress(&done, &total);
+        ShowDownloadProgress(m_Dialogs, done, total, m_Title, m_Name);
+    }
+    void Close() { m_Shown.reset(); }
+
+private:
+    CGameDialogs& m_Dialogs;
+    const CFastStringInt m_Title, m_Name;
+    std::optional<CShownDialog> m_Shown;
+    u32 m_LastTime = 0;
+};
+
+} // namespace
+
+CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
+                                                                            SManner manner)
+{
+    const CMwNodRef<CGameDownloads> held = Hold(this);
+    const CMwNodRef<CGameDialogs> dialogs = App.BasicDialogs;
+    const CGameNetDataDownload::CWaiter waiter(*download);
+    SGameDownloadEnd end;
+    if (manner.IsQuiet || !dialogs || CurrentGame().IsServer) {
+        while (!download->IsPaused && !download->IsFinished) co_await NextFrame();
+    } else {
+        CDownloadDialog progress(*dialogs, manner.IsUpdate, name);
+        while (!download->IsPaused && !download->IsFinished) {
+            progress.Update(*download);
+            co_await NextFrame();
+            if (!progress.IsAborted() || download->IsFinished) continue;
+            progress.Close();
+            const bool isHeldBack = download->CanResume() && !download->IsPaused;
+            if (isHeldBack) download->Pause();
+            const bool isCancelled = co_await AskYesNo(
+                dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
+                                                            : u"Do you want to cancel this download?") });
+            end.IsCancelled = isCancelled && !download->IsFinished;
+            if (end.IsCancelled)
+                download->Cancel();
+            else if (isHeldBack)
+                download->Resume();
+        }
+    }
+    end.Error = download->ReturnedError;
+    end.IsOk = download->IsFinished && end.Error == 0;
+    end.IsSourceUnusable = download->IsSourceUnusable;
+    if (end.Error != 0 && !end.IsCancelled && !manner.IsQuiet && manner.TellsErrors && dialogs)
+        co_await ShowMessage(
+            dialogs, TranslateMessage(manner.IsUpdate ? u"Unable to update data: " : u"Unable to download data: ") +
+                         name + u'\n' + Server.GetErrorText(end.Error));
+    co_return end;
+}
+
+CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc,
+                                                                        CFastStringInt name, u32 tag, SManner manner)
+{
+    const CMwNodRef<CGameDownloads> held = Hold(this);
+    co_return co_await CompleteDataDownloadOrUpdate(CreatePackDescDataDownload(*desc, { .Tag = tag }),
+                                                    name.empty() ? desc->Name : name, manner);
+}
+
+CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                                    CFastStringInt name, u32 tag, SManner manner)
+{
+    const CMwNodRef<CGameDownloads> held = Hold(this);
+    co_return co_await CompleteDataDownloadOrUpdate(CreateFileDataDownload(*file, source, { .Tag = tag }), name,
+                                                    manner);
+}
+
+CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                            CFastStringInt name, u32 tag, bool isQuiet)
+{
+    const CMwNodRef<CGameDownloads> held = Hold(this);
+    const bool isCached = App.CacheFolder && App.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
+    if (file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs) {
+        const CFastStringInt question =
+            TranslateMessage(u"The file \"$<%1$>\" already exists.\nOverwrite it?", { file->GetFullFileName() });
+        if (!co_await AskYesNo(App.BasicDialogs,
+                               { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
+            co_return SGameDownloadEnd{ .IsCancelled = true };
+    }
+    co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsQuiet = isQuiet });
+}
+
+CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isQuiet)
+{
+    const CMwNodRef<CGameDownloads> held = Hold(this);
+    const CMwNodRef<CGameDialogs> dialogs = App.BasicDialogs;
+    struct SWanted {
+        SGameCustomFile Source;
+        CMwNodRef<CSystemFid> File;
+    };
+    std::vector<SWanted> wanted;
+    for (SGameCustomFile& each : std::exchange(Server.CustomFiles, {})) {
+        if (!each.IsAcceptable()) continue;
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(each.Path);
+        if (file && ComputeFidChecksum(*file) != each.Checksum) wanted.push_back({ std::move(each), file });
+    }
+    if (!wanted.empty() && !Server.CustomFilesNotice.empty() && dialogs)
+        co_await ShowMessage(dialogs, Server.CustomFilesNotice);
+    for (const auto& [source, file] : wanted) {
+        const SGameDownloadEnd end = co_await DownloadOrUpdateFile(
+            file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
+            { .IsUpdate = file->Exists(), .IsQuiet = isQuiet || source.IsQuiet });
+        if (end.IsCancelled) co_return;
+    }
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/commands/routine.h"
+#include "game/session/downloads/data_download.h"
+
+#include <functional>
+#include <unordered_map>
+
+class CGameCtnApp;
+class CGameMasterServer;
+
+// How a download ended, for whoever waited for it. Not ok without an error: somebody stopped it.
+struct SGameDownloadEnd {
+    bool IsOk = false, IsCancelled = false;
+    bool IsSourceUnusable = false; // another address may have the file
+    s32 Error = 0;
+};
+
+// All files that are on their way from the web, and how the player waits for them. The online game owns it.
+class CGameDownloads : public CMwNod {
+public:
+    CGameDownloads(CGameCtnApp& app, CGameMasterServer& server);
+    ~CGameDownloads() override;
+
+    struct SOptions {
+        u32 Tag = 0;
+        bool CheckUpToDate = false, PauseOnError = false;
+        CGameNetDataDownload::FObserver Observer = {};
+    };
+    using FDownload = CMwNodRef<CGameNetDataDownload>;
+    // The one that is on its way already, or a new one. It may be over when it comes back.
+    FDownload CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options);
+    FDownload CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source, const SOptions& options);
+    void PauseByTag(u32 first, u32 end);
+    void CancelByTag(u32 first, u32 end);
+    void CancelAll() { CancelByTag(0, 0xFFFFFFFF); }
+
+    // For pictures and sounds of pages, which ask in every frame until the file is here.
+    void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
+
+    // With a progress dialog that can be cancelled, and a message when it fails.
+    struct SManner {
+        bool IsUpdate = false; // of a file that is here
+        bool IsQuiet = false;
+        bool TellsErrors = true;
+    };
+    CMwRoutineOf<SGameDownloadEnd> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
+                                                                SManner manner);
+    CMwRoutineOf<SGameDownloadEnd> DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc, CFastStringInt name,
+                                                            u32 tag, SManner manner);
+    CMwRoutineOf<SGameDownloadEnd> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                        CFastStringInt name, u32 tag, SManner manner);
+    // Asks before it replaces a file of the user.
+    CMwRoutineOf<SGameDownloadEnd> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
+                                                u32 tag, bool isQuiet);
+    CMwRoutine CheckCustomFilesToDownload(bool isQuiet); // those that the master server has for this player
+
+    CGameCtnApp& App;
+    CGameMasterServer& Server;
+    std::function<void(CSystemFid&)> MountPack; // an update has brought it; set by whoever mounts packs
+
+private:
+    FDownload Begin(FDownload download, const SOptions& options);
+    FDownload Join(CGameNetDataDownload& running, const SOptions& options);
+    void OnDownloadTold(CGameNetDataDownload& download);
+    void OnBrowserDownloadTold(CGameNetDataDownload& download);
+
+    std::vector<FDownload> m_Downloads;
+    // Thousands of pictures may be asked for in each frame.
+    std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
+    std::unordered_map<const CSystemPackDesc*, u32> m_BrowserFailures; // when, in ms
+};
+
+// "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.
+void ShowDownloadProgress(CGameDialogs& dialogs, u32 done, u32 total, const CFastStringInt& title,
+                          const CFastStringInt& name);
+
+// "314.57 " and "MB"
+struct SDataSize {
+    CFastStringInt Number, Unit;
+};
+SDataSize FormatDataSize(u64 size, bool isUnknownWhenZero = false);
+
+CFastStringInt TranslateMessage(std::u16string_view message, std::initializer_list<std::u16string_view> args = {});

@@ -1,0 +1,211 @@
+#include "game/session/downloads/downloads.h"
+
+#include "net/master/errors.h"
+#include "system/file_operations.h"
+#include "system/packs/data.h"
+#include "tests/web_game.h"
+
+using FNames = std::vector<std::string>;
+
+namespace {
+
+class GameDownloads : public CWebGame {
+protected:
+    SGameDownloadEnd Fetch(CSystemFid& file, const std::string& url, const SSha256& checksum = {})
+    {
+        return Run(Downloads->DownloadOrUpdateFile(&file, { url, checksum }, u"Rock", 0, { .IsQuiet = true }));
+    }
+};
+
+} // namespace
+
+TEST_F(GameDownloads, ReplaceAFileAsAWhole)
+{
+    const std::string old = "the old rock";
+    CNetHttpClient::s_PartSize = 1 << 18;
+    std::string large(3'000'000, '\0');
+    for (size_t i = 0; i < large.size(); ++i) large[i] = char(i * 2654435761u >> 24);
+    const size_t half = large.size() / 3 * 2;
+    CScriptedWebServer web([&](const std::string& request) {
+        std::string answer = WebAnswer("200 OK", large);
+        if (request.find("/cut") != request.npos) answer.resize(answer.size() - large.size() + half);
+        return answer;
+    });
+    Files.Disk.Write("user/Packs/Rock.zip", old);
+    CSystemFid& file = GetUserFile(u"Packs\\Rock.zip");
+
+    const SGameDownloadEnd cut = Fetch(file, web.GetUrl() + "/cut");
+    EXPECT_FALSE(cut.IsOk);
+    EXPECT_NE(cut.Error, 0);
+    EXPECT_EQ(Files.Disk.Read("user/Packs/Rock.zip"), old);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Packs"), {}), 1);
+
+    const auto download = Downloads->CreateFileDataDownload(file, { web.GetUrl() + "/rock" }, {});
+    bool isOldUntilTheEnd = true;
+    FramesUntil([&] {
+        if (!download->IsFinished) isOldUntilTheEnd &= Files.Disk.Read("user/Packs/Rock.zip") == old;
+        return download->IsFinished;
+    });
+    EXPECT_TRUE(isOldUntilTheEnd);
+    EXPECT_EQ(download->ReturnedError, 0);
+    EXPECT_TRUE(Files.Disk.Read("user/Packs/Rock.zip") == large);
+    CNetHttpClient::s_PartSize = 4 << 20;
+}
+
+TEST_F(GameDownloads, EndForWhoeverWaits)
+{
+    Server.Files["/rock"] = "rock";
+    CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+    const auto fetch = [&](bool isQuiet) {
+        return Downloads->DownloadOrUpdateFile(&file, { GetUrl("/rock") }, u"Rock", 1500, { .IsQuiet = isQuiet });
+    };
+    const auto begin = [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
+        *end = co_await std::move(routine);
+    };
+    SGameDownloadEnd first, second;
+
+    // Another task stops it.
+    CMwRoutine one = begin(fetch(true), &first);
+    ASSERT_TRUE(one.Resume());
+    Downloads->PauseByTag(1000, 2000);
+    EXPECT_FALSE(one.Resume());
+    EXPECT_FALSE(first.IsOk);
+    EXPECT_EQ(first.Error, 0);
+    EXPECT_FALSE(file.Exists());
+
+    // Two ask for the same file, another task shows a message meanwhile, and one of them gives up.
+    one = begin(fetch(false), &first);
+    CMwRoutine two = begin(fetch(true), &second), three = begin(fetch(true), &second);
+    ASSERT_TRUE(one.Resume() && two.Resume() && three.Resume());
+    EXPECT_EQ(GetMessage(), "Downloading data...\n$<Rock$> (0 Bytes)...");
+    three = {};
+    Dialogs->DoMessage(u"Hello", u"OK");
+    EXPECT_TRUE(one.Resume());
+    EXPECT_TRUE(Press("ButtonOk"));
+    FramesUntil([&] { return !(int(one.Resume()) | int(two.Resume())); });
+    EXPECT_TRUE(first.IsOk && second.IsOk);
+    EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "rock");
+    EXPECT_EQ(Server.Web.TakeRequests().size(), 1u);
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+}
+
+TEST_F(GameDownloads, AskBeforeTheyStop)
+{
+    CScriptedWebServer slow([](const std::string&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        return WebAnswer("200 OK", "rock");
+    });
+    CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+    const auto fetch = [&](std::vector<const char*> buttons, const std::string& server) {
+        Messages.clear();
+        return Run(Downloads->DownloadFile(&file, { server + "/rock" }, u"Rock", 0, false), buttons);
+    };
+    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonNo" }, slow.GetUrl()).IsOk);
+    EXPECT_EQ(Messages.at(1), "Do you want to cancel this download?");
+    Files.Disk.Write("user/Media/Rock.zip", "mine");
+    EXPECT_TRUE(fetch({ "ButtonNo" }, slow.GetUrl()).IsCancelled);
+    EXPECT_TRUE(Messages.at(0).ends_with("Rock.zip$>\" already exists.\nOverwrite it?"));
+    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonYes" }, slow.GetUrl()).IsCancelled);
+    EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "mine");
+    const SGameDownloadEnd missing = fetch({ "ButtonYes", "ButtonOk" }, Server.Web.GetUrl());
+    EXPECT_TRUE(missing.IsSourceUnusable);
+    EXPECT_EQ(Messages.at(1), "Unable to download data: Rock\nCannot connect to the server (404)");
+}
+
+// What others refer to by its content has that content. A newer version of a file that is here may differ.
+TEST_F(GameDownloads, KnowContentByItsChecksum)
+{
+    Server.Files["/good"] = "rock";
+    Server.Files["/bad"] = "rick";
+    CSystemPackDesc& desc = *Packs.GetOrCreatePackDesc(ComputeSha256("rock"), u"Skins\\Rock.zip");
+    const auto fetch = [&](const char* path) {
+        desc.SetUrl(GetUrl(path));
+        return Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsQuiet = true }));
+    };
+    const SGameDownloadEnd bad = fetch("/bad");
+    EXPECT_EQ(bad.Error, CGameNetDataDownload::kNotStored);
+    EXPECT_TRUE(bad.IsSourceUnusable);
+    EXPECT_FALSE(desc.GetFid());
+    EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Cache"));
+
+    EXPECT_TRUE(fetch("/good").IsOk);
+    ASSERT_TRUE(desc.IsReady());
+    EXPECT_EQ(desc.GetFid()->FileName, CSystemPackManager::MakeCacheFileName(desc.Name, desc.Checksum));
+    EXPECT_TRUE(fetch("/bad").IsOk);
+    EXPECT_EQ(desc.Checksum, ComputeSha256("rick"));
+    EXPECT_EQ(Files.Disk.Read("user/Cache/" + ToUtf8(desc.GetFid()->FileName)), "rick");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"), {}), 1);
+}
+
+// Nobody knows whether it is old.
+TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
+{
+    Files.Disk.Write("user/Media/Rock.zip", "mine");
+    CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+    const auto update = [&] {
+        const auto download = Downloads->CreateFileDataDownload(file, { GetUrl("/rock") }, { .CheckUpToDate = true });
+        FramesUntil([&] { return download->IsFinished; });
+        EXPECT_EQ(download->ReturnedError, 0);
+        return Files.Disk.Read("user/Media/Rock.zip");
+    };
+    EXPECT_EQ(update(), "mine");
+    Server.Files["/rock"] = "rock"; // of 2012
+    EXPECT_EQ(update(), "mine");
+    SetFileLastWriteTime(file.GetFullFileName(), 1);
+    EXPECT_EQ(update(), "rock");
+}
+
+TEST_F(GameDownloads, BringPicturesOfPages)
+{
+    Server.Files["/a.png"] = "picture";
+    CSystemData picture, missing;
+    picture.SetUrl(GetUrl("/a.png"));
+    missing.SetUrl(GetUrl("/b.png"));
+    FramesUntil([&] {
+        missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+        picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+        return !picture.NeedsDownload();
+    });
+    for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
+}
+
+TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)
+{
+    Server.Files["/rock"] = "rock";
+    Files.Disk.Write("user/Media/Same.zip", "rock");
+    const auto list = [&](const char16_t* path, const char* content) {
+        Client->CustomFiles.push_back({ path, u"Name", GetUrl("/rock"), ComputeSha256(content) });
+    };
+    list(u"Media\\Same.zip", "rock");
+    list(u"Media\\Other.zip", "something else");
+    list(u"Config\\Rock.txt", "rock");
+    list(u"..\\Rock.zip", "rock");
+    list(u"Media\\Rock.zip", "rock");
+    Client->CustomFilesNotice = u"Presents";
+    Run(Downloads->CheckCustomFilesToDownload(true));
+    EXPECT_EQ(Messages, FNames{ "Presents" });
+    EXPECT_EQ(Server.Web.TakeRequests().size(), 2u);
+    EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "rock");
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Media/Other.zip"));
+    EXPECT_TRUE(Client->CustomFiles.empty());
+}
+
+TEST(DataSizes, AreToldInThousands)
+{
+    const struct {
+        u64 Size;
+        const char* Text;
+    } cases[] = { { 0, "0 Bytes" },
+                  { 1000, "1 000 Bytes" },
+                  { 1001, "1.00 kB" },
+                  { 1'000'000, "1000.00 kB" },
+                  { 1'000'001, "1.00 MB" },
+                  { 314'572'800, "314.57 MB" },
+                  { 2'500'000'000, "2.50 GB" } };
+    for (const auto& [size, text] : cases) {
+        const SDataSize shown = FormatDataSize(size);
+        EXPECT_EQ(ToUtf8(shown.Number + shown.Unit), text);
+    }
+    EXPECT_EQ(FormatDataSize(0, true).Number, u"???");
+}

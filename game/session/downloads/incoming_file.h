@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "system/crypto/sha256.h"
+#include "system/file.h"
+
+// What has come of a file so far. It takes the place of the old one as a whole, or leaves nothing.
+class CGameIncomingFile {
+public:
+    explicit CGameIncomingFile(CSystemFid& target);
+    ~CGameIncomingFile();
+
+    bool Append(std::string_view bytes);
+    SSha256 GetChecksum() { return m_Checksum.Finish(); } // once all is here
+    bool Install();                                       // false: the old file stays
+    CSystemFid& GetTarget() const { return *m_Target; }
+
+private:
+    const CMwNodRef<CSystemFid> m_Target;
+    std::unique_ptr<CSystemFile> m_File;
+    CSha256 m_Checksum;
+};

@@ -1,0 +1,273 @@
+#include "core/log.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/custom_files.h"
+#include "game/online/master_server.h"
+#include "game/session/downloads/update_run.h"
+#include "plug/container/file_pack.h"
+#include "plug/container/file_zip.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+#include "system/ref_file.h"
+
+#include <algorithm>
+
+namespace {
+
+struct SPackageAddress {
+    CFastString Url;
+    u32 Tries;
+};
+using FPackageAddresses = std::vector<SPackageAddress>;
+
+CFastString HexOf(const SSha256& checksum)
+{
+    return BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
+}
+
+void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& addresses)
+{
+    constexpr u32 kMaxTries = 10;
+    for (const TiXmlElement* const entry : answer.List("u")) {
+        const CXmlFields fields(*entry);
+        const CFastString url = fields.Text("u");
+        if (IsWebUrl(url)) addresses.push_back({ url, std::clamp(fields.Number("n"), 1u, kMaxTries) });
+    }
+}
+
+// What all the files have come to, and the player's way out.
+class CPackagesProgress {
+public:
+    explicit CPackagesProgress(const SGamePackages& packages)
+        : m_Page(packages.IsQuiet || CurrentGame().IsServer ? nullptr : s_UpdatePage)
+    {
+        for (const SUpdaterFileStatus& file : packages.Files) {
+            if (file.UpToDate) continue;
+            ++m_FileCount;
+            m_Size += file.Size;
+        }
+        const SDataSize size = FormatDataSize(m_Size);
+        if (m_Page)
+            m_Page->Show(TranslateMessage(u"Updating game files : %1%2", { size.Number, size.Unit }), packages.PageUrl);
+    }
+    CPackagesProgress(const CPackagesProgress&) = delete;
+    ~CPackagesProgress()
+    {
+        if (m_Page) m_Page->Leave();
+    }
+
+    CGameUpdatePage* GetPage() const { return m_Page; }
+    void ShowFile(const CFastStringInt& name, u32 done, u32 total)
+    {
+        const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
+        m_Page->SetOverall(getRatio(m_Done + done, m_Size),
+                           TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
+                                                                         Widen(std::to_string(m_FileCount)), name }));
+        const SDataSize received = FormatDataSize(done, true), expected = FormatDataSize(total, true);
+        m_Page->SetCurrent(getRatio(done, total),
+                           FormatArgs(u"%1  %2%3 / %4%5", { TranslateMessage(u"Downloading data..."), received.Number,
+                                                            received.Unit, expected.Number, expected.Unit }));
+    }
+    void OnFileDone(const SUpdaterFileStatus& file)
+    {
+        ++m_FilesDone;
+        m_Done += file.Size;
+    }
+
+private:
+    CGameUpdatePage* const m_Page;
+    u64 m_Done = 0, m_Size = 0;
+    u32 m_FilesDone = 0, m_FileCount = 0;
+};
+
+// Of one file.
+class CPackage {
+public:
+    CPackage(CMwNodRef<CGameDownloads> downloads, const SUpdaterFileStatus& file, CPackagesProgress& progress,
+             bool isQuiet)
+        : m_Downloads(std::move(downloads)), m_Dialogs(m_Downloads->App.BasicDialogs), m_File(file),
+          m_Progress(progress), m_IsQuiet(isQuiet)
+    {
+    }
+
+    CMwRoutineOf<bool> Download();
+    CMwRoutineOf<bool> Install(bool* needsRestart);
+
+private:
+    bool TakeLocalCopy();
+    CMwRoutineOf<FPackageAddresses> FindAddresses();
+    CMwRoutineOf<SGameDownloadEnd> TryAddresses(FPackageAddresses addresses);
+    CMwRoutineOf<SGameDownloadEnd> TryOnce(CMwNodRef<CGameNetDataDownload> download);
+    bool IsAsListed() const { return ComputeUpdaterChecksum(*m_File.RefFid) == m_File.Checksum; }
+    bool TryToInstall(bool* needsRestart);
+    CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why)
+    {
+        return ReportUpdaterError(
+            m_Dialogs,
+            TranslateMessage(u"Download or update of %1 failed.\nUnable to contact the server: %2.",
+                             { m_File.DisplayName, why }),
+            m_IsQuiet);
+    }
+
+    const CMwNodRef<CGameDownloads> m_Downloads;
+    const CMwNodRef<CGameDialogs> m_Dialogs;
+    const SUpdaterFileStatus& m_File;
+    CPackagesProgress& m_Progress;
+    const bool m_IsQuiet;
+};
+
+// Somebody may have put it into the folder already, named after its content.
+bool CPackage::TakeLocalCopy()
+{
+    const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;
+    const CFastStringInt name = m_File.Filename.substr(0, m_File.Filename.size() - extensions.size());
+    CSystemFid* const copy =
+        name.empty() ? nullptr
+                     : m_File.RefFid->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
+    if (!copy || !copy->Exists()) return false;
+    if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_File.RefFid->GetFullFileName()) && IsAsListed()) return true;
+    m_File.RefFid->DeleteOnDisk(true);
+    return false;
+}
+
+CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
+{
+    using CRequest = CGameMasterServerRequestFor<FPackageAddresses>;
+    for (;;) {
+        const CMwNodRef<CRequest> request = new CRequest(
+            "GetPackageUpdateUrl", { { "c", HexOf(m_File.Checksum) }, { "i", false } }, ReadPackageAddresses);
+        SGameMasterEnd end = co_await AskMasterServer(request);
+        if (end && !request->Answer.empty()) co_return request->Answer;
+        if (end) end.Text = m_Downloads->Server.GetErrorText(kNetBadReply);
+        if (!co_await ReportNoContact(end.Text)) co_return FPackageAddresses();
+    }
+}
+
+// While it comes the page shows it; without a page there is a wait dialog.
+CMwRoutineOf<SGameDownloadEnd> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload> download)
+{
+    CGameUpdatePage* const page = m_Progress.GetPage();
+    CMwRoutineOf<SGameDownloadEnd> routine = m_Downloads->CompleteDataDownloadOrUpdate(
+        download, m_File.DisplayName, { .IsQuiet = m_IsQuiet || page, .TellsErrors = false });
+    if (!page) co_return co_await std::move(routine);
+    while (routine.Resume()) {
+        u32 done, total;
+        download->GetProgress(&done, &total);
+        m_Progress.ShowFile(m_File.DisplayName, done, total);
+        co_await NextFrame();
+        if (!page->TakeAbort() || !m_Dialogs) continue;
+        if (co_await AskYesNo(m_Dialogs, { TranslateMessage(u"Do you want to cancel this update ?") }))
+            co_return SGameDownloadEnd{ .IsCancelled = true };
+    }
+    co_return co_await std::move(routine);
+}
+
+// The next address also goes on where the last one broke off.
+CMwRoutineOf<SGameDownloadEnd> CPackage::TryAddresses(FPackageAddresses addresses)
+{
+    CMwNodRef<CGameNetDataDownload> download;
+    std::optional<CGameNetDataDownload::CWaiter> waiter;
+    SGameDownloadEnd end;
+    for (const SPackageAddress& address : addresses)
+        for (u32 i = 0; i < address.Tries; ++i) {
+            if (download && !download->IsFinished && download->SetUrl(address.Url)) {
+                download->Resume();
+            } else {
+                download =
+                    m_Downloads->CreateFileDataDownload(*m_File.RefFid, { address.Url }, { .PauseOnError = true });
+                waiter.emplace(*download);
+            }
+            end = co_await TryOnce(download);
+            if (end.IsCancelled || (end.IsOk && IsAsListed())) co_return end;
+            if (end.IsOk) {
+                m_File.RefFid->DeleteOnDisk(true);
+                end = { .IsSourceUnusable = true, .Error = CGameNetDataDownload::kNotStored };
+            }
+            if (end.IsSourceUnusable) break;
+        }
+    co_return end;
+}
+
+CMwRoutineOf<bool> CPackage::Download()
+{
+    if (TakeLocalCopy()) co_return true;
+    const FPackageAddresses addresses = co_await FindAddresses();
+    while (!addresses.empty()) {
+        const SGameDownloadEnd end = co_await TryAddresses(addresses);
+        if (end.IsOk || end.IsCancelled) co_return end.IsOk;
+        if (!co_await ReportNoContact(m_Downloads->Server.GetErrorText(end.Error))) break;
+    }
+    co_return false;
+}
+
+bool CPackage::TryToInstall(bool* needsRestart)
+{
+    CSystemFid& target = *m_File.FileFid;
+    if (!m_File.UnzipTo.empty()) {
+        CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(m_File.UnzipTo);
+        const std::unique_ptr<CClassicBuffer> zip = m_File.RefFid->OpenForReading();
+        if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
+    }
+    const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
+    if (mounted && mounted->GetRootFolder()) { // its files are in use
+        *needsRestart = true;
+        return true;
+    }
+    if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
+    if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz")) m_Downloads->MountPack(target);
+    return true;
+}
+
+CMwRoutineOf<bool> CPackage::Install(bool* needsRestart)
+{
+    while (!TryToInstall(needsRestart)) {
+        const CFastStringInt message = TranslateMessage(u"Unable to update data: ") + m_File.DisplayName + u'\n' +
+                                       m_Downloads->Server.GetErrorText(CGameNetDataDownload::kNotStored);
+        if (!co_await ReportUpdaterError(m_Dialogs, message, m_IsQuiet)) co_return false;
+    }
+    co_return true;
+}
+
+// What titles ask for has no name.
+void ChoosePlace(SUpdaterFileStatus& file, CSystemFids& folder)
+{
+    if (file.FileFid) return;
+    const CFastStringInt name = file.Filename.empty() ? Widen(HexOf(file.Checksum)) + u".Pack.Kvz" : file.Filename;
+    file.FileFid = folder.GetOrCreateFidByPath(name);
+    file.RefFid = folder.GetOrCreateFidByPath(name + u".ref");
+}
+
+} // namespace
+
+CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet)
+{
+    if (isQuiet || !dialogs || CurrentGame().IsServer) {
+        Log("...ERROR: " + ToUtf8(message));
+        co_return false;
+    }
+    co_return co_await AskYesNo(dialogs, { message, TranslateMessage(u"Retry"), TranslateMessage(u"Give up") });
+}
+
+CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
+                                                             SGamePackages packages)
+{
+    if (!packages.Folder)
+        packages.Folder = &CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
+    CPackagesProgress progress(packages);
+    SGamePackagesEnd end;
+    for (SUpdaterFileStatus& file : packages.Files) {
+        ChoosePlace(file, *packages.Folder);
+        CPackage package(downloads, file, progress, packages.IsQuiet);
+        if (!file.UpToDate) {
+            if (!co_await package.Download()) co_return end;
+            if (file.LastUpdate != 0) SetFileLastWriteTime(file.RefFid->GetFullFileName(), file.LastUpdate);
+            progress.OnFileDone(file);
+        }
+        if (!co_await package.Install(&end.NeedsRestart)) co_return end;
+    }
+    end.IsOk = true;
+    co_return end;
+}

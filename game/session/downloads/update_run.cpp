@@ -1,0 +1,156 @@
+#include "game/session/downloads/update_run.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "platform/machine.h"
+#include "platform/text.h"
+#include "system/config/config.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kLow = SUpdaterFileStatus::LowDefinition, kHigh = SUpdaterFileStatus::HighDefinition;
+
+// What has to be downloaded for either quality of the textures.
+struct SUpdateSizes {
+    explicit SUpdateSizes(std::span<const SUpdaterFileStatus> files)
+    {
+        for (const SUpdaterFileStatus& file : files) {
+            if (file.UpToDate) continue;
+            Of[file.Quality] += file.Size;
+            AreAllOptional &= file.Optional;
+        }
+    }
+    u64 GetTotal(u32 quality) const // 0: the smaller one
+    {
+        const u64 common = Of[SUpdaterFileStatus::OnlyOne];
+        return common + (quality == 0 ? std::min(Of[kLow], Of[kHigh]) : Of[quality]);
+    }
+    bool IsEmpty() const
+    {
+        return std::ranges::all_of(Of, [](u64 size) { return size == 0; });
+    }
+
+    u64 Of[4] = {}; // by quality
+    bool AreAllOptional = true;
+};
+
+// Compared as text, as far as the oldest allowed one goes.
+bool IsVersionAllowed(const CFastString& version, const CFastString& allowed)
+{
+    return !allowed.empty() && version.size() >= allowed.size() &&
+           CompareNoCase(Widen(version.substr(0, allowed.size())), Widen(allowed)) >= 0;
+}
+
+CFastStringInt ShowSizes(std::u16string_view message, u64 first, u64 second = 0)
+{
+    const SDataSize a = FormatDataSize(first), b = FormatDataSize(second);
+    return TranslateMessage(message, { a.Number, a.Unit, b.Number, b.Unit });
+}
+
+CMwRoutineOf<bool> AskForUpdate(CMwNodRef<CGameDialogs> dialogs, u64 size, bool isCompulsory,
+                                CFastStringInt description)
+{
+    CFastStringInt question = ShowSizes(isCompulsory ? u"A compulsory update of the game is available (%1%2)."
+                                                     : u"An optional update of the game is available (%1%2).",
+                                        size) +
+                              u'\n';
+    if (!description.empty()) question += description + u'\n';
+    question += TranslateMessage(u"Do you want to download the update and upgrade the game ?");
+    co_return co_await AskYesNo(dialogs, { question, TranslateMessage(u"Update Now"),
+                                           TranslateMessage(isCompulsory ? u"Quit the game" : u"Update Later") });
+}
+
+CMwRoutineOf<u32> AskForQuality(CMwNodRef<CGameDialogs> dialogs, SUpdateSizes sizes)
+{
+    const CFastStringInt question = ShowSizes(
+        u"Updating game files...\nYou can now choose between:\n  High Def. textures (download remaining: %3%4) or\n"
+        "  Low Def. textures (download remaining: %1%2).\n"
+        "(note: You can switch this setting at any time in the Launcher.)",
+        sizes.GetTotal(kLow), sizes.GetTotal(kHigh));
+    const bool isHigh = co_await AskYesNo(
+        dialogs, { question, TranslateMessage(u"High definition"), TranslateMessage(u"Low definition") });
+    co_return isHigh ? kHigh : kLow;
+}
+
+} // namespace
+
+CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update)
+{
+    constexpr SGameUpdateEnd kDone = { true, true }, kFailed = { false, true }, kRefused = { false, false };
+    CGameCtnApp& app = downloads->App;
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    const bool isQuiet = update.Mode == SGameUpdate::Quiet || !dialogs || CurrentGame().IsServer;
+    if (s_UpdateRefusal == EUpdateRefusal::Quits) co_return kRefused;
+
+    CGameUpdaterList::SWanted wanted =
+        update.List->CollectFilesToUpdate(update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
+    const SUpdateSizes sizes(wanted.Files);
+    const CMwNodRef<CSystemConfig> config = app.Config;
+    u32 quality = config ? config->SkinTextureDefinitionMode : 0;
+    if (quality > kHigh) quality = 0;
+
+    if (!isQuiet && sizes.GetTotal(quality) != 0) {
+        const auto [version, allowed, description] = update.List->GetVersions();
+        const bool isCompulsory =
+            !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
+        if (!isCompulsory && s_UpdateRefusal == EUpdateRefusal::Later) co_return SGameUpdateEnd{ true, false };
+        if (!co_await AskForUpdate(dialogs, sizes.GetTotal(quality), isCompulsory, description)) {
+            s_UpdateRefusal = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
+            if (isCompulsory) app.TerminateGame();
+            co_return SGameUpdateEnd{ !isCompulsory, false };
+        }
+    }
+
+    // The textures that the player has chosen may be much larger than the others.
+    const bool isChosen = (quality == kHigh && sizes.Of[kHigh] <= sizes.Of[kLow]) ||
+                          (quality == kLow && sizes.Of[kLow] <= sizes.Of[kHigh]);
+    if (sizes.Of[kLow] + sizes.Of[kHigh] != 0 && !isChosen) {
+        if (!isQuiet) {
+            quality = co_await AskForQuality(dialogs, sizes);
+            if (config) {
+                config->SkinTextureDefinitionMode = quality;
+                config->NeedsSave = true;
+                config->Flush();
+            }
+        } else if (quality == 0)
+            quality = kLow;
+    }
+    std::erase_if(wanted.Files, [&](const SUpdaterFileStatus& file) {
+        const bool isOther = quality != 0 && file.Quality != SUpdaterFileStatus::OnlyOne && file.Quality != quality;
+        return isOther || (update.Mode == SGameUpdate::Local && (file.Optional || file.DontInstall || file.UserData));
+    });
+
+    if (!wanted.Files.empty()) {
+        CSystemFids& folder = *wanted.Files.back().RefFid->Folder;
+        folder.CreateOnDisk();
+        while (GetFreeBytes(folder.GetFullDirName()) < sizes.GetTotal(quality)) {
+            const CFastStringInt message =
+                TranslateMessage(u"Insufficient disk space to perform the update. "
+                                 "Please free some disk space, or reinstall the game on another drive.");
+            if (!co_await ReportUpdaterError(dialogs, message, isQuiet)) co_return kFailed;
+        }
+        const SGamePackagesEnd end = co_await DownloadOrUpdateTitlePackages(
+            downloads,
+            { .Files = std::move(wanted.Files), .IsQuiet = isQuiet, .PageUrl = update.List->GetDrovalinkUrl() });
+        if (!end.IsOk) co_return kFailed;
+        wanted.NeedsRestart |= end.NeedsRestart;
+    }
+    const CFastString& received = downloads->Server.UpdaterList;
+    if (update.IsOfProgram && !received.empty() && s_UpdateRefusal == EUpdateRefusal::None)
+        CSystemEngine::s_Instance->CreateConfigFile(u"updater_files.txt")->WriteContent(received);
+    if (!wanted.NeedsRestart) co_return kDone;
+
+    const CFastStringInt message = TranslateMessage(u"DrovaSphere needs to be restarted to complete the update.");
+    if (isQuiet)
+        Log(ToUtf8(message));
+    else
+        co_await ShowMessage(dialogs, message, TranslateMessage(u"Quit"));
+    app.TerminateGame();
+    co_return kDone;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "game/session/downloads/downloads.h"
+#include "game/session/downloads/updater_list.h"
+
+// What the menus show of an update. Without it there is a wait dialog.
+class CGameUpdatePage {
+public:
+    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0; // with a page to look at
+    virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
+    virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
+    virtual bool TakeAbort() = 0; // the player pressed the button since the last call
+    virtual void Leave() = 0;
+
+protected:
+    ~CGameUpdatePage() = default;
+};
+inline CGameUpdatePage* s_UpdatePage = nullptr;
+
+// Files that the master server has, each known by its checksum. One without a name is called by that.
+struct SGamePackages {
+    std::vector<SUpdaterFileStatus> Files;
+    CMwNodRef<CSystemFids> Folder; // none: the packs cache
+    bool IsQuiet = false;          // nobody is asked, errors go to the log
+    CFastStringInt PageUrl = {};
+};
+struct SGamePackagesEnd {
+    bool IsOk = false, NeedsRestart = false;
+};
+CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
+                                                             SGamePackages packages);
+
+// False: the player gives up, or there is nobody to ask.
+CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet);
+
+// Brings groups of an updater list up to date, as far as the player wants.
+struct SGameUpdate {
+    enum EMode { Quiet, Local, Full }; // local: the list that came with the program, and only what it needs
+    std::shared_ptr<const CGameUpdaterList> List;
+    std::vector<CFastString> Groups;
+    CFastString Version; // of the program
+    EMode Mode = Full;
+    bool IsOfProgram = false; // a list that was received is kept once all is done
+};
+struct SGameUpdateEnd {
+    bool CanContinue = false; // into the game
+    bool IsHandled = false;   // no other list has to be tried
+};
+CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
+
+// What the player said to an update counts until the program ends.
+enum class EUpdateRefusal { None, Later, Quits };
+inline EUpdateRefusal s_UpdateRefusal = EUpdateRefusal::None;

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "core/text/xml_tree.h"
+#include "system/crypto/digest.h"
+
+#include <optional>
+
+// What an updater list says of a file, and how its copy on this computer stands.
+struct SUpdaterFileStatus {
+    enum EQuality : u32 { LowDefinition = 1, HighDefinition, OnlyOne }; // as the texture quality of the settings
+    enum ELevel : u32 { DontUpdate, CanBeOlder, CanBeNewer, Default, SameSizeAndDate, SameCheckSum };
+
+    CFastStringInt Filename; // below its folder
+    SSha256 Checksum = {};
+    u32 Size = 0;
+    u64 LastUpdate = 0;
+    CFastStringInt DisplayName;
+    EQuality Quality = OnlyOne;
+    ELevel Level = Default;
+    CFastStringInt UnzipTo; // not installed, but unpacked there
+    bool ForceNoRestart = false, DontInstall = false;
+    bool Optional = false; // the game goes on without it
+    bool UserData = false; // it lies in the user's folder
+
+    CMwNodRef<CSystemFid> FileFid, RefFid; // what is downloaded waits beside its place to be installed
+    bool UpToDate = false;                 // no download is needed
+};
+
+// The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
+class CGameUpdaterList {
+public:
+    void LoadFileList(const CFastString& received); // without one the last that was received, or came with the program
+    CFastStringInt GetDrovalinkUrl() const;         // of a page to look at meanwhile
+    struct SVersions {
+        CFastString Update, Allowed; // the oldest program that may go on without the update
+        CFastStringInt Description;
+    };
+    SVersions GetVersions() const;
+
+    struct SWanted {
+        std::vector<SUpdaterFileStatus> Files;
+        bool NeedsRestart = false;
+    };
+    SWanted CollectFilesToUpdate(std::span<const CFastString> groups, bool isFullCheck) const;
+
+private:
+    const TiXmlElement* FindGroup(std::string_view name) const;
+
+    CXmlTree m_Document;
+};
+
+// A pack is known by what follows its header.
+SSha256 ComputeUpdaterChecksum(const CSystemFid& file);
+
+// For those who publish files: enters one in the list of a folder, and copies it there. Without a list nothing happens.
+struct SUpdaterEntry {
+    CFastStringInt Name;
+    CFastString Group;
+    CFastString Quality = {};                   // "LD", "HD" or none
+    bool IsBrowsed = false;                     // the group's files are compared without their sizes
+    std::optional<std::array<u64, 2>> Key = {}; // with it the package is registered; the upper half first
+};
+inline CFastString TitleRegistrationHost; // none: nothing is registered
+bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -1,0 +1,284 @@
+#include "core/text/encode.h"
+#include "game/session/downloads/locators.h"
+#include "game/session/downloads/package_upload.h"
+#include "game/session/downloads/update_run.h"
+#include "system/crypto/digest.h"
+#include "system/file_operations.h"
+#include "tests/web_game.h"
+
+using FTexts = std::vector<std::string>;
+
+namespace {
+
+std::string HexOf(std::string_view content)
+{
+    const SSha256 digest = ComputeSha256(content);
+    return BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() });
+}
+
+class Updater : public CWebGame {
+protected:
+    Updater() { s_UpdateRefusal = EUpdateRefusal::None; }
+
+    // A list of one group. The files were last updated on 27/12/2012 at 10:05.
+    struct SFile {
+        std::string Name, Content;
+        std::string Attributes = {}, Checksum = {};
+        u32 Size = 0;
+    };
+    void SetList(const std::vector<SFile>& files, const std::string& group = "name='Cars'")
+    {
+        std::string text = "<updater version='1' AllowedVersion='3.3'><group " + group + ">";
+        for (const SFile& file : files)
+            text += "<file " + file.Attributes + "><filename>" + file.Name + "</filename><checksum>" +
+                    (file.Checksum.empty() ? HexOf(file.Content) : file.Checksum) + "</checksum><size>" +
+                    std::to_string(file.Size != 0 ? file.Size : file.Content.size()) +
+                    "</size><lastupdate>27/12/2012 10:05</lastupdate></file>";
+        const auto list = std::make_shared<CGameUpdaterList>();
+        list->LoadFileList(text + "</group></updater>");
+        List = list;
+    }
+    std::vector<SUpdaterFileStatus> Collect() { return List->CollectFilesToUpdate(FGroups{ "cars" }, false).Files; }
+    SGameUpdateEnd Update(std::vector<const char*> buttons, SGameUpdate::EMode mode = SGameUpdate::Full)
+    {
+        Messages.clear();
+        return Run(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0", mode }), buttons);
+    }
+    void Offer(const std::string& addresses)
+    {
+        Server.Answers["GetPackageUpdateUrl"] = "<c><u>" + addresses + "</u></c>";
+    }
+    std::string Address(const std::string& path, int tries = 1)
+    {
+        return "<i><u>" + GetUrl(path) + "</u><n>" + std::to_string(tries) + "</n></i>";
+    }
+    u32 CountGets()
+    {
+        return u32(
+            std::ranges::count_if(Server.Web.TakeRequests(), [](const auto& each) { return each.starts_with("GET"); }));
+    }
+
+    using FGroups = std::vector<CFastString>;
+    std::shared_ptr<const CGameUpdaterList> List;
+};
+
+u64 TimeOfList()
+{
+    SPackedDateTime date;
+    u64 time = 0;
+    ParsePackedTimeDmyHm(date, "27/12/2012 10:05");
+    PackedTimeToFileTime(date, &time);
+    return time;
+}
+
+} // namespace
+
+TEST_F(Updater, ComparesAsEachLevelSays)
+{
+    constexpr s64 kSecond = 10'000'000;
+    const struct {
+        const char* Name;
+        const char* Content; // none: missing
+        s64 Age;             // how much older than the list
+    } copies[] = { { "missing", nullptr, 0 },         { "older", "rock", kSecond },    { "equal", "rock", 0 },
+                   { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
+                   { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
+    const struct {
+        const char *Level, *IsCurrent; // for each of these
+        const char* Group = "name='Cars'";
+    } cases[] = {
+        { "DontUpdate", "++++++++" },
+        { "CanBeOlder", "-+++++++" },
+        { "CanBeNewer", "--++++--" },
+        { "", "--++-+--" },
+        { "SameSizeAndDate", "--+--++-" },
+        { "SameCheckSum", "-+++--++" },
+        { "", "--++++--", "name='Cars' browse='1'" },
+        { "DontUpdate", "--++----", "name='Cars' browse='yes' fullcheck='T'" },
+    };
+    for (const auto& [level, isCurrent, group] : cases) {
+        SetList({ { "Rock.zip", "rock", std::string("level='") + level + "'" } }, group);
+        for (size_t i = 0; i < std::size(copies); ++i) {
+            SCOPED_TRACE(std::string(level) + " " + copies[i].Name);
+            const CFastStringInt path = Files.Disk.Path + u"user\\PacksCache\\Rock.zip";
+            DeleteFileForced(path, true);
+            if (copies[i].Content) {
+                Files.Disk.Write("user/PacksCache/Rock.zip", copies[i].Content);
+                SetFileLastWriteTime(path, TimeOfList() - u64(copies[i].Age));
+            }
+            EXPECT_EQ(Collect().empty(), isCurrent[i] == '+');
+        }
+    }
+}
+
+TEST_F(Updater, TakesTheNewestCopy)
+{
+    SetList({ { "Rock.zip", "rock" } });
+    Files.Disk.Write("user/PacksCache/Rock.zip.ref", "rock");
+    const auto waiting = Collect();
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_TRUE(waiting[0].UpToDate) << "it is here, and only has to be installed";
+    EXPECT_TRUE(Update({}).CanContinue);
+    EXPECT_EQ(Files.Disk.Read("user/PacksCache/Rock.zip"), "rock");
+    EXPECT_EQ(CountGets(), 0u);
+
+    // An old one in the cache would hide what came with the program.
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\PacksCache\\Rock.zip", 1);
+    Files.Disk.Write("app/Packs/Rock.zip", "rock");
+    EXPECT_TRUE(Collect().empty());
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/PacksCache/Rock.zip"));
+}
+
+TEST_F(Updater, KeepsWithinItsFolders)
+{
+    const size_t hidden = HiddenFiles.size();
+    SetList({ { "..\\x.zip", "x" },
+              { "/x.zip", "x" },
+              { "Config/x.txt", "x", "userdata='1'" },
+              { "a.zip", "x", "unzipto='/elsewhere/x'" },
+              { "b.zip", "x", "unzipto=':user:\\Config\\'" },
+              { "Game.exe", "x" },
+              { "d.zip", "x", "", std::string(63, '0') },
+              { "Gone.zip", "x", "", std::string(64, '0') } },
+            "name='Titles'");
+    const CGameUpdaterList::SWanted wanted = List->CollectFilesToUpdate(FGroups{ "titles" }, false);
+    for (const SUpdaterFileStatus& file : wanted.Files) ADD_FAILURE() << ToUtf8(file.Filename + file.UnzipTo);
+    EXPECT_FALSE(wanted.NeedsRestart);
+    Files.Disk.Write("user/PacksCache/Gone.zip", "x");
+    EXPECT_FALSE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
+    HiddenFiles.resize(hidden);
+}
+
+TEST_F(Updater, PublishesAFileOnce)
+{
+    const std::string digits = "BA7816BF8F01CFEA414140DE5DAE2223B00361A396177A9CB410FF61F20015AD";
+    Files.Disk.Write("user/Rock.zip", "abc");
+    Files.Disk.Write("user/UpdaterRoot/updater_files.txt", "<updater version='1'/>");
+    CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"UpdaterRoot");
+    const auto publish = [&] {
+        EXPECT_TRUE(AddFileToUpdaterList(GetUserFile(u"Rock.zip"), { u"Rock.Pack.Kvz", "Cars" }, folder));
+        return Files.Disk.Read("user/UpdaterRoot/updater_files.txt");
+    };
+    const std::string list = publish();
+    EXPECT_EQ(Files.Disk.Read("user/UpdaterRoot/Rock_" + digits + ".Pack.Kvz"), "abc");
+    EXPECT_NE(list.find("<size>3</size>"), list.npos);
+    EXPECT_EQ(publish(), list);
+    EXPECT_FALSE(AddFileToUpdaterList(GetUserFile(u"Rock.zip"), { u"Rock.zip", "Cars" }, *Files->GetUserFolder()));
+}
+
+TEST_F(Updater, TriesAllAddresses)
+{
+    SetList({ { "Rock.zip", "rock" } });
+    Offer(Address("/a", 2) + Address("/b", 2));
+    Server.Files["/c"] = "rick"; // not what the list says
+    Server.Files["/d"] = "rock";
+    CScriptedWebServer broken([](const std::string&) { return WebAnswer("500 Broken", ""); });
+    Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");
+    const SGameUpdateEnd end = Update({ "ButtonAbort", "ButtonNo" }, SGameUpdate::Quiet);
+    EXPECT_FALSE(end.CanContinue);
+    EXPECT_TRUE(end.IsHandled);
+    EXPECT_EQ(broken.TakeRequests().size(), 4u);
+
+    Offer(Address("/missing", 3) + Address("/c") + Address("/d"));
+    CountGets();
+    EXPECT_TRUE(Update({ "ButtonYes" }).CanContinue);
+    EXPECT_EQ(CountGets(), 3u);
+    EXPECT_EQ(Files.Disk.Read("user/PacksCache/Rock.zip"), "rock");
+    EXPECT_TRUE(Collect().empty());
+}
+
+TEST_F(Updater, AsksThePlayer)
+{
+    Server.Files["/a"] = "rock";
+    Offer(Address("/a"));
+    SetList({ { "Rock.zip", "rock", "optional='1'" } });
+    SGameUpdateEnd end = Update({ "ButtonNo" });
+    EXPECT_TRUE(end.CanContinue);
+    EXPECT_FALSE(end.IsHandled);
+    EXPECT_EQ(Messages.size(), 1u);
+    Update({ "ButtonNo" });
+    EXPECT_TRUE(Messages.empty()) << "once is enough";
+
+    s_UpdateRefusal = EUpdateRefusal::None;
+    SetList({ { "Rock.zip", "rock" } });
+    for (const size_t questions : { 1u, 0u }) {
+        end = Update({ "ButtonNo" }, SGameUpdate::Local);
+        EXPECT_FALSE(end.CanContinue || end.IsHandled);
+        EXPECT_EQ(Messages.size(), questions);
+    }
+    EXPECT_EQ(CountGets(), 0u);
+
+    // Of the textures only when the chosen ones are the larger ones.
+    s_UpdateRefusal = EUpdateRefusal::None;
+    const auto ask = [&](u32 chosen) {
+        Config->SkinTextureDefinitionMode = chosen;
+        SetList({ { "High.zip", "rock", "quality='HD'", "", 300'000'000 },
+                  { "Low.zip", "rock", "quality='LD'", "", 100'000'000 } });
+        Update({ "ButtonYes", "ButtonNo" });
+        return Messages.size() > 1 && Messages[1].starts_with("Updating game files...");
+    };
+    EXPECT_TRUE(ask(2));
+    EXPECT_FALSE(ask(1));
+}
+
+// Asked again and again at each start, or said to need a restart, it would never end.
+TEST_F(Updater, OffersToTryADamagedArchiveAgain)
+{
+    Server.Files["/a"] = "no zip";
+    Offer(Address("/a"));
+    SetList({ { "Rock.zip", "no zip", "unzipto=':user:\\Media\\Rock\\'" } });
+    EXPECT_FALSE(Update({ "ButtonYes" }, SGameUpdate::Quiet).CanContinue);
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/PacksCache/Rock.zip"));
+}
+
+TEST_F(Updater, SendsPackagesInPieces)
+{
+    const std::string package(1'024'001, 'a');
+    Files.Disk.Write("user/Rock.Pack.Kvz", package);
+    const auto upload = [&] {
+        return Run(UploadTitlePackage(Downloads, &GetUserFile(u"Rock.Pack.Kvz"), ComputeSha256("title")));
+    };
+    Server.Answers["UploadCreditedPackage"] = "<c/>";
+    EXPECT_TRUE(upload());
+    const auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 3u);
+    std::string sent;
+    for (const auto& request : asked) sent += request.Attachments.at(0);
+    EXPECT_TRUE(sent == package);
+    EXPECT_EQ(asked[1].Attachments[0].size(), 512000u);
+    EXPECT_EQ(asked[2].Attachments[0].size(), 1u);
+    const std::string hash = "<hash>" + HexOf(package) + "</hash>";
+    for (const size_t i : { 0, 1, 2 }) EXPECT_EQ(asked[i].Body.find(hash) != std::string::npos, i == 2);
+
+    Server.Answers["UploadCreditedPackage"] = "<e><v>215</v></e>";
+    EXPECT_TRUE(upload());
+    EXPECT_EQ(Server.TakeAsked().size(), 1u);
+    Server.Answers["UploadCreditedPackage"] = "<e><v>7</v></e>";
+    EXPECT_FALSE(upload());
+    EXPECT_TRUE(Messages.back().starts_with("Unable to upload title package:\n"));
+}
+
+TEST_F(Updater, RefreshesTheListOfLocators)
+{
+    const auto check = [&] {
+        Run(CheckLocatorDatabase(Downloads));
+        std::string methods;
+        for (const std::string& request : Server.Web.TakeRequests())
+            methods += request.substr(0, request.find(' ')) + ' ';
+        return methods;
+    };
+    const std::string list = "<locatorlist><locator><name>Media/Rock.zip</name><url>http://a.b/c</url>"
+                             "<lastupdate>27/12/2012 10:05</lastupdate></locator></locatorlist>";
+    EXPECT_EQ(check(), "") << "no address is set";
+    Config->AutoUpdateLocatorDBUrl = GetUrl("/locators");
+    Server.Files["/locators"] = list;
+    EXPECT_EQ(check(), "GET ");
+    EXPECT_EQ(Files.Disk.Read("user/Config/locators.txt"), list);
+    EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip.loc"), "http://a.b/c");
+    EXPECT_EQ(check(), "HEAD ");
+
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Config\\locators.txt", 1);
+    Server.Files["/locators"] = "<html/>";
+    EXPECT_EQ(check(), "HEAD GET ");
+    EXPECT_EQ(Files.Disk.Read("user/Config/locators.txt"), list);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+class TiXmlDocument;
+
+// Something that a web page asks the game to do. What a kind does not need stays empty.
+struct SDrovaCodeAction {
+    enum EKind : u32 {
+        ShowMessage = 1,
+        InstallMap,
+        InstallReplay,
+        InstallSkin,
+        PlayMap,
+        PlayReplay,
+        ViewReplay,
+        GetSkin,
+        JoinServer,
+        JoinAsSpectator,
+        JoinAsReferee,
+        AddBuddy,
+        InviteBuddy,
+        Goto,
+        AddFavourite,
+        InstallPack = 17,
+        InstallMacroblock = 19,
+        InstallScript,
+    };
+    EKind Kind;
+    CFastStringInt Name, Message, Link;
+    CFastStringInt FileName;                  // of a skin to get
+    CMwNodRef<CSystemFid> File, LightMapFile; // where the addresses lead, or what is to be replaced
+    CFastString Url, LightMapUrl;
+    CFastString Uid, Login, Password, EMail, Ip;
+    CFastStringInt Folder;
+    struct SOfficialServer {
+        CFastStringInt Name;
+        CFastString UploadUrl, LadderUrl, StartUrl, StopUrl, AdSuffix;
+    } OfficialServer;
+};
+
+struct SDrovaCode {
+    std::vector<SDrovaCodeAction> Actions;
+    bool HasSeveralMaps = false, HasInstallActions = false;
+    bool NoConfirmation = false; // that all is done
+
+    enum EStatus : s32 {
+        Good = 0,
+        Incomplete = -10000,
+        BadUrl = -10001,
+        BadFileName = -10002,
+        BadOfficialServer = -10003,
+        BadUid = -10004,
+        BadEMail = -10005,
+    };
+    s32 Status = Good;
+};
+
+// Files from the web go below the folder. Only the page that follows the log-in chooses where maps are installed.
+SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool choosesFolder);

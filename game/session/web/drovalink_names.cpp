@@ -1,0 +1,144 @@
+#include "core/text/format.h"
+#include "core/text/xml_tree.h"
+#include "game/application/ctn_app.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/session/web/web_request.h"
+
+#include <algorithm>
+
+// Short names of pages: the master server knows where they are, and what they cost.
+
+static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
+{
+    const CFastString url = answer.Text("u");
+    const auto& attachments = answer.Request.Attachments;
+    if (attachments.empty() && EqualsNoCase(url, resource.Content.Url)) return false;
+    resource.TakeSnapshot();
+    SPackedDateTime date;
+    u64 time = 0;
+    if (ParsePackedTimeDigits(date, answer.Text("t"))) PackedTimeToFileTime(date, &time);
+    resource.Content = { url, answer.Text("lp"), answer.Text("sp"), answer.Text("np"), answer.Text("gp"), {}, time, {},
+                         0 };
+    if (attachments.empty()) return true;
+    const auto document = std::make_shared<CXmlTree>();
+    if (!document->LoadFromMemory(attachments[0]) || !document->RootElement()) return true;
+    resource.Content.Document = document;
+    resource.Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());
+    return true;
+}
+
+static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
+{
+    constexpr u32 kAlways = 0xFFFFFFFF;
+    if (ReadResource(answer, resource)) {
+        resource.InfoValidUntil = resource.Content.Url.empty() ? kAlways : GetExpiryTime(answer.Number("v"));
+        if (resource.Content.Document) resource.Content.ExpiryTime = resource.InfoValidUntil;
+    }
+    resource.Cost = answer.Number("c");
+    resource.AccessAllowed = answer.Flag("a");
+    resource.ViaMasterServer = answer.Flag("m");
+    resource.InstallAllowed |= resource.Cost == 0;
+    resource.CostDetails.clear();
+    for (const TiXmlElement* const detail : answer.List("d")) {
+        const CXmlFields fields(*detail);
+        resource.CostDetails.push_back({ fields.Text("t"), fields.Number("q") });
+    }
+}
+
+static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
+                                   CMwNodRef<CGameDrovaNetResource> resource,
+                                   void (*read)(const CGameMasterAnswer&, CGameDrovaNetResource&))
+{
+    request->Touch(*resource);
+    CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(
+        new CGameMasterServerRequest(name, { { "n", resource->Key } },
+                                     [read, resource](const CGameMasterAnswer& content) { read(content, *resource); }));
+    while (answer.Resume()) {
+        co_await NextFrame();
+        if (request->IsCancelled()) co_return;
+    }
+    const SGameMasterEnd end = co_await std::move(answer);
+    if (!end) request->Fail(end.Error, end.Text);
+}
+
+static CFastStringInt GroupedInt(u32 number) { return WidenLatin1(Grouped(number)); }
+
+// "    Page (10) - Picture (5)", as many as fit into a line.
+static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
+{
+    constexpr size_t kLine = 50;
+    CFastStringInt lines;
+    size_t length = 0;
+    for (const auto& [text, amount] : resource.CostDetails) {
+        const CFastStringInt number = GroupedInt(amount);
+        lines += (length == 0 ? u"    " : u" - ") + Widen(text) + u" (" + number + u')';
+        length += text.size() + number.size() + 3;
+        if (length <= kLine) continue;
+        lines += u'\n';
+        length = 0;
+    }
+    if (length != 0) lines += u'\n';
+    return lines;
+}
+
+// Nobody pays on a server, and nobody without an account.
+static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
+                                 CMwNodRef<CGameDrovaNetResource> resource)
+{
+    const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile || !dialogs || CurrentGame().IsServer) co_return request->Decline();
+    const u32 balance = profile->EnsureAccountSettings().OnlineQuenzars, cost = resource->Cost;
+    const bool isCovered = balance >= cost;
+    CFastStringInt message =
+        TranslateMessage(u"Access to $0f0%1$z will cost you $0f0%2$z Quenzars.\nYour Quenzars: %3%4$z\n",
+                         { resource->Key, GroupedInt(cost), isCovered ? u"$0f0" : u"$f00", GroupedInt(balance) });
+    message.insert(message.find(u'\n') + 1, ShowCostDetails(*resource));
+    message += TranslateMessage(isCovered ? u"Continue?" : u"You do not have enough Quenzars!");
+    request->HideWait();
+    if (!isCovered) co_await ShowMessage(dialogs, message);
+    if (!isCovered || !co_await AskYesNo(dialogs, { message })) co_return request->Decline();
+    request->ShowWait();
+}
+
+// What was paid comes back when nothing is given for it.
+static void ChangeBalance(s64 change)
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return;
+    u32& balance = profile->EnsureAccountSettings().OnlineQuenzars;
+    balance = u32(std::clamp<s64>(s64(balance) + change, 0, 0xFFFFFFFF));
+}
+
+CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
+                                                                    CFastStringInt name)
+{
+    const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
+    CMwNodRef<CGameDrovaNetResource> resource = web->FindResourceByKey(name);
+    const bool isKnown = resource && resource->InfoValidUntil >= request->Start;
+    if (!resource) resource = new CGameDrovaNetResource(name);
+    // A free code may be installed once for each time that the server says so.
+    if (!isKnown || (resource->Content.Kind == EDrovaNetKind::DrovaCode && resource->Cost == 0))
+        co_await AskAboutResource(request, "GetDrovalinkInfos", resource, ReadInfos);
+    if (request->IsOver()) co_return resource;
+    if (!resource->AccessAllowed) {
+        request->HideWait();
+        if (dialogs) co_await ShowMessage(dialogs, TranslateMessage(u"Access denied"));
+        request->Decline();
+        co_return resource;
+    }
+    const u32 cost = resource->Cost;
+    if (cost != 0) co_await PayForResource(web, request, resource);
+    const auto isNowhere = [&] { return resource->Content.Url.empty() && !resource->Content.Document; };
+    if (request->IsOver() || (cost == 0 && !resource->ViaMasterServer && !isNowhere())) co_return resource;
+
+    ChangeBalance(-s64(cost));
+    co_await AskAboutResource(request, "GetDrovalinkResource", resource, [](const auto& answer, auto& given) {
+        ReadResource(answer, given);
+        given.InstallAllowed = true;
+    });
+    if (!request->IsOver() && isNowhere()) request->Fail(kNetServerError);
+    if (!request->IsCancelled() && request->GetError() != 0) ChangeBalance(cost);
+    co_return resource;
+}

@@ -1,0 +1,85 @@
+#include "control/text/relative_url.h"
+#include "core/text/xml_tree.h"
+#include "game/application/ctn_app.h"
+#include "game/online/master_server.h"
+#include "game/session/web/web_request.h"
+#include "system/engine.h"
+#include "system/paths.h"
+
+// What a page or a code becomes once its document is here.
+
+static void CollectIncludes(TiXmlElement& parent, std::vector<TiXmlElement*>& includes)
+{
+    for (TiXmlElement* each = parent.FirstChildElement(); each; each = each->NextSiblingElement())
+        each->ValueStr() == "include" ? includes.push_back(each) : CollectIncludes(*each, includes);
+}
+
+static u32 CountNodes(const TiXmlNode& node)
+{
+    u32 count = 1;
+    for (const TiXmlNode* each = node.FirstChild(); each; each = each->NextSibling()) count += CountNodes(*each);
+    return count;
+}
+
+static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page,
+                               CMwNodRef<CGameDrovaNetResource> include)
+{
+    CGameDrovaNetResource::SContent& content = include->Content;
+    if (include == page) co_return request->Fail(kNoPage); // it would never end
+    if (content.Document && content.ExpiryTime >= request->Start) co_return;
+    include->TakeSnapshot();
+    content = { .Url = content.Url, .ExpiryTime = page->Content.ExpiryTime };
+    request->Touch(*include);
+    co_await DownloadDrovaNetResource(web, request, include, true);
+}
+
+CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
+{
+    const std::shared_ptr<CXmlTree> document = page->Content.Document;
+    TiXmlElement& root = *document->RootElement();
+    const TiXmlElement* const type = root.FirstChildElement("type");
+    if (type && !EqualsNoCase(XmlReadElementText(type), "default")) co_return request->Fail(kNoPage);
+
+    const CFastString folder = GetUrlFolder(page->Content.Url);
+    constexpr u32 kMaxNodes = 1'000'000; // one small document may include a large one many times
+    u32 count = 0;
+    std::vector<TiXmlElement*> elements;
+    CollectIncludes(root, elements);
+    for (TiXmlElement* const element : elements) {
+        CFastString url = element->Attribute("url") ? element->Attribute("url") : "";
+        if (url.empty()) continue;
+        ResolveRelativeUrl(folder, &url);
+        CMwNodRef<CGameDrovaNetResource> include = web->FindResourceByUrl(url);
+        if (!include)
+            include = EqualsNoCase(url, page->Content.Url) ? page : new CGameDrovaNetResource(FromUtf8(url), url);
+        co_await FetchInclude(web, request, page, include);
+        if (request->IsOver()) co_return;
+        web->AddResource(include);
+        count += CountNodes(*include->Content.Document->RootElement());
+        if (count > kMaxNodes) co_return request->Fail(kNoPage);
+        element->Parent()->ReplaceChild(element, *include->Content.Document->RootElement());
+    }
+
+    if (root.FirstChildElement("nohome")) co_return;
+    const TiXmlElement* const home = root.FirstChildElement("home");
+    if (!home && page->Home.empty() && !IsWebAddress(ToUtf8(page->Key)))
+        page->Home = page->Key.substr(0, page->Key.find(u'?'));
+    web->StartPageTime(home ? XmlReadElementTextInt(home) : page->Home);
+}
+
+CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> resource)
+{
+    const CGameCtnApp& app = web->Downloads->App;
+    CSystemFids* const cache = app.CacheFolder ? app.CacheFolder.Get() : CSystemEngine::s_Instance->GetUserFolder();
+    const SDrovaCode code = ParseDrovaCode(*resource->Content.Document, cache->GetOrCreateFolderByPath(u"DrovaCode"),
+                                           web->ChoosesMapFolder);
+    request->HideWait();
+    const bool isInstallAllowed = std::exchange(resource->InstallAllowed, false);
+    if (code.Status != SDrovaCode::Good) co_return request->Fail(code.Status);
+    if (code.HasInstallActions && !isInstallAllowed) {
+        if (app.BasicDialogs) co_await ShowMessage(app.BasicDialogs, u"Access denied");
+        co_return;
+    }
+    if (!web->ProcessDrovaCodeActionsList) co_return request->Fail(kNoPage);
+    co_await web->ProcessDrovaCodeActionsList(code, isInstallAllowed);
+}

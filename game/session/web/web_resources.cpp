@@ -1,0 +1,280 @@
+#include "game/session/web/web_resources.h"
+
+#include "core/commands/clock.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "core/text/xml_tree.h"
+#include "game/application/ctn_app.h"
+#include "game/application/links.h"
+#include "game/online/master_server.h"
+#include "game/session/downloads/web_requests.h"
+#include "game/session/web/web_request.h"
+#include "net/master/account_rules.h"
+#include "net/socket/address.h"
+#include "platform/text.h"
+#include "plug/container/file_zip.h"
+#include "system/engine.h"
+#include "system/packs/data.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Downloads(std::move(downloads))
+{
+    s_Current = this;
+}
+CGameWebResources::~CGameWebResources()
+{
+    for (const auto& desc : m_PackDescs) desc->SetFid(nullptr); // their files go with the archives
+}
+
+// What is known.
+
+static CFastString FoldUrl(const CFastString& url) { return ToUtf8(FoldCase(FromUtf8(url))); }
+
+void CGameWebResources::AddResource(CMwNodRef<CGameDrovaNetResource> resource)
+{
+    m_ByKey.insert_or_assign(FoldCase(resource->Key), resource);
+    m_ByUrl.insert_or_assign(FoldUrl(resource->Content.Url), resource);
+}
+
+CGameDrovaNetResource* CGameWebResources::FindResourceByKey(const CFastStringInt& key) const
+{
+    const auto found = m_ByKey.find(FoldCase(key));
+    return found == m_ByKey.end() ? nullptr : found->second.Get();
+}
+
+CGameDrovaNetResource* CGameWebResources::FindResourceByUrl(const CFastString& url) const
+{
+    const auto found = m_ByUrl.find(FoldUrl(url));
+    const bool isStillThere = found != m_ByUrl.end() && EqualsNoCase(found->second->Content.Url, url);
+    return isStillThere ? found->second.Get() : nullptr;
+}
+
+// They would be fetched again anyway.
+void CGameWebResources::ForgetOldDocuments()
+{
+    constexpr u32 kOnlyHere = 2;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    for (const auto& [url, resource] : m_ByUrl)
+        if (resource->GetRefCount() == kOnlyHere && resource->Content.ExpiryTime < now)
+            resource->Content.Document = nullptr;
+}
+
+CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
+{
+    const auto found = std::ranges::find(m_SystemData, url, [](const auto& each) { return each->Url; });
+    return found == m_SystemData.end() ? nullptr : found->Get();
+}
+
+void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData.emplace_back(&data); }
+
+void CGameWebResources::CancelPageDownloads() { Downloads->PauseByTag(1000, 2000); }
+
+// Page times.
+
+void CGameWebResources::StartPageTime(const CFastStringInt& home)
+{
+    if (!home.empty()) {
+        const auto isSame = [&](const SGamePageTime& each) { return EqualsNoCase(each.Home, home); };
+        m_TimedPage = size_t(std::ranges::find_if(PageTimes, isSame) - PageTimes.begin());
+        if (m_TimedPage == PageTimes.size()) PageTimes.push_back({ home });
+    }
+    if (m_TimedPage != kNoPageTime && !m_PageStart) m_PageStart = MwGetTime(EMwClock::Computer);
+}
+
+void CGameWebResources::StopPageTime()
+{
+    if (m_TimedPage >= PageTimes.size() || !m_PageStart) return;
+    SGamePageTime& time = PageTimes[m_TimedPage];
+    time.Seconds += (MwGetTime(EMwClock::Computer) - *m_PageStart) / 1000;
+    time.HasChanged = true;
+    m_PageStart.reset();
+}
+
+void CGameWebResources::EndPageTime()
+{
+    StopPageTime();
+    m_TimedPage = kNoPageTime;
+}
+
+// A request.
+
+u32 GetExpiryTime(u32 seconds)
+{
+    constexpr u64 kNever = 0xFFFFFFFF;
+    return u32(std::min(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNever));
+}
+
+CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
+    : Context(request.Context), Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr),
+      Start(MwGetTime(EMwClock::Computer)), m_Web(web), m_CancelCount(web.GetCancelCount())
+{
+}
+
+void CGameWebRequest::ShowWait()
+{
+    if (Dialogs) m_Wait.emplace(*Dialogs, Dialogs->DoThrobber({ m_Web, &CGameWebResources::CancelRequests }));
+}
+
+void CGameWebRequest::Fail(s32 error, CFastStringInt text)
+{
+    if (m_Error != 0) return;
+    m_Error = error;
+    m_ErrorText = text.empty() ? m_Web.Downloads->Server.GetErrorText(error) : std::move(text);
+}
+
+void CGameWebRequest::Restore()
+{
+    for (const auto& resource : std::exchange(m_Touched, {})) resource->RestoreSnapshot();
+}
+
+void CGameWebRequest::Keep()
+{
+    for (const auto& resource : std::exchange(m_Touched, {})) resource->DropSnapshot();
+}
+
+static void ReadPostData(CGameWebRequest& request, const SGameDrovalinkHost::SRequest& asked)
+{
+    constexpr s32 kNotOpened = 37, kNotRead = 46;
+    if (!asked.IsPost) return;
+    request.Post = ToUtf8(asked.PostData);
+    if (!asked.IsPostDataFile) {
+        if (!IsAsciiText(*request.Post)) request.Post->insert(0, kUtf8Mark);
+        return;
+    }
+    const CSystemFid* const fid = CSystemEngine::s_Instance->GetFidByPath(asked.PostData);
+    const std::unique_ptr<CClassicBuffer> file = fid ? fid->OpenForReading() : nullptr;
+    if (!file) return request.Fail(kNotOpened);
+    request.Post->resize(file->GetSize());
+    if (!file->ReadAll(request.Post->data(), u32(request.Post->size()))) request.Fail(kNotRead);
+}
+
+static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::string_view> starts)
+{
+    return std::ranges::any_of(starts, [&](auto start) { return EqualsNoCase(text.substr(0, start.size()), start); });
+}
+bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
+
+// Of the player a server learns only what the master server told it to ask for.
+static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
+{
+    const SUrl url = UrlSplit(content.Url);
+    const bool isPrivate = EqualsNoCase(url.Scheme, "https://") || IsThisMachine(url.Host);
+    const std::pair<CFastString, CFastString> parameters[] = {
+        { content.LoginParam, server.Login },
+        { isPrivate ? content.SessionParam : CFastString(), server.Session },
+        { content.NickNameParam, UrlEncode(server.SubscribeNickName) },
+        { content.LanguageParam, GetLanguagePrefix(CClassicI18n::s_Instance.GetLanguageCode()) },
+    };
+    CFastString address = content.Url;
+    char separator = address.find('?') == address.npos ? '?' : '&';
+    for (const auto& [name, value] : parameters)
+        if (!name.empty()) address += std::exchange(separator, '&') + name + value;
+    return address;
+}
+
+CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,
+                                    CMwNodRef<CGameDrovaNetResource> resource, bool isInclude)
+{
+    CGameMasterServer& server = web->Downloads->Server;
+    CGameDrovaNetResource::SContent& content = resource->Content;
+    const SGameWebDocument answer = co_await FetchDocument(
+        &server, { GetRequestAddress(content, server), request->Context, isInclude ? std::nullopt : request->Post,
+                   [request] { return request->IsCancelled(); } });
+    if (request->IsCancelled()) co_return;
+    if (answer.Error != 0) co_return request->Fail(answer.Error);
+    const auto document = std::make_shared<CXmlTree>();
+    if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) co_return request->Fail(kNoPage);
+    const TiXmlElement& root = *document->RootElement();
+    const EDrovaNetKind kind = DrovaNetResourceKindFromName(root.ValueStr());
+    if (kind == EDrovaNetKind::Unknown && !isInclude) co_return request->Fail(kNoPage);
+    u32 seconds = 0;
+    if (ParseNatural(XmlReadElementText(root.FirstChildElement("timeout")), &seconds))
+        content.ExpiryTime = GetExpiryTime(seconds);
+    content.Document = document;
+    content.Kind = kind;
+    content.FileTime = answer.Time;
+}
+
+// Leaves it without a document when that has to be fetched.
+static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request,
+                                CMwNodRef<CGameDrovaNetResource> resource)
+{
+    CGameDrovaNetResource::SContent& content = resource->Content;
+    bool isOld = request->Post || content.Kind == EDrovaNetKind::Redirect || content.ExpiryTime < request->Start;
+    if (content.Document && !isOld && resource->CheckUpToDate && !content.Url.empty()) {
+        CGameMasterServer& server = web->Downloads->Server;
+        const SGameWebDate date = co_await CheckDate(
+            &server,
+            { .Url = GetRequestAddress(content, server), .IsCancelled = [request] { return request->IsCancelled(); } },
+            content.FileTime);
+        isOld = !date.IsUpToDate;
+    }
+    if (!isOld || request->IsCancelled()) co_return;
+    request->Touch(*resource);
+    resource->TakeSnapshot();
+    content.Document = nullptr;
+    content.FileTime = 0;
+    content.Kind = EDrovaNetKind::Unknown;
+}
+
+static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
+                               CMwNodRef<CGameDrovaNetResource> resource)
+{
+    if (!resource->HasSnapshot() || !resource->Content.Document) // else the master server has just given it
+        co_await CheckDocument(web, request, resource);
+    if (!request->IsOver() && !resource->Content.Document)
+        co_await DownloadDrovaNetResource(web, request, resource, false);
+    if (request->IsOver()) co_return;
+    if (resource->Content.Kind == EDrovaNetKind::Page) co_await CompletePage(web, request, resource);
+    if (resource->Content.Kind == EDrovaNetKind::DrovaCode) co_await RunDrovaCode(web, request, resource);
+}
+
+CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResource(SRequest asked)
+{
+    constexpr int kMaxRedirections = 10;
+    const auto held = Hold(this);
+    ForgetOldDocuments();
+    CGameWebRequest request(*this, asked);
+    ReadPostData(request, asked);
+    request.ShowWait();
+    StopPageTime();
+    CancelPageDownloads();
+    CMwNodRef<CGameDrovaNetResource> resource;
+    CFastString address = ToUtf8(asked.Url);
+    for (int redirections = 0; !request.IsOver(); ++redirections) {
+        NormalizeUrlString(address);
+        if (StartsWithOneOf(address, { "drovasphere://", "#" })) {
+            Downloads->App.Links->SetCmdLineUrl(address);
+            co_return SDocument{};
+        }
+        if (!IsWebAddress(address) && Downloads->Server.HasFeature("Drovalinks")) {
+            resource = co_await ResolveDrovalinkName(this, &request, FromUtf8(address));
+        } else {
+            if (!IsWebAddress(address)) address.insert(0, "http://");
+            resource = FindResourceByUrl(address);
+            if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
+        }
+        if (!request.IsOver()) co_await OpenResource(this, &request, resource);
+        if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;
+        address = XmlReadElementText(resource->Content.Document->FirstChildElement("redirect"));
+        request.Restore();
+        if (address.empty()) request.Fail(kNoPage);
+        if (redirections == kMaxRedirections) request.Fail(kNoPage, TranslateMessage(u"Too many redirections."));
+    }
+    request.HideWait();
+    if (!request.IsOver()) {
+        request.Keep();
+        if (request.Post && FindResourceByUrl(resource->Content.Url) != resource.Get()) resource->CheckUpToDate = false;
+        AddResource(resource);
+        co_return SDocument{ resource->Content.Kind == EDrovaNetKind::Page ? resource : nullptr };
+    }
+    request.Restore();
+    if (request.IsCancelled()) co_return SDocument{};
+    if (request.Dialogs)
+        co_await ShowMessage(request.Dialogs,
+                             TranslateMessage(u"Cannot retrieve the Drovalink:\n") + request.GetErrorText());
+    co_return SDocument{ .HasFailed = true };
+}

@@ -1,0 +1,257 @@
+#include "core/log.h"
+#include "core/text/xml_tree.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/session/web/web_resources.h"
+#include "net/master/errors.h"
+#include "system/file_operations.h"
+#include "system/packs/data.h"
+#include "tests/web_game.h"
+
+namespace {
+
+class WebPages : public CWebGame {
+protected:
+    WebPages()
+    {
+        App->Game.Profile = Profile.Get();
+        Web->ProcessDrovaCodeActionsList = [this](SDrovaCode code, bool) -> CMwRoutine {
+            Codes += std::to_string(code.Actions.size());
+            return {};
+        };
+    }
+    SGameDrovalinkHost::SDocument Open(const std::string& address, std::vector<const char*> buttons = { "ButtonOk" })
+    {
+        Messages.clear();
+        Server.Web.TakeRequests();
+        const auto document =
+            Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = {}, .HasDialogs = true }), buttons);
+        Asked.clear();
+        for (const std::string& request : Server.Web.TakeRequests())
+            if (!request.starts_with("POST")) Asked += request.substr(0, request.find(" HTTP")) + ";";
+        return document;
+    }
+    void HasNames()
+    {
+        Server.Answers["GetConnectionAndGameParams"] = "<c><nv><i><n>Drovalinks</n><v>1</v></i></nv></c>";
+        EXPECT_EQ(Run(Client->GetMSConnectionAndGameParams(1000, 1000)), u"");
+        EXPECT_TRUE(Client->HasFeature("Drovalinks"));
+    }
+
+    const CMwNodRef<CGamePlayerProfile> Profile{ new CGamePlayerProfile };
+    const CMwNodRef<CGameWebResources> Web = new CGameWebResources(Downloads);
+    std::string Asked, Codes;
+};
+
+SDrovaCode Parse(const std::string& actions, CSystemFids& folder)
+{
+    CXmlTree document;
+    EXPECT_TRUE(document.LoadFromMemory("<drovacode>" + actions + "</drovacode>")) << actions;
+    return ParseDrovaCode(document, folder, false);
+}
+
+} // namespace
+
+TEST_F(WebPages, PutTheirPartsTogether)
+{
+    Server.Files = { { "/site/a/page.xml", "<drovalink><timeout>60</timeout><frame><include url='./b.xml'/></frame>"
+                                           "<include url='../c.xml'/></drovalink>" },
+                     { "/site/a/b.xml", "<b/>" },
+                     { "/site/c.xml", "<c/>" } };
+    const auto page = Open(GetUrl("/site/a/page.xml"));
+    EXPECT_EQ(Asked, "GET /site/a/page.xml;GET /site/a/b.xml;GET /site/c.xml;");
+    ASSERT_TRUE(page.Resource);
+    const TiXmlElement& root = *page.Resource->Content.Document->RootElement();
+    EXPECT_TRUE(root.FirstChildElement("c") && root.FirstChildElement("frame")->FirstChildElement("b"));
+    EXPECT_EQ(Open(GetUrl("/site/a/page.xml")).Resource.Get(), page.Resource.Get());
+    EXPECT_EQ(Asked, "HEAD /site/a/page.xml;");
+    page.Resource->CheckUpToDate = false;
+    EXPECT_TRUE(Open(GetUrl("/site/a/page.xml")).Resource);
+    EXPECT_EQ(Asked, "");
+
+    Server.Files["/self.xml"] = "<drovalink><include url='./self.xml'/></drovalink>";
+    EXPECT_TRUE(Open(GetUrl("/self.xml")).HasFailed);
+    Server.Files["/other.xml"] = "<drovalink><type>strange</type></drovalink>";
+    EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
+    Server.Files["/other.xml"] = "<html/>";
+    EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
+    EXPECT_TRUE(Messages.at(0).starts_with("Cannot retrieve the Drovalink:\n"));
+}
+
+TEST_F(WebPages, FollowTenRedirections)
+{
+    for (int i = 0; i < 11; ++i)
+        Server.Files["/" + std::to_string(i)] = "<redirect>" + GetUrl("/" + std::to_string(i + 1)) + "</redirect>";
+    Server.Files["/11"] = "<drovalink/>";
+    EXPECT_TRUE(Open(GetUrl("/1")).Resource);
+    EXPECT_TRUE(Open(GetUrl("/0")).HasFailed);
+    EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nToo many redirections.");
+    Server.Files["/1"] = "<redirect/>";
+    EXPECT_TRUE(Open(GetUrl("/1")).HasFailed);
+    EXPECT_FALSE(Open("#join=bob").HasFailed);
+    EXPECT_EQ(Asked, "");
+}
+
+TEST_F(WebPages, StopWhenTheyAreCancelled)
+{
+    Server.Files["/a"] = Server.Files["/b"] = "<drovalink/>";
+    SGameDrovalinkHost::SDocument first, second;
+    const auto begin = [&](const char* path, auto* document) -> CMwRoutine {
+        return [](auto routine, auto* out) -> CMwRoutine {
+            *out = co_await std::move(routine);
+        }(Web->GetDrovaNetResource({ .Url = FromUtf8(GetUrl(path)), .Context = {}, .HasDialogs = true }), document);
+    };
+    CMwRoutine one = begin("/a", &first);
+    ASSERT_TRUE(one.Resume());
+    EXPECT_TRUE(Press("ButtonCancel"));
+    CMwRoutine two = begin("/b", &second);
+    ASSERT_TRUE(two.Resume());
+    EXPECT_FALSE(one.Resume()) << "though another one starts in the same frame";
+    EXPECT_FALSE(first.Resource || first.HasFailed);
+    FramesUntil([&] { return !two.Resume(); });
+    EXPECT_TRUE(second.Resource);
+
+    // Destroyed at any of its waits it leaves nothing.
+    for (int frames = 0;; ++frames) {
+        CMwRoutine routine = begin("/a", &first);
+        int i = 0;
+        while (i <= frames && routine.Resume()) ++i, Frame();
+        if (i <= frames) break;
+        routine = {};
+        EXPECT_FALSE(Dialogs->IsDialogShown());
+        EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u);
+    }
+}
+
+TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
+{
+    HasNames();
+    const std::string code =
+        "<drovacode><install_replay><name>a</name><url>http://a.b/c</url></install_replay></drovacode>";
+    Server.Files["/code"] = code;
+    Open(GetUrl("/code"));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
+    EXPECT_EQ(Codes, "");
+    Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/code") + "</u><a>1</a><v>1000</v></c>";
+    for (const char* const runs : { "1", "11" }) {
+        EXPECT_FALSE(Open("code").HasFailed);
+        EXPECT_EQ(Codes, runs);
+    }
+}
+
+TEST_F(WebPages, CostWhatThePlayerAgreesTo)
+{
+    HasNames();
+    u32& balance = Profile->EnsureAccountSettings().OnlineQuenzars;
+    balance = 5000;
+    Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/cars") + "</u><a>1</a><v>1000</v><c>1234</c></c>";
+    Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u></c>";
+    Server.Files["/cars"] = "<drovalink/>";
+    const auto open = [&](const char* button) { return Open("cars", { button, "ButtonOk" }); };
+    EXPECT_FALSE(open("ButtonNo").Resource);
+    EXPECT_EQ(Messages.at(0),
+              "Access to $0f0cars$z will cost you $0f01 234$z Quenzars.\nYour Quenzars: $0f05 000$z\nContinue?");
+    EXPECT_EQ(balance, 5000u);
+    EXPECT_TRUE(open("ButtonYes").Resource);
+    EXPECT_EQ(balance, 3766u);
+
+    Server.Answers["GetDrovalinkResource"] = "<e><v>7</v></e>";
+    EXPECT_TRUE(open("ButtonYes").HasFailed);
+    EXPECT_EQ(balance, 3766u);
+    balance = 1233;
+    EXPECT_FALSE(open("ButtonYes").Resource);
+    EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));
+    balance = 5000;
+    App->Game.IsServer = true; // where every question is answered yes
+    EXPECT_FALSE(open("ButtonYes").Resource);
+    EXPECT_EQ(balance, 5000u);
+}
+
+TEST_F(WebPages, KeepTheSessionFromOthers)
+{
+    Client->Session = "secret";
+    Client->SubscribeNickName = u"Zoë B";
+    const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(u"x", GetUrl("/p?q=1"));
+    resource->Content.SessionParam = "s=";
+    resource->Content.NickNameParam = "n=";
+    resource->Content.LoginParam = "l=";
+    Web->AddResource(resource);
+    Server.Files["/p?q=1&l=bob&s=secret&n=Zo%c3%ab+B"] = "<drovalink/>";
+    EXPECT_TRUE(Open(GetUrl("/p?q=1")).Resource);
+}
+
+TEST_F(WebPages, UnderstandCodes)
+{
+    CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\DrovaCode");
+    const std::string source = "<name>a</name><url>http://a.b/c.zip</url>";
+    const struct {
+        std::string Actions;
+        s32 Status;
+        u32 Kind = 0;
+    } cases[] = {
+        { "", -10000 },
+        { "<goto/><goto><link>x</link></goto>", -10000 },
+        { "<unknown/><show_message><message>Hi</message></show_message>", 0, 1 },
+        { "<install_skin>" + source + "<file>Maps/a.zip</file></install_skin>", -10002 },
+        { "<install_skin>" + source + "<file>Skins/../Config/a.zip</file></install_skin>", -10002 },
+        { "<install_skin>" + source + "<file>Skins/a.zip</file></install_skin>", 0, 4 },
+        { "<install_skin><name>a</name><url>file://word</url><file>Skins/a</file></install_skin>", -10002 },
+        { "<install_replay><name>a</name><url>file://word</url></install_replay>", 0, 3 },
+        { "<install_replay><name>a</name><url>http://word</url></install_replay>", -10001 },
+        { "<install_pack>" + source + "<file>Maps/a.Pack.Kvz</file></install_pack>", -10002 },
+        { "<install_pack>" + source + "<file>Packs/a.Pack.Kvz</file></install_pack>", 0, 17 },
+        { "<play_map>" + source + "<uid/></play_map>", -10004 },
+        { "<play_map><name>a</name></play_map>", -10000 },
+        { "<PLAY_MAP><name>a</name><uid>x</uid></PLAY_MAP>", 0, 5 },
+        { "<play_map><name>a</name><uid>x</uid><official_server><name>a</name></official_server></play_map>", -10003 },
+        { "<join_server><ip>300.1.1.1</ip></join_server>", -10000 },
+        { "<join_server><ip>10.1.1.1:2350</ip><connection_type>3</connection_type></join_server>", 0, 11 },
+        { "<join_server><login> Bob </login><connection_type>7</connection_type></join_server>", 0, 9 },
+        { "<invite_buddy><email>bob</email></invite_buddy>", -10005 },
+        { "<add_favorite><login>Bob</login></add_favorite>", 0, 15 },
+    };
+    for (const auto& [actions, status, kind] : cases) {
+        SCOPED_TRACE(actions);
+        const SDrovaCode code = Parse(actions, folder);
+        EXPECT_EQ(code.Status, status);
+        EXPECT_EQ(code.Actions.empty() ? 0 : code.Actions[0].Kind, kind);
+    }
+    const auto nameOf = [&](const std::string& action, const std::string& url) {
+        const SDrovaCode code = Parse("<" + action + "><name>a</name><url>" + url + "</url></" + action + ">", folder);
+        return code.Actions.empty() ? std::to_string(code.Status) : ToUtf8(code.Actions[0].File->FileName);
+    };
+    EXPECT_EQ(nameOf("install_map", "http://maps.example.com/get.php?id=7"),
+              "maps.example.com%2fget.php%3fid%3d7.Map.Kvz");
+    EXPECT_EQ(nameOf("play_map", "http://maps.example.com/get.php?id=7"), "maps.example.com%2fget.php%3fid%3d7Map.Kvz");
+    EXPECT_EQ(nameOf("install_map", "http://a.b/c.Challenge.Kvz"), "a.b%2fc.Challenge.Kvz");
+    const std::string longUrl = "http://a.b/" + std::string(1000, 'x');
+    EXPECT_EQ(nameOf("install_map", longUrl).size(), 100 + 1 + 32 + 8u);
+    EXPECT_NE(nameOf("install_map", longUrl), nameOf("install_map", longUrl + 'x'));
+
+    const SDrovaCode pack = Parse("<install_map_pack><name>../../x</name><map>" + source + "</map><map>" + source +
+                                      "</map></install_map_pack>",
+                                  folder);
+    ASSERT_EQ(pack.Actions.size(), 2u);
+    EXPECT_TRUE(pack.HasSeveralMaps && pack.HasInstallActions);
+    EXPECT_EQ(pack.Actions[0].Folder, u"Maps\\Downloaded\\x\\");
+}
+
+TEST_F(WebPages, ShowFilesOfThisGame)
+{
+    std::filesystem::create_directories(Files.Disk.Host / "zip/resources");
+    Files.Disk.Write("zip/page.xml", "<drovalink/>");
+    Files.Disk.Write("user/Media/Drovalinks/resources/page.xml", "<drovalink/>");
+    Files.Disk.Write("user/Media/Drovalinks/resources/a.png", "picture");
+    Files.Disk.Write("user/PacksCache/Drovalinks_Bad.zip", "no zip");
+    const std::string zip =
+        "cd '" + (Files.Disk.Host / "zip").string() + "' && zip -q ../user/PacksCache/Drovalinks_Cars.zip page.xml";
+    ASSERT_EQ(std::system(zip.c_str()), 0);
+    CLogCapture log;
+    for (int i = 0; i < 2; ++i) Web->InstallDrovalinkResourcePacks(true);
+    EXPECT_TRUE(Files->GetUserFolder()->GetFidByPath(u"Media\\Drovalinks\\Cars\\page.xml"));
+    EXPECT_EQ(Packs.PackDescs.size(), 1u);
+    EXPECT_TRUE(Open("file://Media/Drovalinks/resources/page.xml").Resource);
+    CSystemData picture;
+    picture.SetUrl("file://Media/Drovalinks/resources/a.png");
+    EXPECT_FALSE(picture.NeedsDownload());
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/online/ctn_master_server.h"
+#include "game/session/downloads/downloads.h"
+#include "game/user_folders.h"
+#include "platform/web.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+#include "tests/installation.h"
+#include "tests/master_server_stand_in.h"
+#include "tests/menus.h"
+
+// A game with a disk, dialogs and a master server, for what comes from the web. The stand-in also serves files.
+class CWebGame : public testing::Test {
+protected:
+    CWebGame()
+    {
+        Core->IsEnabled = true;
+        Core->SetFixedStep(true, 10);
+        App->SetConfig(Config.Get());
+        Packs.SetCacheFolder(App->CacheFolder.Get(), 1 << 30);
+        App->Game.MakeCurrent();
+        App->BasicDialogs = Dialogs;
+        Dialogs->MenuContext = &Menus;
+        Dialogs->Dialogs = NewMenu(R"(
+            FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameThrobber: Button ButtonCancel)");
+        Client->ServerNonSecurePort = Client->ServerSecurePort = Server.Web.Port;
+        Client->AddServer("127.0.0.1", "/online_game");
+        Client->SetServer("127.0.0.1", "/online_game");
+        Client->SetCredentials("bob", "secret", "", "");
+        Client->IsEnabled = true;
+    }
+    void Frame()
+    {
+        PerformWebTransfers(1);
+        Core->Frame();
+    }
+    template <class Condition> void FramesUntil(Condition isTrue)
+    {
+        for (int i = 0; i < 10000; ++i) {
+            if (isTrue()) return;
+            Frame();
+        }
+        ADD_FAILURE() << "it takes too long";
+    }
+    // A player who answers each dialog by the first of these buttons that it has.
+    template <class T> T Run(CMwRoutineOf<T> routine, std::vector<const char*> buttons = { "ButtonOk" })
+    {
+        T result{};
+        CMwRoutine run = [](CMwRoutineOf<T> inner, T* out) -> CMwRoutine {
+            *out = co_await std::move(inner);
+        }(std::move(routine), &result);
+        Finish(run, buttons);
+        return result;
+    }
+    void Run(CMwRoutine routine, std::vector<const char*> buttons = { "ButtonOk" }) { Finish(routine, buttons); }
+
+    std::string GetMessage() const // of the dialog that is shown
+    {
+        CControlBase* const label = Find("LabelMessage");
+        return label ? ToUtf8(static_cast<CControlLabel*>(label)->Label) : "";
+    }
+    bool Press(const char* button)
+    {
+        CControlBase* const found = Find(button);
+        if (!found || !found->GetIsVisible()) return false;
+        Messages.push_back(GetMessage());
+        found->OnAction();
+        return true;
+    }
+
+    std::string GetUrl(const std::string& path) const { return Server.Web.GetUrl() + path; }
+    CSystemFid& GetUserFile(const CFastStringInt& path) { return *Files->GetUserFolder()->GetOrCreateFidByPath(path); }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CInstallation Files;
+    CSystemPackManager Packs;
+    const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
+    CStandInMasterServer Server;
+    const struct SDefaultPort { // clients look at it when they are made
+        explicit SDefaultPort(u16 port) { CNetMasterServer::s_DefaultPort = port; }
+        ~SDefaultPort() { CNetMasterServer::s_DefaultPort = 80; }
+    } Port{ Server.Web.Port };
+    CTestMenuContext Menus;
+    const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
+    const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
+    const std::unique_ptr<CGameCtnMasterServer> Client = std::make_unique<CGameCtnMasterServer>();
+    const CMwNodRef<CGameDownloads> Downloads = new CGameDownloads(*App, *Client);
+    std::vector<std::string> Messages; // that were answered
+
+private:
+    CControlBase* Find(const char* name) const
+    {
+        return Dialogs->IsDialogShown() ? FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), name) : nullptr;
+    }
+    void Finish(CMwRoutine& routine, const std::vector<const char*>& buttons)
+    {
+        for (int i = 0; i < 10000; ++i) {
+            if (!routine.Resume()) return;
+            for (const char* button : buttons)
+                if (Press(button)) break;
+            Frame();
+        }
+        ADD_FAILURE() << "it takes too long: " << GetMessage();
+    }
+};
