@@ -77,6 +77,7 @@ void CStereoscopyDialog::Change(SSettings settings)
 {
     if (!Menus.App) return;
     Menus.App->Stereoscopy = settings;
+    Menus.App->ApplyStereoscopySettings();
     if (CHmsViewport* viewport = Menus.App->Viewport.Get()) viewport->Stereo.SetStereoStrength(settings.Strength);
 }
 
