@@ -26,6 +26,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
 #include "game/mobils/skinned_mobils.h"
+#include "game/online/official_record.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
@@ -174,8 +175,8 @@ void CGameCtnApp::DressDefaultVehicle()
 
 CGameCtnApp::CGameCtnApp()
     : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
-      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), RemoteControl(new CGameRemoteControl(*this)),
-      UndoStack(new SGameCtnChallengeUndoStack(*this))
+      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
+      RemoteControl(new CGameRemoteControl(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();

@@ -15,6 +15,7 @@ class CGameEditorModule;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
 class CGameSkinnedMobils;
+struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
@@ -43,6 +44,8 @@ class CGameCtnApp : public CGameApp {
     bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
     bool IsMenuInputFirst() const override;
     bool IsCurrencyAvailable() const override;
+
+    void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) override;
 
     // What links and files from outside ask for waits until the menus do it: game/application/pending_actions.cpp
     void OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick) override;
@@ -194,8 +197,9 @@ class CGameCtnApp : public CGameApp {
     struct SMapVariables {
         CMwNodRef<CScriptTraitsPersistent> Player;
         CFastString MapId;
-    } MapVariables; // that scripts keep with the player for the map that has been started
-    CMwNodRef<CMwNod> OfficialRecorder;
+    } MapVariables;                     // that scripts keep with the player for the map that has been started
+    CMwNodRef<CMwNod> OfficialRecorder; // for tools
+    const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 

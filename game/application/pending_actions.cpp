@@ -5,6 +5,8 @@
 #include "game/application/ctn_app.h"
 #include "game/application/links.h"
 #include "game/menus/ctn_menus.h"
+#include "game/online/master_server.h"
+#include "game/online/official_record.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
@@ -81,4 +83,17 @@ void CGameCtnApp::OnPendingWideLink()
         if (!file || !CopyFileEnsuringFolder(path, file->GetFullFileName(), true)) return;
     }
     if (file) OpenFile(*this, *file);
+}
+
+bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map)
+{
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!server || map.Wides[1].empty()) return false;
+    constexpr const char* kRequests[] = { "UploadCustomOfficialRecord", "GetCustomOfficialChallengeRankings",
+                                          "StartCustomOfficialRecord", "StopCustomOfficialRecord" };
+    for (size_t i = 0; i < std::size(kRequests); ++i) server->SetCustomServer(kRequests[i], map.Texts[i]);
+    app.Recorder->CustomServerName = map.Wides[1];
+    app.Recorder->CustomAdSuffix = map.Texts[4];
+    app.Recorder->CustomEnabled = true;
+    return true;
 }

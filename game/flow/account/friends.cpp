@@ -103,6 +103,15 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app)
     co_await ShowMessage(app.BasicDialogs, warning, u"Continue");
 }
 
+CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds)
+{
+    const CMwNodRef<CGameMasterServerRequest> request =
+        new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } });
+    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, request);
+    if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
+    co_return bool(end);
+}
+
 static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
 {
     bool& isBuddy = player->IsBuddy_HackForServerInfoUsedAsPlayer;

@@ -13,6 +13,8 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
 
+CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds); // of the player's servers
+
 // In the background: a player of a list becomes a friend, or is one no longer; the list stays up to date while the
 // main page is shown.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
