@@ -15,7 +15,7 @@
 
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
 
-static FAccount* GetAccount(const CGameCtnApp& app)
+FAccount* GetAccount(const CGameCtnApp& app)
 {
     return app.Game.Profile ? &app.Game.Profile->EnsureAccountSettings() : nullptr;
 }

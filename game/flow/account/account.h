@@ -6,6 +6,8 @@ class CGamePlayerProfileChunk_AccountSettings;
 
 // The player's account on the master server. His profile remembers it.
 
+CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a player
+
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
 
 // Who goes online? The client of the master server knows it then. False: nobody.

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/flow/account/account.h"
 #include "game/flow/account/wait.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
@@ -15,11 +16,6 @@
 #include <algorithm>
 
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
-
-static FAccount* GetAccount(const CGameCtnApp& app)
-{
-    return app.Game.Profile ? &app.Game.Profile->EnsureAccountSettings() : nullptr;
-}
 
 // "Cancel" ends the request; what comes of that is told like any other error.
 static CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,

@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/flow/account/account.h"
 #include "game/flow/account/wait.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -10,10 +11,6 @@
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
 using FRequest = CMwNodRef<CGameMasterServerRequest>;
 
-static FAccount* GetAccount(const CGameCtnApp& app)
-{
-    return app.Game.Profile ? &app.Game.Profile->EnsureAccountSettings() : nullptr;
-}
 static CGameLeagueManager* GetGroups(const CGameCtnApp& app)
 {
     return app.Game.MasterServer ? app.Game.MasterServer->SubscribedGroupsManager.Get() : nullptr;
