@@ -18,15 +18,15 @@ public:
         Release();
         if (!chooser) return;
         chooser->SetColor(color);
-        if (chooser->HueListener.Object) return;
-        chooser->HueListener = listener;
+        if (chooser->HueListener.Object || chooser->SquareListener.Object) return;
+        chooser->HueListener = chooser->SquareListener = listener; // its style says which one is told
         m_Chooser = chooser;
     }
 
 private:
     void Release()
     {
-        if (m_Chooser) m_Chooser->HueListener = {};
+        if (m_Chooser) m_Chooser->HueListener = m_Chooser->SquareListener = {};
         m_Chooser = nullptr;
     }
 

@@ -4,6 +4,7 @@
 #include "core/members/member_path.h"
 #include "game/cards/card_generic.h"
 #include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menus_part.h"
 #include "tests/menus.h"
 
@@ -115,6 +116,25 @@ TEST_F(CtnMenus, ControlsReachThePartsByName)
     EXPECT_TRUE(Menus->RunAction("TestVote_OnQuit"));
     EXPECT_EQ(Menus->MenuResult, 9u);
     EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
+}
+
+TEST_F(CtnMenus, CardsAreClickedAsAWhole)
+{
+    CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
+    const auto card = Add<CGameControlCardGeneric>(*frame, "CardVote");
+    const auto button = Add<CControlButton>(*card, "ButtonSelection");
+    const auto click = [&](const char* action, SControlAvailability state = {}) {
+        Menus->Part<CTestVote>().Votes.clear();
+        BindMenuControls(*Menus, frame, { { "CardVote", action, state } });
+        card->UpdateFromBoundValue();
+        button->OnAction();
+        return Menus->Part<CTestVote>().Votes.size();
+    };
+    card->SetUseOwnData(true); // as those of menus do
+    EXPECT_EQ(click("TestVote_OnYes"), 1u);
+    EXPECT_EQ(click("TestVote_OnYes", { .IsDisabled = true }), 0u);
+    EXPECT_EQ(click("TestVote_OnYes"), 1u) << "enabled again";
+    EXPECT_EQ(click("TestVote_NotBuiltYet"), 0u);
 }
 
 TEST_F(CtnMenus, PagesHaveATitle)

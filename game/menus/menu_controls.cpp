@@ -1,6 +1,7 @@
 #include "game/menus/menu_controls.h"
 
 #include "core/members/member_path.h"
+#include "game/cards/card.h"
 #include "game/menus/ctn_menus.h"
 
 void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializer_list<SMenuControl> controls)
@@ -10,8 +11,12 @@ void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializ
         if (!control) continue;
         SMwMemberPath path;
         const bool isThere = path.SetFromText(menus, each.Member) == 0;
+        CMwNod* const owner = isThere ? &menus : nullptr;
         const bool isAction = isThere && path.GetTarget().Type == EMwParam::Action;
-        BindControlMember(isAction ? control->GetCommandTarget() : control, isThere ? &menus : nullptr, each.Member);
+        if (control->IsKindOf(ClassIdOf<CGameControlCard>) && (isAction || !isThere))
+            static_cast<CGameControlCard*>(control)->SetSelectionMember(owner, each.Member);
+        else
+            BindControlMember(control, owner, each.Member);
         SetControlVisible(control, !each.State.IsHidden);
         SetControlReadOnly(control, !isThere || each.State.IsHidden || each.State.IsDisabled);
     }

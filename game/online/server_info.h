@@ -57,6 +57,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool CallVoteEnabled = true;
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
+    CFastString Refusal;        // why nobody can join, as far as this program knows
     bool IsModeChanged = false; // a password, or whether it is a server
     bool IsDirty = true;
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent

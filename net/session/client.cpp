@@ -123,7 +123,9 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
+    m_IsTicking = true; // who is sent away hears why first
     Receive();
+    m_IsTicking = false;
     while (!m_Queue.empty()) {
         const auto [form, connection, size] = std::move(m_Queue.front());
         m_Queue.pop_front();

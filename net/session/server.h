@@ -66,6 +66,7 @@ protected:
     virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // among the high-frequency calls
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
+    static u32 NewConnectionId(); // that nobody guesses
     void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);
     void SendChallenge(std::shared_ptr<CNetConnectChallengeData> challenge, SNetServerConnection& client);
 
@@ -114,6 +115,5 @@ private:
         u32 Size;
     };
     std::deque<SQueued> m_Queue; // for the frame to handle
-    u32 m_RequestCount = 0;
-    u32 m_GameTimeChange = 0; // in real time
+    u32 m_GameTimeChange = 0;    // in real time
 };

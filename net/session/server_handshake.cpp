@@ -87,6 +87,14 @@ void CNetServer::Establish(SNetServerConnection& client)
     OnConnected(client);
 }
 
+u32 CNetServer::NewConnectionId()
+{
+    static u32 s_Count = 0;
+    u16 random = 0;
+    RandomBytes({ reinterpret_cast<u8*>(&random), sizeof random });
+    return u32(random | 0x8000) << 16 | (++s_Count & 0xFFFF);
+}
+
 void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client)
 {
     CNetConnection& connection = *client.Connection;
@@ -101,9 +109,7 @@ void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnect
         answer->Kind = request.Kind;
         answer->Accepted = CheckIdentityRequest(connection, &answer->Message);
     } else if (request.Kind == CNetRequestData::kEmpty) {
-        u16 random = 0;
-        RandomBytes({ reinterpret_cast<u8*>(&random), sizeof random });
-        connection.ConnectionId = u32(random | 0x8000) << 16 | (++m_RequestCount & 0xFFFF);
+        connection.ConnectionId = NewConnectionId();
         answer->Kind = request.Kind;
         answer->Accepted = CheckRequest(connection, request, &answer->Message);
         answer->Token = connection.ConnectionId;

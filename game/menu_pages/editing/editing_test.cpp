@@ -2,6 +2,8 @@
 #include "audio/sound.h"
 #include "control/button.h"
 #include "control/label.h"
+#include "control/lists/grid.h"
+#include "control/lists/list.h"
 #include "game/clips/clip.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block.h"
@@ -20,6 +22,8 @@
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
+
+#include <set>
 
 namespace {
 
@@ -204,9 +208,39 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
             EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
         } else
             EXPECT_EQ(shown, labels);
+        std::vector<CControlBase*> grids; // in which no two controls share a square
+        container.CollectDescendantsOfClass(ClassIdOf<CControlGrid>, grids);
+        for (CControlBase* each : grids) {
+            const auto squares = Member<CFastArray<GmVec2>>(*each, "ChildsSquares");
+            std::set<std::pair<float, float>> taken;
+            for (const GmVec2& square : squares) EXPECT_TRUE(taken.insert({ square.x, square.y }).second);
+        }
         port.DestroySound(inGame);
         file.UnlinkNod();
     }
+}
+
+TEST_F(EditingDialogs, AnotherSoundIsChosenFromTheList)
+{
+    Menus->Dialogs = NewMenu("FrameDialogGrid: Label LabelTitle, Frame GridContainer");
+    const CMwNodRef<CPlugSound> sounds[] = { new CPlugSound, new CPlugSound };
+    const char16_t* const files[] = { u"Horn.Sound.Kvz", u"Wind.Sound.Kvz" };
+    for (int i = 0; i < 2; ++i) {
+        CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(files[i])->AttachNod(*sounds[i]);
+        Game->AudioPort->CreateSound(sounds[i].Get(), EAudioBalanceGroup::Menus);
+    }
+    Menus->Part<CSoundEditor>().EditSoundInit();
+    Frame();
+    const auto getTitle = [&] {
+        return static_cast<const CControlLabel*>(Find(Menus->Dialogs, "LabelTitle"))->GetText();
+    };
+    EXPECT_EQ(getTitle(), files[0]);
+    auto* const list = FindNamed<CControlList>(Menus->Dialogs->GetCurrentFrame(), "ListSounds");
+    CControlBase* const line = list->FindControlById(CMwId::FromNumber(100));
+    ASSERT_TRUE(line);
+    FocusControl(*line);
+    line->OnAction();
+    EXPECT_EQ(getTitle(), files[1]);
 }
 
 TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)

@@ -50,56 +50,70 @@ static CMwNodRef<CControlStyle> MakeSilentStyle()
 
 // Controls.
 
-static CMwNodRef<CControlGrid> AddGrid(CControlGrid& grid, float column, float row)
+static CMwNodRef<CControlGrid> AddGrid(CControlGrid& grid, u32 column, u32 row)
 {
     const CMwNodRef<CControlBase> added = grid.CreateChild({ .Type = "Grid" });
-    grid.AddControl(*added, { column, row, 0 });
+    grid.AddControl(*added, { float(column), float(row), 0 });
     return static_cast<CControlGrid*>(added.Get());
 }
 
-static void AddLabel(CControlGrid& grid, std::string_view id, const CFastStringInt& text, float column, float row)
-{
-    const CMwNodRef<CControlStyle> style = MakeSilentStyle();
-    grid.AddControl(*grid.CreateChild({ .Id = id, .Type = "Label", .Text = text, .Style = style.Get() }),
-                    { column, row, 0 });
-}
+namespace {
 
-// Nothing for a member that the object does not have, such as the third key of a curve with two.
-static void AddValue(CControlGrid& grid, CMwNod& object, const CFastString& member, float column, float row)
-{
-    SMwMemberPath path;
-    if (path.SetFromText(object, member) != 0) return;
-    SMwParamValue value;
-    if (path.GetTarget().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
-    const CMwNodRef<CControlStyle> style = MakeSilentStyle();
-    const CMwNodRef<CControlBase> control =
-        grid.CreateChild({ .Id = member, .Owner = &object, .MemberPath = member, .Style = style.Get() });
-    if (control) grid.AddControl(*control, { column, row, 0 });
-}
-
-static void AddRows(CControlGrid& grid, CMwNod& object, CNames names)
-{
-    float row = 0;
-    for (const CMwNodRef<CControlBase>& child : grid.GetChilds()) // below those that there are
-        row += child->Id == CMwId("Name") ? 1.f : 0.f;
-    for (const char* name : names) {
-        AddLabel(grid, "Name", WidenLatin1(name), 0, row);
-        AddValue(grid, object, name, 1, row++);
+// Makes controls that are all of one style.
+struct SValueControls {
+    void AddLabel(CControlGrid& grid, std::string_view id, const CFastStringInt& text, u32 column, u32 row) const
+    {
+        Add(grid, grid.CreateChild({ .Id = id, .Type = "Label", .Text = text, .Style = Style.Get() }), column, row);
     }
-}
 
-static void AddCurve(CControlGrid& grid, CPlugSoundEngine& engine, const CFastString& name)
-{
-    AddLabel(grid, "Title", WidenLatin1(name), 0, 0);
-    for (u32 key = 0; key < 3; ++key) {
-        AddValue(grid, engine, name + Format(".Xs[%u]", key), float(key), 1);
-        AddValue(grid, engine, name + Format(".Reals[%u]", key), float(key), 2);
+    // Nothing for a member that the object does not have, such as the third key of a curve with two.
+    void AddValue(CControlGrid& grid, CMwNod& object, const CFastString& member, u32 column, u32 row) const
+    {
+        SMwMemberPath path;
+        if (path.SetFromText(object, member) != 0) return;
+        SMwParamValue value;
+        if (path.GetTarget().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
+        Add(grid, grid.CreateChild({ .Id = member, .Owner = &object, .MemberPath = member, .Style = Style.Get() }),
+            column, row);
     }
-}
+
+    u32 AddRows(CControlGrid& grid, CMwNod& object, CNames names, u32 row = 0) const // the next one
+    {
+        for (const char* name : names) {
+            AddLabel(grid, name, WidenLatin1(name), 0, row);
+            AddValue(grid, object, name, 1, row++);
+        }
+        return row;
+    }
+
+    void AddCurve(CControlGrid& grid, CPlugSoundEngine& engine, const CFastString& name) const
+    {
+        AddLabel(grid, name, WidenLatin1(name), 0, 0);
+        for (u32 key = 0; key < 3; ++key) {
+            AddValue(grid, engine, name + Format(".Xs[%u]", key), key, 1);
+            AddValue(grid, engine, name + Format(".Reals[%u]", key), key, 2);
+        }
+    }
+
+    static void Add(CControlGrid& grid, const CMwNodRef<CControlBase>& control, u32 column, u32 row)
+    {
+        if (control) grid.AddControl(*control, { float(column), float(row), 0 });
+    }
+
+    const CMwNodRef<CControlStyle> Style = MakeSilentStyle();
+};
+
+} // namespace
 
 static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? nod->Fid->FileName : CFastStringInt(); }
 
 // The dialog.
+
+CSoundEditor::~CSoundEditor()
+{
+    StopPreview();
+    if (m_Grid) m_Grid->RemoveAllControls(); // they call this
+}
 
 void CSoundEditor::EditSoundInit()
 {
@@ -144,7 +158,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
     list.SetColumnStyle(1, style.Get());
     left->AddControl(list);
     BindControlMember(&list, &Menus, "SoundsToEdit");
-    SetControlFastCallCommand(&list, kCommandAction, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
+    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this)); // of its lines
 
     const CMwNodRef<CControlGrid> buttons = AddGrid(*left, 0, 1);
     const struct {
@@ -184,35 +198,36 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
         if (const u32 old = m_Grid->FindChildAt(column, 0); old != kNoPlace)
             m_Grid->RemoveControl(*m_Grid->GetChilds()[old]);
 
+    const SValueControls controls;
     const CMwNodRef<CControlGrid> values = AddGrid(*m_Grid, 1, 0);
     const CFastStringInt file = GetFileName(sound->PlugFile.Get());
-    if (!file.empty()) AddLabel(*values, "title", file, 0, 0);
+    if (!file.empty()) controls.AddLabel(*values, "title", file, 0, 0);
     const CMwNodRef<CControlGrid> base = AddGrid(*values, 0, 1);
-    AddRows(*base, *sound, kSound);
-    if (sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) AddRows(*base, *sound, kRandom);
-    if (sound->IsKindOf(ClassIdOf<CPlugSoundSurface>)) AddRows(*base, *sound, kImpacts);
+    const u32 row = controls.AddRows(*base, *sound, kSound);
+    if (sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) controls.AddRows(*base, *sound, kRandom, row);
+    if (sound->IsKindOf(ClassIdOf<CPlugSoundSurface>)) controls.AddRows(*base, *sound, kImpacts, row);
 
     CPlugSoundEngine* const engine =
         sound->IsKindOf(ClassIdOf<CPlugSoundEngine>) ? static_cast<CPlugSoundEngine*>(sound) : nullptr;
     for (u32 i = 0; engine && i < engine->Components.size(); ++i) {
         CPlugSoundEngineComponent* const component = engine->Components[i].Get();
         if (!component) continue;
-        const float column = float(i % 3), row = float(3 * (i / 3 + 1));
+        const u32 column = i % 3, titleRow = 3 * (i / 3 + 1);
         const CFastStringInt componentFile = GetFileName(component->PlugFile.Get());
-        if (!componentFile.empty()) AddLabel(*values, "title", componentFile, column, row);
-        AddRows(*AddGrid(*values, column, row + 1), *component, kComponent);
+        if (!componentFile.empty()) controls.AddLabel(*values, "title", componentFile, column, titleRow);
+        controls.AddRows(*AddGrid(*values, column, titleRow + 1), *component, kComponent);
     }
     if (engine && engine->Components.size() >= 2) {
         const CMwNodRef<CControlGrid> curves = AddGrid(*m_Grid, 2, 0);
-        float row = 0;
-        for (const char* curve : kCurves) AddCurve(*AddGrid(*curves, 0, row++), *engine, curve);
+        u32 curveRow = 0;
+        for (const char* curve : kCurves) controls.AddCurve(*AddGrid(*curves, 0, curveRow++), *engine, curve);
     }
 
     m_Preview = m_Port->CreateSound(sound, EAudioBalanceGroup::Menus);
     if (m_Preview) {
         const CMwNodRef<CControlGrid> preview = AddGrid(*values, 1, 1);
-        AddRows(*preview, *m_Preview, kPreview);
-        if (engine) AddRows(*preview, *m_Preview, kEnginePreview);
+        const u32 previewRow = controls.AddRows(*preview, *m_Preview, kPreview);
+        if (engine) controls.AddRows(*preview, *m_Preview, kEnginePreview, previewRow);
     }
     m_Grid->Draw();
 }

@@ -15,7 +15,7 @@ class CPlugSound;
 class CSoundEditor : public CGameMenusPart {
     MW_PART(CSoundEditor, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
-    ~CSoundEditor() override { StopPreview(); }
+    ~CSoundEditor() override;
 
     void EditSoundInit();
     void EditSoundClose(); // and saves

@@ -217,6 +217,14 @@ TEST_F(InGameMenus, TheCrosshairChangesAtOnce)
     EXPECT_TRUE(game.Allies.IsCustom);
     Press(Menus->Dialogs, "ButtonCrosshairNameUseDefault");
     EXPECT_EQ(game.Crosshair.Name, u"");
+
+    const CMwNodRef<CControlColorChooser> chooser = CreateControl<CControlColorChooser>();
+    chooser->Id = CMwId("ColorChooser");
+    Menus->FindDialog("FrameDialogInterfaceSettings")->AddControl(*chooser);
+    Menus->Part<CInterfaceSettingsDialog>().DialogInterfaceSettings({});
+    chooser->SetColor({ 0, 1, 0 });
+    chooser->Report(false);
+    EXPECT_FLOAT_EQ(game.Crosshair.Color.Hue, 1 / 3.0f);
 }
 
 TEST_F(InGameMenus, StereoscopyKeepsWhatIsTyped)

@@ -1,0 +1,186 @@
+#include "game/online/master_server.h"
+#include "game/session/server_lists.h"
+#include "game/session/tuning.h"
+#include "system/packs/pack_desc.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SAdmissionCase {
+    EGameRole Role;
+    bool HasPlayerPassword, HasSpectatorPassword, HasRefereePassword;
+    const char* Typed;
+    bool IsGuest, IsLoginBanned, IsAddressBanned, IsBlackListed, ArePlayersFull, AreSpectatorsFull;
+};
+
+// The rules one after the other.
+CFastString Decide(const SAdmissionCase& c)
+{
+    const std::string_view typed = c.Typed;
+    if (!c.IsGuest && c.Role == EGameRole::Player && c.ArePlayersFull) return "There are too many players.";
+    if (!c.IsGuest && c.Role != EGameRole::Player && c.AreSpectatorsFull) return "There are too many spectators.";
+    if (c.Role == EGameRole::Player && c.HasPlayerPassword && typed != "player" && !c.IsGuest)
+        return "Incorrect password.";
+    if (c.Role == EGameRole::Spectator && c.HasSpectatorPassword && typed != "spectator" &&
+        (!c.HasPlayerPassword || typed != "player") && !c.IsGuest)
+        return "Incorrect password.";
+    if (c.Role == EGameRole::Referee) {
+        if (!c.HasRefereePassword) return "Referees are not accepted on this server.";
+        if (typed != "referee" && !c.IsGuest) return "Incorrect password.";
+    }
+    if (c.IsAddressBanned) return "Your IP was banned from this server.";
+    if (c.IsLoginBanned && !c.IsGuest) return "You were banned from this server.";
+    if (c.IsBlackListed && !c.IsGuest) return "You were blacklisted from this server.";
+    return "";
+}
+
+// As RSA signatures are: the name of the digest's kind, then the digest.
+CFastString SignSha1(const CRsaKey& key, const CFastString& data)
+{
+    const std::vector<u8> kind = Hex("30 21 30 09 06 05 2B 0E 03 02 1A 05 00 04 14");
+    const SSha1 digest = ComputeSha1(data);
+    CFastString signature;
+    key.EncryptString(CFastString(kind.begin(), kind.end()) + CFastString(digest.begin(), digest.end()),
+                      CRsaKey::Private, &signature);
+    return signature;
+}
+
+} // namespace
+
+TEST(GameAdmission, FollowsAllRules)
+{
+    CNetMachine<> host("host");
+    host.Host();
+    auto& server = static_cast<CGameCtnNetServerInfo&>(*host->ServerInfo);
+    server.Places.MaxPlayers = server.Places.MaxSpectators = 1;
+    const CMwNodRef<CNetClientInfo> client(new CNetClientInfo);
+    client->HostName = "PC";
+    client->Remote = { 0x0A000001, 5000 };
+    SGameRequestData request;
+    request.Login = "Ada";
+    for (const char* typed : { "", "player", "spectator", "referee" }) {
+        request.PasswordProof = MakeCheckValue(typed);
+        for (u32 bits = 0; bits < 3 << 9; ++bits) {
+            const auto bit = [bits](u32 place) { return bool(bits >> place & 1); };
+            const SAdmissionCase c = { EGameRole(1 + (bits >> 9)),
+                                       bit(0),
+                                       bit(1),
+                                       bit(2),
+                                       typed,
+                                       bit(3),
+                                       bit(4),
+                                       bit(5),
+                                       bit(6),
+                                       bit(7),
+                                       bit(8) };
+            request.Role = c.Role;
+            host.Do([&] {
+                server.SetPlayerPassword(c.HasPlayerPassword ? "player" : "");
+                server.SetSpectatorPassword(c.HasSpectatorPassword ? "spectator" : "");
+                server.SetRefereePassword(c.HasRefereePassword ? "referee" : "");
+                server.Places.Players = c.ArePlayersFull;
+                server.Places.Spectators = c.AreSpectatorsFull;
+                SGameServerLists& lists = *host->Lists;
+                lists.Guests.Clear();
+                lists.Black.Clear();
+                lists.Banned.clear();
+                if (c.IsGuest) lists.Guests.Add("ada");
+                if (c.IsBlackListed) lists.Black.Add("ADA");
+                if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
+                if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
+                ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
+            });
+        }
+    }
+}
+
+// A master server has signed who the player is; he signs what the server gives him.
+TEST(GameAdmission, LoginsAreProvenOnTheInternet)
+{
+    constexpr u32 kNeverExpires = CNetMasterServer::kNeverExpires;
+    CRsaKey masterKey;
+    ASSERT_TRUE(masterKey.Generate(1024));
+    const CFastString publicHalf = masterKey.Export(CRsaKey::PublicKey);
+    CNetMachine<> host("host", true), client("ada", true);
+    const CMwNodRef<CGameMasterServer> ofHost = host->MasterServer, ofClient = client->MasterServer;
+    CRsaKey known;
+    ASSERT_TRUE(known.Import(publicHalf, CRsaKey::PublicKey));
+    ofHost->AddKey(std::move(known), kNeverExpires, 1);
+    ofHost->IsConnected = ofHost->IsPlayingOnline = true;
+    host.Host();
+    ASSERT_TRUE(ofClient->AccountKey.Generate(1024));
+    const auto certify = [&](const char* login) {
+        ofClient->AccountKey.EncryptString(login, CRsaKey::Private, &ofClient->LoginSignature);
+        ofClient->CertificateSignature = SignSha1(masterKey, ofClient->LoginSignature);
+    };
+    const auto run = [&](int frames) {
+        while (frames--) {
+            host.Frame();
+            client.Frame();
+        }
+        return client.Do([&] { return IsInGame(*client) ? CFastString("in") : ToUtf8(client->ErrorText); });
+    };
+    const auto join = [&] {
+        client.Do([&] { LeaveServer(*client); });
+        client.Join(host);
+        return run(10);
+    };
+    // Until the server has sent its challenge.
+    const auto beginJoining = [&]() -> SNetServerConnection& {
+        client.Do([&] { LeaveServer(*client); });
+        run(10);
+        client.Join(host);
+        for (int i = 0; i < 100; ++i) {
+            client.Frame();
+            host.Frame();
+            const auto& all = host->Server->GetClients();
+            if (!all.empty() && !InfoOf(*all.back()).Challenge.empty()) return *all.back();
+        }
+        throw std::runtime_error("no challenge");
+    };
+    const CFastString refused = "Could not connect: \nCorrupted login.";
+    certify("ada");
+    EXPECT_EQ(join(), "in");
+    certify("bob");
+    EXPECT_EQ(join(), refused);
+    certify("ada");
+    ofClient->CertificateSignature[5] ^= 1;
+    EXPECT_EQ(join(), refused);
+    certify("ada");
+    ofClient->CertificateKeyId = 2;
+    EXPECT_EQ(join(), refused);
+    ofClient->CertificateKeyId = 1;
+
+    InfoOf(beginJoining()).Challenge[0] ^= 1; // he answers an older one
+    EXPECT_EQ(run(10), refused);
+
+    SNetServerConnection& server = beginJoining();
+    host.Do([&] {
+        const auto second = std::make_shared<SGameChallengeData>();
+        second->Challenge.resize(SGameChallengeData::kSize, 1);
+        CNetFormConnectionAdmin form(ENetAdmin::Challenge);
+        form.Challenge = second;
+        host->Server->SendForm(server, form);
+    });
+    host.Frame();
+    client.Frame();
+    EXPECT_EQ(client->Client->GetMainConnection()->Traffic.FormsOut.Total, 2u) << "the request and one signature";
+    EXPECT_EQ(run(10), "in");
+}
+
+TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
+{
+    const CInstallation program;
+    const CNetMachine<> host("host");
+    for (const u32 size : { GameNetTuning.MaxMapSize, GameNetTuning.MaxMapSize + 1 }) {
+        const std::string name = std::to_string(size);
+        program.Disk.Write("user/" + name, std::string(size, 'x'));
+        CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
+        const CMwNodRef<CSystemPackDesc> map(new CSystemPackDesc({}, u"", file, nullptr));
+        EXPECT_EQ(host->CheckMap(*map), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
+    }
+}

@@ -1,0 +1,240 @@
+#include "game/session/browser.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
+#include "game/online/master_server.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/game_client.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
+#include "game/session/tuning.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+static u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
+{
+    for (const auto& server : m_Session.OnlinePlayers) CancelQuery(*server);
+    m_Session.OnlineServers.clear();
+    m_Session.OnlinePlayers.clear();
+    ForgetServerToJoin();
+    m_SearchStart = Now();
+    const u32 first = m_Session.Config.UdpPort;
+    const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
+    for (u32 port = first; port <= last && m_Session.Client; ++port) {
+        destination.Port = u16(port);
+        m_Session.Client->QuerySessions(destination);
+        const u32 sent = Now();
+        while (Now() - sent < GameNetTuning.SearchInterval) co_await NextFrame();
+    }
+}
+
+u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
+{
+    auto& servers = m_Session.OnlineServers;
+    const auto known = std::ranges::find_if(servers, [&](const auto& each) {
+        return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
+    });
+    if (known != servers.end()) return u32(known - servers.begin());
+    const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
+    server->SetAddress({ address.Ip, address.Port ? address.Port : m_Session.Config.TcpPort });
+    server->UpdateServerInfo();
+    m_Session.OnlinePlayers.push_back(server);
+    servers.push_back(server.Get());
+    return u32(servers.size() - 1);
+}
+
+void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
+{
+    constexpr u32 kSearchTime = 3000;
+    auto& servers = m_Session.OnlinePlayers;
+    const SSockAddr& address = answer.RemoteTcp;
+    const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
+    if (Now() - m_SearchStart > kSearchTime || isKnown) return;
+    // The same one on another way: two servers of one computer have different ports.
+    const auto former = std::ranges::find_if(servers, [&](const auto& each) {
+        return each->Address.Port == address.Port && EqualsNoCase(each->NetHostName, answer.HostName);
+    });
+    if (former != servers.end()) Forget(CMwNodRef<CGameNetServerInfo>(*former).operator*());
+    const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
+    server->CopyFromServerInfo(answer);
+    servers.push_back(server);
+    m_Session.OnServerInfoUpdated(*server, true);
+    Query(*server);
+}
+
+void CGameServerBrowser::Forget(CGameNetServerInfo& server)
+{
+    const CMwNodRef<CGameNetServerInfo> held(&server);
+    CancelQuery(server);
+    if (m_ServerToJoin.Get() == &server) ForgetServerToJoin();
+    std::erase_if(m_Session.OnlineServers, [&](const auto& each) { return each.Get() == &server; });
+    std::erase(m_Session.OnlinePlayers, held);
+}
+
+// Queries
+
+void CGameServerBrowser::Query(CGameNetServerInfo& server)
+{
+    CancelQuery(server);
+    const CMwNodRef<CNetConnection> connection(&m_Session.Client->Connect(*server.ServerInfo, nullptr, false, false));
+    if (!connection->IsUsable()) return SetUnanswered(server, {});
+    m_Queries.push_back({ &server, connection });
+}
+
+void CGameServerBrowser::CancelQuery(const CGameNetServerInfo& server)
+{
+    const auto query = std::ranges::find(m_Queries, &server, [](const SQuery& each) { return each.Server.Get(); });
+    if (query == m_Queries.end()) return;
+    const CMwNodRef<CNetConnection> connection = query->Connection;
+    m_Queries.erase(query); // its end is no news
+    if (m_Session.Client) m_Session.Client->Disconnect(connection.Get());
+}
+
+void CGameServerBrowser::CancelServerQueries()
+{
+    ForgetServerToJoin();
+    while (!m_Queries.empty()) CancelQuery(*CMwNodRef<CGameNetServerInfo>(m_Queries.back().Server));
+}
+
+bool CGameServerBrowser::IsQuery(const CNetConnection& connection) const
+{
+    return std::ranges::any_of(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+}
+
+void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
+{
+    CNetFormConnectionAdmin question(ENetAdmin::Value);
+    question.Value = m_Session.Client->GetNow(); // it comes back
+    m_Session.Client->Send(question, &connection);
+}
+
+bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record)
+{
+    constexpr u32 kNoAnswer = 0xFFFFFFFF;
+    const auto query =
+        std::ranges::find_if(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+    if (query == m_Queries.end()) return false;
+    const CMwNodRef<CGameNetServerInfo> server = query->Server;
+    CancelQuery(*server);
+    if (time == kNoAnswer) return SetUnanswered(*server, {}), true;
+    const SSockAddr address = server->Address; // where it was reached
+    CClassicBufferMemory buffer(std::move(record));
+    buffer.IsFromPeer = true;
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    try {
+        server->Archive(archive);
+    } catch (const CClassicBufferException&) {
+        server->SetAddress(address);
+        return SetUnanswered(*server, {}), true;
+    }
+    server->SetAddress(address);
+    server->UpdateServerInfo();
+    server->RoundTrip = m_Session.Client->GetNow() - time;
+    const CFastString& version = server->ServerInfo->GameVersion;
+    const bool isOurs = version.empty() || version == m_Session.GameVersion;
+    server->Refusal = isOurs ? "" : "Your exe version does not match the server version.";
+    UpdateList(*server, false);
+    return true;
+}
+
+bool CGameServerBrowser::OnQueryFailed(CNetConnection& connection, const CFastString& reason)
+{
+    const auto query =
+        std::ranges::find_if(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+    if (query == m_Queries.end()) return false;
+    const CMwNodRef<CGameNetServerInfo> server = query->Server;
+    m_Queries.erase(query);
+    SetUnanswered(*server, reason);
+    return true;
+}
+
+void CGameServerBrowser::SetUnanswered(CGameNetServerInfo& server, const CFastString& reason)
+{
+    server.QuickInfoReceived = true;
+    server.RoundTrip = CGameNetServerInfo::kNoRoundTrip;
+    server.Refusal = reason;
+    UpdateList(server, false);
+}
+
+void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
+{
+    auto& shown = m_Session.OnlineServers;
+    std::erase_if(shown, [](const auto& each) { return !each; });
+    const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
+    const bool isReady = m_Session.IsServerInfoReady(server);
+    if (isReady && place == shown.end()) shown.push_back(&server);
+    if (!isReady && place != shown.end()) shown.erase(place);
+    m_Session.OnServerInfoUpdated(server, isNew);
+}
+
+// Joining
+
+void CGameServerBrowser::QueryServer(CGameNetServerInfo& server)
+{
+    m_Session.ServerInfo->State = m_Session.ServerInfo->ChallengeSequenceNumber = 0;
+    m_Session.MayPlay = false;
+    if (!m_Session.Client) return;
+    m_ServerToJoin = &server;
+    Query(server);
+}
+
+void CGameServerBrowser::ForgetServerToJoin()
+{
+    if (m_ServerToJoin) CancelQuery(*m_ServerToJoin);
+    m_ServerToJoin = {};
+}
+
+// Nobody else has the same one, and it tells nothing about the player.
+static SSha256 MakePlayerUid(u32 joinCount, const CGameMasterServer* masterServer)
+{
+    CFastString text = Format("%.8x", joinCount) + (masterServer ? masterServer->Session : CFastString());
+    std::ranges::transform(text, text.begin(), [](char c) { return 'A' <= c && c <= 'Z' ? char(c + 32) : c; });
+    if (CNetMasterServer::s_UsesSha256) return ComputeSha256(text);
+    SSha256 uid = {};
+    std::ranges::copy(ComputeMd5(text), uid.begin());
+    return uid;
+}
+
+static std::vector<u8> ToBytes(const CFastString& text) { return { text.begin(), text.end() }; }
+
+bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, const CFastString& password)
+{
+    if (server.TitleIdName != GetCurrentTitleId()) {
+        m_Session.IsJoinRefused = true;
+        m_Session.ErrorText = u"Wrong title.";
+        return false;
+    }
+    CGameNetServerInfo& joined = *m_Session.ServerInfo;
+    joined.AdvertisingSuffix = server.AdvertisingSuffix;
+    joined.State = joined.ChallengeSequenceNumber = 0;
+    m_Session.MayPlay = false;
+    if (!m_Session.Client) return true;
+
+    CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
+    const CGameMasterServer* const masterServer = m_Session.MasterServer.Get();
+    const auto request = std::make_shared<SGameRequestData>();
+    request->Login = local.GetLogin();
+    request->PasswordProof = MakeCheckValue(password);
+    request->Role = role;
+    request->NetVersion = m_Session.GameVersion;
+    request->ExeBuild = Format("v%s (%s)", CSystemEngine::kBuildDate, CSystemEngine::s_Version.c_str());
+    if (masterServer) {
+        CFastString key;
+        Base64Decode(masterServer->AccountKey.Export(CRsaKey::PublicKey), &key);
+        request->PublicKey = ToBytes(key);
+        request->LoginCertificate = ToBytes(masterServer->LoginSignature);
+        request->CertificateSignature = ToBytes(masterServer->CertificateSignature);
+        request->KeyId = masterServer->CertificateKeyId;
+    }
+    request->PlayerUid = MakePlayerUid(++m_JoinCount, masterServer);
+    local.NetFlag3 = role == EGameRole::Player;
+    local.WishSpectator = role != EGameRole::Player;
+    local.NetFlag6 = role == EGameRole::Referee;
+    m_Session.Client->Connect(*server.ServerInfo, request, m_Session.Config.UseUdp, true);
+    return true;
+}

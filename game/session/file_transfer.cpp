@@ -1,0 +1,56 @@
+#include "game/session/file_transfer.h"
+
+#include "game/online/master_server.h"
+#include "game/players/net_player_info.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameNetFileTransfer) = {
+    .ClassId = 0x03068000,
+};
+
+CGameNetFileTransfer::CGameNetFileTransfer(CGameNetwork& session)
+    : CNetFileTransfer(session.MasterServer.Get()), m_Session(session)
+{
+}
+
+bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection) const
+{
+    const auto isIt = [&](const SNetServerConnectionRef& player) { return player->Connection.Get() == &connection; };
+    return (m_Session.Client && m_Session.Client->GetMainConnection() == &connection) ||
+           (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
+}
+
+static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
+
+void CGameNetFileTransfer::UpdateBudget()
+{
+    const CGameNetServer& server = *m_Session.Server;
+    const CGameNetClient& client = *m_Session.Client;
+    const u32 downloadRate = m_Session.LocalPlayer->DownloadRate, uploadRate = m_Session.LocalPlayer->UploadRate;
+    u32 download = Less(downloadRate, NetTransferParams.DownloadRateReserve) / 2;
+    u32 upload = Less(uploadRate, NetTransferParams.UploadRateReserve) / 2;
+    if (IsPlaying(m_Session)) {
+        constexpr u32 kMargin = 1000;
+        const u32 fromWeb = m_Session.MasterServer ? m_Session.MasterServer->GetReceivingRate() : 0;
+        const u32 received = server.GetReceivingRate() + client.GetReceivingRate() + fromWeb;
+        const u32 sent = server.GetSendingRate() + client.GetSendingRate();
+        download = Less(downloadRate, Less(received, GetReceivingSize()));
+        upload = Less(uploadRate, Less(sent, GetSendingSize()) + kMargin);
+    }
+    IsEmissionSaturated = server.GetWaiting().Bytes + client.GetWaiting().Bytes != 0;
+    if (m_Session.IsInNetworkGame && !m_Session.IsHosting) { // players come first
+        const s32 ping = client.TimeSync.GamePing;
+        const u32 pause = ping >= 200 ? 60'000 : ping >= 80 ? 15'000 : 0;
+        if (pause != 0) m_PausedUntil = GetNow() + pause;
+        if (GetNow() < m_PausedUntil) upload = 0;
+    }
+    SetReceiveBandwidthLimit(download);
+    SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);
+    Update();
+    StoreTerminatedDownloads();
+}

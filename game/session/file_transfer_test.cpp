@@ -1,0 +1,103 @@
+#include "core/log.h"
+#include "game/session/file_transfer.h"
+#include "game/session/messages/tunnel_form.h"
+#include "game/session/sending.h"
+#include "tests/installation.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A player with files, at an address of his own: transfers leave out 127.0.0.1.
+struct SPlayerWithFiles {
+    SPlayerWithFiles(const char* login, u8 number) : Machine(login)
+    {
+        constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Skins\\", SSystemStdFolders::kOfUser },
+                                                        { u"Cache\\", SSystemStdFolders::kOfUser } };
+        Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
+        Packs->SetStdFolders(Folders);
+        CSystemFids* const cache = Folders.GetFolder(SSystemStdFolders::kOfUser, 1);
+        Packs->SetCacheFolder(cache, 1 << 30);
+        Machine->Config.BindAddress = SockAddrFromOctets(127, 0, 0, number);
+        Machine->PackManager = Packs.Get();
+        Machine.Do([&] { Machine->FileTransfer->AttachPackManager(*Packs, cache, 10240); });
+    }
+    ~SPlayerWithFiles() { Machine->PackManager = {}; } // the engine that would save its index may be the other's
+
+    CInstallation Files;
+    SSystemStdFolders Folders;
+    const CMwNodRef<CSystemPackManager> Packs = new CSystemPackManager;
+    CNetMachine<> Machine;
+};
+
+class GameTransfers : public testing::Test {
+protected:
+    GameTransfers()
+    {
+        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+        NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+        Host.Machine.Host();
+        Guest.Machine.Join(Host.Machine);
+        Run(100);
+    }
+    ~GameTransfers() override
+    {
+        NetTransferParams = {};
+        NetSettings = {};
+    }
+
+    void Run(int frames)
+    {
+        while (frames--)
+            for (SPlayerWithFiles* player : { &Host, &Guest }) player->Machine.Frame(20);
+    }
+
+    SPlayerWithFiles Host{ "host", 2 }, Guest{ "ada", 3 };
+};
+
+} // namespace
+
+TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
+{
+    const std::string content(400'000, 'x');
+    Host.Files.Disk.Write("user/Skins/a.tga", content);
+    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
+    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+
+    // The game's own messages go first.
+    const auto sent = [&] {
+        const auto& uploads = Host.Machine->FileTransfer->Uploads;
+        return uploads.empty() ? 0 : uploads.front()->CurrentOffset;
+    };
+    for (int i = 0; i < 5000 && sent() == 0; ++i) Run(1);
+    ASSERT_GT(sent(), 0u);
+    NetSettings.SendRateLimitEnabled = true;
+    Host.Machine->Server->Pace.SendRateLimit = Host.Machine->Client->Pace.SendRateLimit = 1000;
+    Host.Machine.Do([&] {
+        CGameNetFormTunnel message;
+        message.Data.resize(100'000);
+        RandomBytes(message.Data);
+        SendGameForm(*Host.Machine, message, Guest.Machine->LocalPlayer->GetPlayerId());
+    });
+    Run(1);
+    const u32 before = sent();
+    Run(100);
+    EXPECT_EQ(sent(), before);
+    NetSettings.SendRateLimitEnabled = false;
+
+    for (int i = 0; i < 20000 && !wanted.GetFid(); ++i) Run(1);
+    ASSERT_TRUE(wanted.GetFid());
+    EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
+}
+
+// The smallest budget, not an endless one.
+TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
+{
+    NetTransferParams.CapBandwidthByRates = false;
+    Host.Machine->LocalPlayer->SetRates(6272, 3584);
+    Host.Machine.Do([&] { Host.Machine->FileTransfer->UpdateBudget(); });
+    EXPECT_LE(Host.Machine->FileTransfer->Receive.BandwidthLimit, 6272u);
+    EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
+}

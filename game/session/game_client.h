@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "net/session/client.h"
+
+class CGameNetwork;
+
+// Joins the game of a server, and asks others for their record. What servers send goes to the session.
+class CGameNetClient : public CNetClient {
+public:
+    explicit CGameNetClient(CGameNetwork& session);
+    ~CGameNetClient() override;
+
+    bool IsServerConnectionEstablished() const;
+
+protected:
+    CNetConnection* FindConnectionByAddress(const SSockAddr& address) const override;
+    void OnForm(CNetNod& form, CNetConnection& connection) override;
+    void OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer) override;
+    void OnChallenge(CNetConnection& connection, const CNetConnectChallengeData* challenge) override;
+    void OnConnected(CNetConnection& connection) override;
+    void OnConnectionFailed(CNetConnection& connection, const CFastString& message) override;
+    void OnDisconnected(CNetConnection& connection, const CFastString& message) override;
+    void OnSessionFound(CNetServerInfo& server, u32 ping) override;
+    void OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel) override;
+
+private:
+    CGameNetwork& m_Session;
+    CMwNodLink<CNetConnection> m_Signed; // a server gets one signature
+    CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
+};

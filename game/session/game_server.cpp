@@ -1,0 +1,250 @@
+#include "game/session/game_server.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
+#include "game/online/master_server.h"
+#include "game/online/server_info.h"
+#include "game/peer_versions.h"
+#include "game/session/file_transfer.h"
+#include "game/session/messages/time_sync_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/receiving.h"
+#include "game/session/role.h"
+#include "game/session/tuning.h"
+#include "net/master/account_rules.h"
+#include "net/transfer/form.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+CGameNetServer::CGameNetServer(CGameNetwork& session)
+    : CNetServer(session.GameName, session.GameVersion), m_Session(session)
+{
+    OnRemoteCall = [this](SNetServerConnection& client, const CFastString& request, CFastString* response) {
+        return RunRemoteCall(client, request, response);
+    };
+    m_Receive = &m_Core.GetBuffer(kMomentReceive).AddFastCall(MwBind<&CGameNetServer::ReceiveAndDispatch>(*this));
+    m_Send = &m_Core.GetBuffer(kMomentSend).AddFastCall(MwBind<&CGameNetServer::SendAndMaintain>(*this));
+}
+
+CGameNetServer::~CGameNetServer()
+{
+    m_Receive->Stop();
+    m_Send->Stop();
+}
+
+SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
+{
+    if (playerId == SNetPlayerIdPool::kNone) return nullptr;
+    const auto found = std::ranges::find(Players, playerId, [](const auto& each) { return InfoOf(*each).PlayerId; });
+    return found == Players.end() ? nullptr : *found;
+}
+
+void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
+{
+    std::vector<SNetServerConnectionRef> others(Players);
+    std::erase_if(others, [&](const SNetServerConnectionRef& player) { return player.get() == except; });
+    if (!others.empty()) SendForm(others, form);
+}
+
+void CGameNetServer::Dismiss(SNetServerConnection& client, const CFastString& reason)
+{
+    u32 budget = 4096;
+    SendStep(*client.Connection, &budget);
+    DisconnectClient(client, reason);
+}
+
+std::unique_ptr<SNetServerConnection::SData> CGameNetServer::CreateConnectionData(CNetConnection&)
+{
+    return std::make_unique<SGameConnectionInfo>();
+}
+
+// Why two programs do not play together.
+static CFastString GetVersionText(const CFastString& server, const CFastString& client)
+{
+    float wanted = 0, given = 0;
+    ParseReal(server, &wanted);
+    ParseReal(client, &given);
+    return given < wanted ? "Please upgrade: your exe version does not match the server version."
+                          : "This server has not been upgraded to the current version.";
+}
+
+bool CGameNetServer::CheckIdentityRequest(CNetConnection& connection, CFastString* answer)
+{
+    const CNetClientInfo& client = *connection.ClientInfo;
+    const bool isOfGame = client.GameID == Info->GameID;
+    if (isOfGame && client.GameVersion == Info->GameVersion) return true;
+    *answer = isOfGame ? GetVersionText(Info->GameVersion, client.GameVersion) : "This is a server for:" + Info->GameID;
+    return false;
+}
+
+bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
+{
+    if (request.Kind == 0) return true; // he looks for a server, or brings a notice: no player
+    if (!CheckIdentityRequest(connection, answer) || request.Kind != SGameRequestData::kKind) return false;
+    const auto& player = static_cast<const SGameRequestData&>(request);
+    if (player.NetVersion != m_Session.GameVersion)
+        *answer = GetVersionText(m_Session.GameVersion, player.NetVersion);
+    else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
+             IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
+        *answer = "Please upgrade: your exe version does not match the server version.";
+    else
+        *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
+    return answer->empty();
+}
+
+void CGameNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client)
+{
+    if (request.Kind != SGameRequestData::kKind) return CNetServer::OnConnectionRequest(request, client);
+    CNetConnection& connection = *client.Connection;
+    CNetClientInfo& info = *connection.ClientInfo;
+    info.GameID = request.Client.GameID;
+    info.GameVersion = request.Client.GameVersion;
+    info.HostName = request.Client.HostName;
+    connection.ConnectionId = NewConnectionId();
+
+    const auto& player = static_cast<const SGameRequestData&>(request);
+    CFastString refusal;
+    if (!CheckRequest(connection, request, &refusal)) return Answer(player, client, &refusal);
+    if (!IsPlayingOnInternet(m_Session)) return Answer(player, client, nullptr);
+    const auto challenge = std::make_shared<SGameChallengeData>();
+    challenge->Challenge.resize(SGameChallengeData::kSize);
+    RandomBytes(challenge->Challenge);
+    InfoOf(client).Challenge = challenge->Challenge;
+    SendChallenge(challenge, client);
+}
+
+static std::string_view AsText(const std::vector<u8>& bytes)
+{
+    return { reinterpret_cast<const char*>(bytes.data()), bytes.size() };
+}
+
+// The master server has signed that the key is the player's, and he has just used it.
+static bool IsLoginProven(const SGameRequestData& request, const std::vector<u8>& response,
+                          const std::vector<u8>& challenge, const CGameMasterServer* masterServer)
+{
+    CRsaKey key;
+    CFastString login, signedBytes;
+    const CRsaKey* const masterKey = masterServer ? masterServer->FindKey(request.KeyId) : nullptr;
+    return masterKey && key.Import(Base64Encode(AsText(request.PublicKey)), CRsaKey::PublicKey) &&
+           key.DecryptString(AsText(request.LoginCertificate), CRsaKey::Public, &login) &&
+           EqualsNoCase(login, request.Login) &&
+           masterKey->VerifySha1Signature(AsText(request.LoginCertificate), AsText(request.CertificateSignature)) &&
+           key.DecryptString(AsText(response), CRsaKey::Public, &signedBytes) && !challenge.empty() &&
+           signedBytes == AsText(challenge);
+}
+
+void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectResponseData& response,
+                                         SNetServerConnection& client)
+{
+    if (request.Kind != SGameRequestData::kKind || response.Kind != SGameChallengeData::kKind) return;
+    const auto& player = static_cast<const SGameRequestData&>(request);
+    const auto& answer = static_cast<const SGameResponseData&>(response);
+    const CFastString refusal = "Corrupted login.";
+    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // it counts once
+    const bool isProven = IsLoginProven(player, answer.Response, challenge, m_Session.MasterServer.Get());
+    Answer(player, client, isProven ? nullptr : &refusal);
+}
+
+void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
+{
+    const auto answer = std::make_shared<SGameAnswerData>();
+    answer->Token = client.Connection->ConnectionId;
+    answer->ExeBuild = CSystemEngine::kBuildDate;
+    if (refusal)
+        answer->Message = *refusal;
+    else if ((answer->PlayerId = PlayerIds.TakeId()) == SNetPlayerIdPool::kNone)
+        answer->Message = "There are too many players.";
+    else {
+        answer->Accepted = true;
+        SGameConnectionInfo& info = InfoOf(client);
+        info.PlayerId = answer->PlayerId;
+        info.OwnsId = true;
+        info.Role = request.Role;
+        info.Login = NormalizeLogin(request.Login, false);
+        info.ExeBuild = request.ExeBuild;
+        info.PlayerUid = request.PlayerUid;
+    }
+    SendAnswer(answer, client);
+}
+
+void CGameNetServer::OnConnected(SNetServerConnection& client)
+{
+    if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return;
+    if (m_Session.IsServer) ++m_Session.Statistics.Connections;
+    const auto& all = GetClients();
+    Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));
+}
+
+void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastString&)
+{
+    const SNetServerConnectionRef held = [&] {
+        const auto player = std::ranges::find(Players, &client, &SNetServerConnectionRef::get);
+        return player == Players.end() ? nullptr : *player;
+    }();
+    std::erase(Players, held);
+    if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
+    if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
+}
+
+void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
+{
+    const bool isUp = client.Connection->GetStateClass() == CNetConnection::IsUp;
+    if (isUp && form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
+        const auto& admin = static_cast<const CNetFormConnectionAdmin&>(form);
+        if (admin.Type == ENetAdmin::Value) return AnswerInfoRequest(admin.Value, client);
+    }
+    if (!isUp) return CNetServer::HandleForm(form, client);
+    try {
+        if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
+    } catch (const CClassicBufferException&) {
+        DisconnectClient(client); // damaged, or not his to send
+    }
+}
+
+// They take the server's time: whoever asks for more than a program of his would is sent away.
+bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
+{
+    constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
+    SGameConnectionInfo& info = InfoOf(client);
+    const u32 second = GetNow() / 1000;
+    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
+    if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
+        throw CClassicBufferException{ 0, u"Too many remote calls" };
+    return RpcProcessRequest(request, response, info.Caller);
+}
+
+void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)
+{
+    if (!form.IsKindOf(ClassIdOf<CGameNetFormTimeSync>)) return CNetServer::HandleFormAtOnce(form, client);
+    const u8 id = InfoOf(client).PlayerId;
+    if (id == SNetPlayerIdPool::kNone || !m_Session.IsServer || IsLate(m_Core)) return;
+    NoteTimeSync(m_Session, id);
+    CGameNetFormTimeSync answer;
+    SendForm(client, answer);
+}
+
+void CGameNetServer::OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel)
+{
+    CNetServer::OnFormReceived(form, bytes, channel);
+    if (m_Session.FileTransfer && form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
+        m_Session.FileTransfer->AccountReceived(bytes, channel);
+}
+
+// Somebody looks for a server. The time is his: it tells him how long the answer took.
+void CGameNetServer::AnswerInfoRequest(u32 time, SNetServerConnection& client)
+{
+    CNetFormConnectionAdmin answer(ENetAdmin::ValueAndPayload);
+    answer.Value = 0xFFFFFFFF;
+    if (m_Session.IsServer) {
+        CClassicBufferMemory record;
+        CClassicArchive archive(record, CClassicArchive::Writes);
+        m_Session.ServerInfo->Archive(archive);
+        answer.Value = time;
+        answer.Payload = std::move(record.Bytes);
+    }
+    SendForm(client, answer);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class CGameNetPlayerInfo;
+class CGameNetwork;
+
+// Told of what happens in a session: whoever runs the game as a server, and the tools that watch it.
+class CGameRemoteControlListener {
+public:
+    virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}
+    virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
+    virtual void OnBeginRound(CGameNetwork&) {}
+    virtual void OnEndRound(CGameNetwork&) {}
+
+protected:
+    ~CGameRemoteControlListener() = default;
+};

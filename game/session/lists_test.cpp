@@ -1,0 +1,56 @@
+#include "core/log.h"
+#include "game/session/server_lists.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+TEST(GameServerLists, FilesAreThoseOfTools)
+{
+    CInstallation program;
+    SGameServerLists lists;
+    CFastString error;
+    ASSERT_TRUE(lists.Black.Save({}, &error));
+    EXPECT_EQ(
+        program.Disk.Read("user/Config/blacklist.txt"),
+        "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<blacklist>\n<!-- format:\n\t<player>\n\t\t<login></login>\n"
+        "\t</player>\n-->\n</blacklist>");
+    EXPECT_EQ(lists.Black.ToXml().size(), 120u);
+    EXPECT_EQ(lists.Guests.ToXml().size(), 119u);
+
+    const char* const guests = "<?xml version=\"1.0\" ?><guestlist><!-- friends --><host/>"
+                               "<player><login> Ada &amp; Bob\n</login><login>eve</login></player>"
+                               "<player><login>ADA &amp; BOB</login></player><player/></guestlist>";
+    program.Disk.Write("user/Config/friends.txt", guests);
+    ASSERT_TRUE(lists.Guests.Load(u"friends.txt", &error)) << error;
+    EXPECT_EQ(lists.Guests.Get(), std::vector<CFastString>{ "ada & bob" });
+    EXPECT_TRUE(lists.Guests.Has("Ada & Bob"));
+    lists.Guests.Add("Eve");
+    ASSERT_TRUE(lists.Guests.Save({}, &error));
+    EXPECT_EQ(program.Disk.Read("user/Config/friends.txt"),
+              "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<guestlist>\n\t<player>\n\t\t<login>ada &amp; bob</login>\n"
+              "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
+}
+
+// A typing error costs nobody his list.
+TEST(GameServerLists, WhatCannotBeReadIsKept)
+{
+    CInstallation program;
+    const char* const damaged = "<blacklist><player><login>bob</login</player></blacklist>";
+    program.Disk.Write("user/Config/blacklist.txt", damaged);
+    program.Disk.Write("user/Config/other.txt", "<guestlist/>");
+    CLogCapture log;
+    SGameServerLists lists;
+    lists.Black.LoadUsual();
+    lists.Guests.LoadUsual();
+    lists.Black.Add("eve");
+    CFastString error;
+    EXPECT_FALSE(lists.Black.Load(u"other.txt", &error));
+    EXPECT_EQ(error, "Error when parsing the black list file.");
+    EXPECT_FALSE(lists.Black.Load(u"none.txt", &error));
+    EXPECT_EQ(error, "Couldn't load 'none.txt'.");
+    EXPECT_TRUE(lists.Black.Has("eve"));
+    lists.Black.SaveUsual();
+    lists.Guests.SaveUsual();
+    EXPECT_EQ(program.Disk.Read("user/Config/blacklist.txt"), damaged);
+    EXPECT_EQ(program.Disk.Read("user/Config/guestlist.txt").size(), 119u);
+}

@@ -1,0 +1,367 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/image_overlay.h"
+#include "game/menus/dialogs.h"
+#include "game/online/master_server.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/browser.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/listener.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "game/session/tuning.h"
+#include "hms/view/viewport.h"
+#include "net/socket/address.h"
+
+#include <functional>
+
+namespace {
+
+using ENext = CGameNetwork::ENext;
+
+u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+// Waits until it holds; false when that takes too long.
+CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
+{
+    const u32 start = Now();
+    while (!holds()) {
+        if (Now() - start >= time) co_return false;
+        co_await NextFrame();
+    }
+    co_return true;
+}
+
+// A dialog that does not outlive whoever shows it. Without dialogs it is answered.
+class CShownDialog {
+public:
+    explicit CShownDialog(CGameDialogs::CAnswer answer = nullptr) : m_Answer(std::move(answer)) {}
+    CShownDialog(CShownDialog&&) = default;
+    CShownDialog& operator=(CShownDialog&& other) noexcept
+    {
+        std::swap(m_Answer, other.m_Answer);
+        return *this;
+    }
+    ~CShownDialog()
+    {
+        if (m_Answer && m_Dialogs) m_Dialogs->HideDialog(m_Answer);
+    }
+    bool IsAnswered() const { return !m_Answer || !m_Dialogs || *m_Answer != EDialogAnswer::None; }
+
+private:
+    CGameDialogs::CAnswer m_Answer;
+    CMwNodLink<CGameDialogs> m_Dialogs = CurrentGame().Dialogs;
+};
+
+CShownDialog ShowMessage(const CFastStringInt& text)
+{
+    if (CGameDialogs* const dialogs = CurrentGame().Dialogs.Get()) return CShownDialog(dialogs->DoMessage(text, u"OK"));
+    Log(ToUtf8(I18nSkipContextTag(text)));
+    return CShownDialog();
+}
+
+CMwRoutine AskToConfirm(CFastStringInt text)
+{
+    const CShownDialog shown = ShowMessage(text);
+    while (!shown.IsAnswered()) co_await NextFrame();
+}
+
+// Nobody cancels what a server does.
+CShownDialog ShowWait(const CFastStringInt& text)
+{
+    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
+    return CShownDialog(dialogs ? dialogs->DoWaitMessage({ .Message = text, .Abort = u"Cancel" }) : nullptr);
+}
+
+// What has to happen at the end also happens when the main loop is destroyed before.
+template <class T> class CEnding {
+public:
+    using FStart = std::function<CMwRoutineOf<T>()>;
+    CEnding(FStart start, bool isDue) : m_Start(std::move(start)), m_IsDue(isDue) {}
+    CEnding(const CEnding&) = delete;
+    ~CEnding()
+    {
+        constexpr int kMostFrames = 1000;
+        if (!m_IsDue) return;
+        try {
+            CMwRoutineOf<T> routine = m_Start();
+            for (int i = 0; i < kMostFrames && routine.Resume(); ++i) {
+            }
+        } catch (const std::exception& error) {
+            Log(CFastString("[Net] A game did not end well: ") + error.what());
+        } catch (const CClassicBufferException& error) {
+            Log("[Net] A game did not end well: " + ToUtf8(error.Text));
+        }
+    }
+    void SetDue(bool isDue) { m_IsDue = isDue; }
+    CMwRoutineOf<T> Start() const { return m_Start(); }
+
+private:
+    const FStart m_Start;
+    bool m_IsDue;
+};
+
+void ReturnToMenus(CGameNetwork& session)
+{
+    SetGameState(session, kNetMenus, true);
+    session.IsRoundRunning = session.IsInSession = false;
+    CMwCmdBufferCore::s_Instance->SetSimulationTimeFactor(1);
+    if (session.IsServer) {
+        DisconnectAllPlayers(session);
+        SetIsServer(session, false);
+    } else
+        LeaveServer(session);
+    session.IsInNetworkGame = session.FileTransfer->WaitForDownload = false;
+    if (PlayerIds.GetRangeSize() != 0) {
+        SetIsServer(session, true);
+        SetIsServer(session, false);
+    }
+}
+
+CMwRoutine Host(CGameNetwork& session)
+{
+    static bool s_IsWarned = false;
+    SetHosting(session, true);
+    session.IsInNetworkGame = true;
+    session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
+    session.LocalPlayer->NetFlag3 = true;
+    if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
+    co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
+                          u"NAT,\nother players on internet will not be\nable to join in...");
+    s_IsWarned = true;
+}
+
+CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
+{
+    session.ErrorText.clear();
+    session.IsJoinRefused = false;
+    const CShownDialog wait = ShowWait(u"Joining server...");
+    const bool canCancel = !wait.IsAnswered();
+    session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
+    session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
+    ApplyNetRates(session);
+    const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
+    while (!isThere() && !session.IsJoinRefused && !(canCancel && wait.IsAnswered())) co_await NextFrame();
+    if (canCancel && wait.IsAnswered()) LeaveServer(session);
+    if (session.IsJoinRefused && session.ErrorText.empty() && !(canCancel && wait.IsAnswered()))
+        session.ErrorText = u"Could not connect.";
+    if (!IsInGame(session)) co_return;
+    if (!session.IsServer) session.ServerInfo->CopyFromServerInfo(*choice.Server->ServerInfo);
+    session.OnJoinedServer(*session.ServerInfo);
+}
+
+CMwRoutine CheckUdp(CGameNetwork& session)
+{
+    session.Browser->CancelServerQueries();
+    const CNetConnection* const server = session.Client->GetMainConnection();
+    if (server && (server->GetStateClass() == CNetConnection::SettingUp || server->UdpOk)) co_return;
+    co_await AskToConfirm(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your online "
+                          u"experience,\ntry configuring your firewall!");
+}
+
+CMwRoutine FetchBlackList(CGameNetwork& session)
+{
+    constexpr u32 kLongest = 30000;
+    struct SDownload {
+        ~SDownload()
+        {
+            if (Running && MasterServer) MasterServer->CancelDownload(*Running);
+        }
+        CMwNodLink<CGameMasterServer> MasterServer;
+        CMwNodRef<CNetMasterServerDownload> Running;
+    } download{ session.MasterServer.Get(), {} };
+    Log("Getting remote blacklist...");
+    const CShownDialog wait = ShowWait(u"Get remote blacklist...");
+    const bool canCancel = !wait.IsAnswered();
+    const bool isStarted =
+        download.MasterServer && download.MasterServer->StartGet(&download.Running, session.Settings.BlackListUrl, {});
+    const u32 start = Now();
+    while (isStarted && !download.Running->Finished && Now() - start < kLongest && !(canCancel && wait.IsAnswered()))
+        co_await NextFrame();
+    const bool hasCome = isStarted && download.Running->Finished && download.Running->ErrorCode == 0;
+    const bool isRead = hasCome && session.Lists->Black.AddFromXml(download.Running->Data) != CGameLoginFile::Damaged;
+    Log(isRead ? "...OK" : "...Failed");
+}
+
+// All have loaded the map. False: the game is over.
+CMwRoutineOf<bool> StartRound(CGameNetwork& session)
+{
+    CGameNetPlayerInfo& local = *session.LocalPlayer;
+    const auto number = [&] { return session.ServerInfo->ChallengeSequenceNumber; };
+    if (session.IsHosting) {
+        ++session.ServerInfo->ChallengeSequenceNumber;
+        session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+        SendServerInfo(session);
+    } else {
+        const bool hasBegun = co_await WaitUntil(
+            [&] { return !IsPlaying(session) || number() > local.ChallengeSequenceNumber; }, GameNetTuning.RoundWait);
+        if (!hasBegun || !IsPlaying(session)) co_return false;
+    }
+    local.ChallengeSequenceNumber = number();
+    SetGameState(session, kNetPreparing, !session.IsHosting);
+    MemberOf(session, local).IsPending = true;
+    const auto isReady = [&] {
+        return MemberOf(session, local).Sync == SGameNetMember::Synchronised || !IsPlaying(session) ||
+               number() > local.ChallengeSequenceNumber;
+    };
+    co_await WaitUntil(isReady, GameNetTuning.RoundWait);
+    if (!IsPlaying(session)) co_return false;
+    session.Client->TimeSync.Threshold = GameNetTuning.ClockThreshold;
+    session.Client->TimeSync.Smoothing = GameNetTuning.ClockSmoothing;
+    session.Client->TimeSync.Lookahead = GameNetTuning.ClockLookahead;
+    co_return true;
+}
+
+struct SRoundOfListener {
+    explicit SRoundOfListener(CGameNetwork& session) : Session(session)
+    {
+        if (Session.Listener) Session.Listener->OnBeginRound(Session);
+    }
+    ~SRoundOfListener()
+    {
+        if (Session.Listener) Session.Listener->OnEndRound(Session);
+        Session.OnRoundEnded();
+    }
+    CGameNetwork& Session;
+};
+
+CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
+{
+    SetGameState(session, kNetPlaying, true);
+    session.OnRoundStarted();
+    session.FileTransfer->WaitForDownload = false;
+    co_await NextFrame();
+    const SRoundOfListener listener(session);
+    const ENext next = co_await session.MainLoop_PlayRound();
+    co_return next;
+}
+
+// Tells the player why the game is over. Without a known reason nobody has to answer.
+CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bool mustLeave)
+{
+    CShownDialog shown;
+    const CFastStringInt reason = std::exchange(session.ErrorText, {});
+    const bool goesOn = session.IsHosting || (!mustLeave && IsPlaying(session));
+    if (goesOn && mustLeave && !reason.empty())
+        shown = ShowMessage(reason);
+    else if (!goesOn && !(reason.empty() && session.IsQuitting))
+        shown = ShowMessage(reason.empty() ? u"The match was interrupted.\nReturning to menus."
+                                           : FormatArgs(u"The match was interrupted:\n%1\nReturning to menus.",
+                                                        { I18nSkipContextTag(reason) }));
+    const ENext next = co_await roundEnd.Start();
+    roundEnd.SetDue(false);
+    while (!reason.empty() && !shown.IsAnswered()) co_await NextFrame();
+    co_return next;
+}
+
+CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEnding<ENext>& roundEnd)
+{
+    constexpr u32 kStartSound = 17;
+    SImageOverlay loadingImage;
+    CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
+    if (!session.IsHosting) co_await CheckUdp(session);
+    session.IsInSession = true;
+    const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
+    if (setUp.IsCancelled || !IsInGame(session)) co_return;
+    if (!session.IsHosting) {
+        const bool isReady =
+            co_await WaitUntil([&] { return IsServerStateIn(session, kNetInRound); }, GameNetTuning.SetUpWait);
+        if (!isReady) co_return;
+        if (choice.Role == EGameRole::Referee) co_await session.MainLoop_RefereeSetUp(choice.Password);
+    } else if (!session.Settings.BlackListUrl.empty())
+        co_await FetchBlackList(session);
+
+    SetGameState(session, kNetSetUp, true);
+    co_await NextFrame(); // the others hear of it
+    bool mayPlay = co_await WaitUntil([&] { return IsPlaying(session); }, GameNetTuning.SetUpWait);
+    if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
+    for (bool isFirst = true;; isFirst = false) {
+        roundEnd.SetDue(true);
+        if (mayPlay) mayPlay = co_await StartRound(session);
+        if (mayPlay) {
+            loadingImage.Show(setUp.LoadingImage.Nod(), viewport);
+            const ENext next = co_await session.MainLoop_RoundPrepare(isFirst);
+            loadingImage.Hide();
+            session.IsRoundRunning = true;
+            mayPlay = next == ENext::GoOn;
+        }
+        if (mayPlay && IsPlaying(session)) {
+            const ENext next = co_await PlayRound(session);
+            mayPlay = next == ENext::GoOn;
+        }
+        SetGameState(session, kNetRoundEnd, true);
+        CMwCmdBufferCore::s_Instance->PauseGame(false);
+        if (!mayPlay && session.IsServer) DisconnectAllPlayers(session);
+        if (!mayPlay && !session.IsServer) LeaveServer(session);
+        const ENext next = co_await EndRound(session, roundEnd, !mayPlay);
+        if (next == ENext::Leave || !mayPlay || !IsPlaying(session)) co_return;
+    }
+}
+
+} // namespace
+
+CMwRoutineOf<ENext> CGameNetwork::MainLoop_RoundEnd() { co_return ENext::Leave; }
+
+CMwRoutine CGameNetwork::MainLoop_Clean()
+{
+    ResetLocalPlayer(*this);
+    for (auto& [player, member] : Members->All) member.IsPending = false;
+    co_return;
+}
+
+CMwRoutine CGameNetwork::MainLoop()
+{
+    CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
+    CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
+    if (!EnableNetwork(*this, true)) {
+        co_await AskToConfirm(u"Could not initialize the network.");
+        co_return;
+    }
+    if (MasterServer) MasterServer->RequestLiveUpdate(true, false);
+    for (;;) {
+        ReturnToMenus(*this);
+        co_await NextFrame();
+        if (!ErrorText.empty()) co_await AskToConfirm(std::exchange(ErrorText, {}));
+        IsJoinRefused = false;
+        if (IsQuitting) co_return;
+
+        const bool isRemembered = PendingJoin.has_value();
+        SMenuChoice choice;
+        if (isRemembered)
+            choice = *std::exchange(PendingJoin, {});
+        else
+            choice = co_await MainLoop_Menus();
+        if (choice.Action == EMenuAction::Quit) break;
+        if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
+            ErrorText = isRemembered ? u"Wrong title." : u"";
+            if (isRemembered) continue;
+            PendingJoin = choice; // the application switches to that title, and starts this again
+            co_return;
+        }
+        ServerInfo->ChallengeSequenceNumber = 0;
+        ResetLocalPlayer(*this);
+        gameEnd.SetDue(true);
+        if (choice.Action == EMenuAction::Host)
+            co_await Host(*this);
+        else if (choice.Server)
+            co_await Join(*this, choice);
+        if (IsInGame(*this)) {
+            co_await PlayGame(*this, choice, roundEnd);
+            co_await gameEnd.Start();
+        }
+        gameEnd.SetDue(false);
+    }
+    Browser->CancelServerQueries();
+    ServerInfo->ClearServerHostName();
+    if (MasterServer) MasterServer->RequestLiveUpdate(true, false);
+}

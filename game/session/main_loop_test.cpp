@@ -1,0 +1,176 @@
+#include "core/log.h"
+#include "tests/menus.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+// Each step takes a frame. The second round is the last one.
+class CScriptedNetwork : public CGameCtnNetwork {
+public:
+    using CGameCtnNetwork::CGameCtnNetwork;
+
+    CMwRoutineOf<SMenuChoice> MainLoop_Menus() override
+    {
+        co_await NextFrame();
+        SMenuChoice choice;
+        if (!Choices.empty()) {
+            choice = Choices.back();
+            Choices.pop_back();
+        }
+        co_return choice;
+    }
+    CMwRoutineOf<SSetUp> MainLoop_SetUp() override
+    {
+        co_await NextFrame();
+        co_return SSetUp();
+    }
+    CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool) override
+    {
+        co_await NextFrame();
+        co_return ENext::GoOn;
+    }
+    CMwRoutineOf<ENext> MainLoop_PlayRound() override
+    {
+        for (u32 i = 0; i < RoundFrames; ++i) co_await NextFrame();
+        co_return ENext::GoOn;
+    }
+    CMwRoutineOf<ENext> MainLoop_RoundEnd() override
+    {
+        co_await NextFrame();
+        co_return ++RoundEnds == 2 ? ENext::Leave : ENext::GoOn;
+    }
+    CMwRoutine MainLoop_Clean() override
+    {
+        co_await NextFrame();
+        ++Cleans;
+        co_await CGameCtnNetwork::MainLoop_Clean();
+    }
+
+    std::vector<SMenuChoice> Choices; // the last one first
+    u32 RoundFrames = 1;
+    int RoundEnds = 0, Cleans = 0;
+};
+using CPlayer = CNetMachine<CScriptedNetwork>;
+struct GameMainLoopScreen : ControlScene {};
+
+} // namespace
+
+TEST(GameMainLoop, EndsWhatItHasBegun)
+{
+    CLogCapture log;
+    bool isOver = false;
+    for (int waits = 0; !isOver; ++waits) {
+        SCOPED_TRACE(waits);
+        CPlayer player("host");
+        player->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
+        std::vector<u32> states;
+        bool hasHosted = false;
+        CMwRoutine loop = player.Do([&] { return player->MainLoop(); });
+        for (int i = 0; i <= waits && !isOver; ++i) {
+            player.Frame();
+            isOver = !player.Do([&] { return loop.Resume(); });
+            if (states.empty() || states.back() != player->LocalPlayer->State)
+                states.push_back(player->LocalPlayer->State);
+            hasHosted |= player->IsHosting;
+        }
+        player.Do([&] { loop = {}; });
+        const auto rounds = std::ranges::count(states, u32(kNetPreparing));
+        EXPECT_EQ(player->RoundEnds, isOver ? rounds : std::max<long>(rounds, 1));
+        EXPECT_EQ(player->Cleans, int(hasHosted));
+        if (!isOver) continue;
+        const std::vector<u32> expected = { 0x100, 0x200, 0x400, 0x800, 0x1000, 0x400, 0x800, 0x1000, 0x100 };
+        EXPECT_EQ(states, expected);
+    }
+}
+
+// A player joins, and both play. Wherever he is then, nothing stays on his screen.
+TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
+{
+    CLogCapture log;
+    bool hasPlayed = false;
+    for (int waits = 0; !hasPlayed; waits += 3) {
+        ASSERT_LT(waits, 600);
+        SCOPED_TRACE(waits);
+        CTestMenuContext context;
+        const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+        dialogs->MenuContext = &context;
+        dialogs->Dialogs = NewMenu(R"(
+            FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort)");
+        CPlayer host("host"), guest("ada");
+        guest.Game.Dialogs = dialogs.Get();
+        host->RoundFrames = guest->RoundFrames = 1000;
+        host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
+        CMwRoutine hostLoop = host.Do([&] { return host->MainLoop(); });
+        for (int i = 0; i < 10; ++i) {
+            host.Frame();
+            host.Do([&] { hostLoop.Resume(); });
+        }
+        const CMwNodRef<CGameNetServerInfo> server = guest->CreateServerInfo();
+        server->SetAddress(host->Server->Info->LocalTcp);
+        server->UpdateServerInfo();
+        guest->Choices = { { .Action = CGameNetwork::EMenuAction::Join, .Server = server } };
+        CMwRoutine loop = guest.Do([&] { return guest->MainLoop(); });
+        for (int i = 0; i <= waits; ++i) {
+            host.Frame();
+            host.Do([&] { hostLoop.Resume(); });
+            guest.Frame();
+            guest.Do([&] { loop.Resume(); });
+        }
+        hasPlayed = guest->LocalPlayer->State == kNetPlaying;
+        guest.Do([&] { loop = {}; });
+        EXPECT_FALSE(dialogs->IsDialogShown());
+        host.Do([&] { hostLoop = {}; });
+    }
+}
+
+// It is asked for a list that never comes.
+TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
+{
+    CNetTcpUnconnectedServerSocket silent;
+    u16 port = 0;
+    ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
+    silent.Listen(1);
+    CLogCapture log;
+    CPlayer player("host", true);
+    player->Settings.BlackListUrl = "http://127.0.0.1:" + std::to_string(port) + "/list";
+    player->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
+    CMwRoutine loop = player.Do([&] { return player->MainLoop(); });
+    u32 seconds = 0;
+    for (; player->LocalPlayer->State != kNetPreparing; ++seconds) {
+        ASSERT_LT(seconds, 100u);
+        player.Frame(1000);
+        player.Do([&] { loop.Resume(); });
+    }
+    EXPECT_GE(seconds, 30u);
+    EXPECT_LE(seconds, 35u);
+    EXPECT_NE(log.Text.find("...Failed"), log.Text.npos);
+    player.Do([&] { loop = {}; });
+}
+
+// Whoever chooses a server of another title finds himself there, or hears why not.
+TEST(GameMainLoop, TitlesAreSwitchedOnce)
+{
+    CLogCapture log;
+    CPlayer player("ada");
+    const CMwNodRef<CGameNetServerInfo> server = player->CreateServerInfo();
+    server->TitleIdName = "Other";
+    player->Choices = { { .Action = CGameNetwork::EMenuAction::Join, .Server = server } };
+    const auto run = [&] {
+        CMwRoutine loop = player.Do([&] { return player->MainLoop(); });
+        for (int frames = 0; player.Do([&] { return loop.Resume(); }); ++frames) {
+            player.Frame();
+            if (frames == 100) return false;
+        }
+        return true;
+    };
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(player->PendingJoin);
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(player->PendingJoin);
+    EXPECT_NE(log.Text.find("Wrong title."), log.Text.npos);
+}

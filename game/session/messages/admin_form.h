@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/session/messages/payload.h"
+#include "net/form/nod.h"
+
+// Who is in the session, what the server plays, and what its administration tells.
+class CGameNetFormAdmin : public CNetNod {
+    MW_CLASS(CGameNetFormAdmin, CNetNod)
+
+    enum EKind : u8 {
+        ServerInfo,
+        PlayerInfos, // behind the last one stands kNoMore
+        PlayerLeft,
+        Message, // why somebody is sent away
+        Play,
+        Chat,
+        Bill,
+        BillAnswer,
+        IdRangeRequest, // of a relay
+        IdRange,
+    };
+    static constexpr u8 kNoMore = 255;
+
+    explicit CGameNetFormAdmin(EKind kind = ServerInfo) : Kind(kind) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    bool IsReliable() const override { return true; }
+    bool IsCompressed() const override;
+
+    EKind Kind;
+    CGameNetPayload Payload;
+};

@@ -1,0 +1,93 @@
+#include "game/session/messages/ctn_form.h"
+
+MW_CLASS_TABLE(CGameCtnNetForm) = {
+    .ClassId = 0x030CB000,
+};
+
+bool CGameCtnNetForm::IsCompressed() const
+{
+    return Kind == MapResources || Kind == DecorationChecksum || Kind == ForcedMods || Kind == Notice ||
+           Kind == Vehicles;
+}
+
+static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck payload)
+{
+    constexpr u32 kChecksum = 32, kDigest = 16;
+    switch (kind) {
+    case CGameCtnNetForm::MapRequest:
+        payload.Id();
+        break;
+    case CGameCtnNetForm::MapFile: {
+        constexpr u32 kMaxFile = 0x100000;
+        if (!payload.Id()) break;
+        const u32 size = payload.Nat32();
+        payload.Check(size <= kMaxFile);
+        payload.Skip(size);
+        break;
+    }
+    case CGameCtnNetForm::SeatRequest:
+        payload.Skip(sizeof(u32) + kDigest);
+        break;
+    case CGameCtnNetForm::SeatAnswer:
+    case CGameCtnNetForm::RefereeAnswer:
+        payload.Skip(2);
+        break;
+    case CGameCtnNetForm::RefereeLeft:
+        payload.Skip(1);
+        break;
+    case CGameCtnNetForm::ValidationSeed:
+        payload.Skip(4);
+        break;
+    case CGameCtnNetForm::MapResources:
+    case CGameCtnNetForm::Vehicles:
+        return; // as long as it takes
+    case CGameCtnNetForm::DecorationChecksum:
+        for (int i = 0; i < 2; ++i) payload.Check(payload.Id());
+        payload.Skip(kChecksum);
+        break;
+    case CGameCtnNetForm::RefereeRequest:
+        payload.Skip(kDigest);
+        break;
+    case CGameCtnNetForm::ForcedMods: {
+        constexpr u32 kMaxMods = 16;
+        payload.Skip(sizeof(u32));
+        const u32 count = payload.Nat32();
+        payload.Check(count <= kMaxMods);
+        for (u32 i = 0; i < count; ++i) {
+            payload.Texts(1, 128);
+            payload.FileRef();
+        }
+        break;
+    }
+    case CGameCtnNetForm::Notice: {
+        const u8 notice = payload.Nat8();
+        payload.Check(1 <= notice && notice <= 20);
+        payload.Skip(1);
+        payload.Texts(3, 1024);
+        break;
+    }
+    case CGameCtnNetForm::ForcedMusic:
+        payload.Skip(sizeof(u32));
+        payload.FileRef();
+        break;
+    case CGameCtnNetForm::PlayerSetting: {
+        const u16 setting = payload.Nat16();
+        payload.Check(1 <= setting && setting <= 3);
+        payload.Skip(4);
+        break;
+    }
+    default:
+        payload.Check(false);
+    }
+    payload.End();
+}
+
+void CGameCtnNetForm::ArchiveFields(SNetFormCursor& fields)
+{
+    CGameNetForm::ArchiveFields(fields);
+    u8 kind = Kind;
+    fields.DoNat8(&kind);
+    Kind = EKind(kind);
+    Payload.ArchiveFields(fields, Kind == MapFile);
+    CheckContent(Kind, { fields, Payload.Bytes });
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/session/messages/game_form.h"
+#include "game/session/messages/payload.h"
+
+// Maps, seats and what a server wants of its players.
+class CGameCtnNetForm : public CGameNetForm {
+    MW_CLASS(CGameCtnNetForm, CGameNetForm)
+
+    enum EKind : u8 {
+        MapRequest = 4,
+        MapFile,
+        SeatRequest, // to play, or to watch
+        SeatAnswer,
+        RefereeLeft,
+        ValidationSeed,
+        MapResources,
+        DecorationChecksum,
+        RefereeRequest,
+        RefereeAnswer,
+        ForcedMods,
+        Notice,
+        ForcedMusic,
+        PlayerSetting, // his team, whether he watches, ...
+        Vehicles,
+    };
+    enum class ESeatRefusal : u8 { None, WrongPassword, NoSeat, NotNow = 4, TooFewPoints };
+    enum class ERefereeRefusal : u8 { None, WrongPassword, AlreadyOne = 3, NotNow };
+
+    explicit CGameCtnNetForm(EKind kind = EKind(0)) : Kind(kind) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    bool IsCompressed() const override;
+
+    EKind Kind;
+    CGameNetPayload Payload;
+};

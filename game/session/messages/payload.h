@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/archive_fields.h"
+#include "net/form/cursor.h"
+
+// The content of a message whose kind says what it is. Whoever receives it reads it by an archive.
+class CGameNetPayload : public CClassicBufferMemory {
+public:
+    // The length takes two bytes or four. What does not fit is not sent.
+    void ArchiveFields(SNetFormCursor& fields, bool isLong);
+
+    // Once, in the order in which they are read.
+    template <class... T> void Write(T... values)
+    {
+        CClassicArchive archive(*this, CClassicArchive::Writes);
+        DoFields(archive, values...);
+    }
+};
+
+// Looks at a payload without reading it. What a receiver could not read is refused.
+class CGameNetPayloadCheck {
+public:
+    CGameNetPayloadCheck(const SNetFormCursor& fields, std::span<const u8> payload) : Rest(payload), m_Fields(fields) {}
+
+    void Skip(u32 size);
+    u8 Nat8();
+    u16 Nat16();
+    u32 Nat32();
+    void Texts(u32 count, u32 longest); // each behind its length
+    bool Id();                          // whether it names something
+    void FileRef();
+    void End() const { Check(Rest.empty()); }
+    void Check(bool holds) const
+    {
+        if (!holds) m_Fields.Refuse("damaged content");
+    }
+
+    std::span<const u8> Rest;
+
+private:
+    template <class T> T Take();
+
+    const SNetFormCursor& m_Fields;
+    bool m_HasIds = false;
+};

@@ -1,0 +1,308 @@
+#include "game/session/network.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/cmd_container.h"
+#include "core/commands/cmd_fiber.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/online/master_server.h"
+#include "game/online/master_server_session.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/browser.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/messages/types.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/server_lists.h"
+#include "game/session/tuning.h"
+#include "net/http/upnp.h"
+#include "system/file.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The three ways in which the sides count their bytes.
+static constexpr auto kSent = [](const CNetEndpoint& side) { return side.GetSendingRate(); };
+static constexpr auto kReceived = [](const CNetEndpoint& side) { return side.GetReceivingRate(); };
+template <ENetChannel C>
+static constexpr auto kSentBy = [](const CNetEndpoint& side) { return side.GetSendingRateOf<C>(); };
+template <ENetChannel C>
+static constexpr auto kReceivedBy = [](const CNetEndpoint& side) { return side.GetReceivingRateOf<C>(); };
+static constexpr auto kDone = [](const CNetEndpoint& side) { return side.NbrConnectionsDone; };
+static constexpr auto kEnding = [](const CNetEndpoint& side) { return side.NbrConnectionsDisconnecting; };
+
+template <auto Rate> u32 CGameNetwork::SumOfSides() const
+{
+    return Client && Server ? Rate(*Server) + Rate(*Client) : 0;
+}
+
+MW_CLASS_TABLE(CGameNetwork) = {
+    .ClassId = 0x0300F000,
+    .Members = {
+        FIELD(ServerInfo, SET(SetServerInfo)),
+        FIELD(MasterServer, .Access = kRead),
+        FIELD(FileTransfer, .Access = kRead),
+        VALUE(CFastBuffer<CMwNodRef<CSystemPackDesc>>, PackDescs, .Access = kRead, GET(GetPackDescs)),
+        VALUE(CMwNod*, LocationPacksContent, .Access = kRead, GET(GetLocationPacksContent)),
+        VALUE(bool, IsMultiInternet, .Access = kRead, GET(IsMultiInternet)),
+        VALUE(bool, IsEnabled, .Access = kRead, GET(IsEnabled)),
+        FIELD(IsServer, .Access = kRead),
+        VALUE(CNetServer*, Server, .Access = kRead, GET(GetServer)),
+        VALUE(CNetClient*, Client, .Access = kRead, GET(GetClient)),
+        FIELD(OnlineServers, .Access = kRead),
+        FIELD(OnlinePlayers, .Access = kRead),
+        FIELD(PlayerInfos, .Access = kRead),
+        FIELD(PlayingPlayers, .Access = kRead),
+        ACTION(FindServers),
+        FIELD(UIConfigMgr, .Access = kRead),
+        FIELD_AS(VoteDefaultRatio, CallVote.DefaultRatio),
+        FIELD_AS(CallVoteTimeOut, CallVote.TimeOut),
+        VALUE(u32, CallVotePercent, GET(GetCallVotePercent), SET(SetCallVotePercent)),
+        FIELD_AS(InCallvote, CallVote.IsOpen, .Access = kRead),
+        FIELD_AS(VoteNbYes, CallVote.Yes, .Access = kRead),
+        FIELD_AS(VoteNbNo, CallVote.No, .Access = kRead),
+        VALUE(CFastBuffer<CFastStringInt>, ChatHistoryText, .Access = kRead, GET(GetChatHistoryText)),
+        VALUE(CFastBuffer<u32>, ChatHistoryUid, .Access = kRead, GET(GetChatHistoryUid)),
+        VALUE(CFastBuffer<CFastStringInt>, ChatHistoryLines, .Access = kRead, GET(GetChatHistoryLines)),
+        FIELD(RecvNetRate, .Access = kRead),
+        FIELD(SendNetRate, .Access = kRead),
+        VALUE(float, PacketLossRate, .Access = kRead, GET(GetPacketLossRate)),
+        VALUE(CFastString, RecvNetRatePretty, .Access = kRead, GET(GetRecvNetRatePretty)),
+        VALUE(CFastString, SendNetRatePretty, .Access = kRead, GET(GetSendNetRatePretty)),
+        VALUE(u32, CanDoUDP, .Access = kRead, GET(CanDoUDP)),
+        VALUE(s32, LatestGamePing, .Access = kRead, GET(GetGamePing)),
+        VALUE(s32, LatestHumanPing, .Access = kRead, GET(GetHumanPing)),
+        VALUE(float, LatestEpsilon, .Access = kRead, GET(GetLatestEpsilon)),
+        VALUE(float, SmoothedEpsilon, .Access = kRead, GET(GetSmoothedEpsilon)),
+        VALUE(u32, TotalSendingSize, .Access = kRead, GET(SumOfSides<kSent>)),
+        VALUE(u32, TotalReceivingSize, .Access = kRead, GET(SumOfSides<kReceived>)),
+        VALUE(u32, TotalHttpReceivingSize, .Access = kRead, GET(GetHttpRate)),
+        VALUE(u32, TotalTcpUdpReceivingSize, .Access = kRead, GET(SumOfSides<kReceived>)),
+        VALUE(u32, TcpReceivingSize, .Access = kRead, GET(SumOfSides<kReceivedBy<ENetChannel::Tcp>>)),
+        VALUE(u32, UdpReceivingSize, .Access = kRead, GET(SumOfSides<kReceivedBy<ENetChannel::Udp>>)),
+        VALUE(u32, TcpSendingSize, .Access = kRead, GET(SumOfSides<kSentBy<ENetChannel::Tcp>>)),
+        VALUE(u32, UdpSendingSize, .Access = kRead, GET(SumOfSides<kSentBy<ENetChannel::Udp>>)),
+        VALUE(u32, NbrTotalConnection, .Access = kRead, GET(GetConnectionCount)),
+        VALUE(u32, NbrConnectionsDone, .Access = kRead, GET(SumOfSides<kDone>)),
+        VALUE(u32, NbrConnectionsDisconnecting, .Access = kRead, GET(SumOfSides<kEnding>)),
+        VALUE(u32, NbrConnectionsInProgress, .Access = kRead, GET(GetPendingCount)),
+        VALUE(u32, NbrConnectionsPending, .Access = kRead, GET(GetPendingCount)),
+        VALUE(u32, NbrAcceptPerSecond, .Access = kRead, GET(GetAcceptRate)),
+        VALUE(u32, NbrNewConnectionPerSecond, .Access = kRead, GET(GetConnectRate)),
+    },
+};
+
+// The session, as the client of the master server knows it.
+struct SGameMasterServerSide final : CGameMasterServerSession {
+    explicit SGameMasterServerSide(CGameNetwork& session) : Session(session) {}
+
+    std::vector<CFastString> GetPlayerLogins() const override
+    {
+        std::vector<CFastString> logins;
+        for (const auto& player : Session.PlayerInfos) logins.push_back(player->GetLogin());
+        return logins;
+    }
+    void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override { Session.OnPlayerOnlineInfos(infos); }
+    void OnNewMessages() override { Session.OnNewMessages(); }
+
+    CGameNetwork& Session;
+};
+
+CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
+    : App(app), MasterServer(masterServer), PackManager(CSystemPackManager::s_Instance), UPnP(new CNetUPnP),
+      Commands(new CMwCmdContainer), Members(new SGameNetMembers), Lists(new SGameServerLists),
+      Browser(new CGameServerBrowser(*this)), m_MasterServerSide(new SGameMasterServerSide(*this))
+{
+    constexpr u16 kServerPort = 2350;
+    Config.TcpPort = Config.UdpPort = kServerPort;
+    Config.FormTypes = GetGameFormTypes();
+    Commands->AddFastCall(MwBind<&CGameNetwork::ProcessPending>(*this), kMomentInputRouting);
+    Commands->AddFastCall(MwBind<&CGameNetwork::Tick>(*this), kMomentSession);
+    FileTransfer = new CGameNetFileTransfer(*this);
+    if (MasterServer) MasterServer->OnlineSession = m_MasterServerSide.get();
+    InstallGameHandshake();
+}
+
+CGameNetwork::~CGameNetwork() { CGameNetwork::ShutdownNetwork(); }
+
+void CGameNetwork::ApplySystemConfig(const CSystemConfig& config)
+{
+    const auto toPort = [](u32 port, u16 usual) { return port > 0xFFFF ? usual : u16(port); };
+    constexpr u32 kSlowestDownload = 6272, kSlowestUpload = 3584;
+    Config.TcpPort = Config.UdpPort = toPort(config.NetworkServerPort, 2350);
+    Config.ClientTcpPort = Config.ClientUdpPort = toPort(config.NetworkClientPort, 0);
+    Config.P2PPort = toPort(config.NetworkP2PServerPort, 3450);
+    Config.BindAddress = {};
+    Settings = { .AreApplied = true,
+                 .DownloadRate = std::max(config.NetworkDownloadRate, kSlowestDownload),
+                 .UploadRate = std::max(config.NetworkUploadRate, kSlowestUpload),
+                 .BroadcastLength = config.NetworkServerBroadcastLength,
+                 .UsesUPnP = config.NetworkUseNatUPnP,
+                 .ForcesLocalAddress = config.NetworkForceUseLocalAddress,
+                 .ForcedAddress = config.NetworkForceServerAddress,
+                 .BlackListUrl = config.BlackListUrl,
+                 .AllowsUpload = config.FileTransferEnableUpload,
+                 .AllowsDownload = config.FileTransferEnableDownload };
+    if (MasterServer) MasterServer->ApplySystemConfig(&config);
+    FileTransfer->SetKindSwitches(&config);
+    ApplyNetRates(*this);
+}
+
+void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
+{
+    constexpr u32 kFirstBandwidth = 10240;
+    if (Settings.UsesUPnP) UPnP->Init();
+    ServerInfo = CreateServerInfo();
+    if (MasterServer) MasterServer->ServerInfo = ServerInfo.Get();
+    ApplyNetRates(*this);
+    if (cacheFolder && PackManager) {
+        PackManager->SetCacheFolder(cacheFolder, cacheBytes);
+        PackManager->LoadCache();
+        FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
+    }
+    m_LastPlayerInfos = m_LastServerInfo = 0;
+    Lists->Black.LoadUsual();
+    Lists->Guests.LoadUsual();
+    m_HasLists = true;
+}
+
+void CGameNetwork::ShutdownNetwork()
+{
+    if (!FileTransfer) return; // done already
+    if (Client) {
+        SetIsServer(*this, false);
+        IsInNetworkGame = false;
+        EnableNetwork(*this, false);
+    }
+    PlayerInfos.clear();
+    PlayingPlayers.clear();
+    Members->All.clear();
+    if (std::exchange(m_HasLists, false)) {
+        Lists->Black.SaveUsual();
+        Lists->Guests.SaveUsual();
+    }
+    Browser->CancelServerQueries();
+    OnlineServers.clear();
+    OnlinePlayers.clear();
+    if (m_Search) m_Search->Stop();
+    FileTransfer = nullptr;
+    if (MasterServer) {
+        MasterServer->OnlineSession = nullptr;
+        MasterServer->Shutdown();
+        MasterServer = nullptr;
+    }
+    if (PackManager) PackManager->SaveCache();
+    PackManager = {};
+}
+
+void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
+{
+    const SGameNetTuning former = GameNetTuning;
+    GameNetTuning = tuning;
+    NetSettings = tuning.Network;
+    NetTransferParams = tuning.Transfers;
+    CNetHttpClient::s_Timeout = tuning.WebTimeout;
+    // The first ones that a title brings stay.
+    if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
+    if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;
+}
+
+bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
+{
+    return server.QuickInfoReceived && server.IsKindValid();
+}
+
+void CGameNetwork::OnConnectFailed(const CFastString& reason)
+{
+    const std::u16string_view text = CClassicI18n::s_Instance.Translate(u"Could not connect: \n%1");
+    ErrorText = FormatArgs(text, { CClassicI18n::s_Instance.Translate(FromUtf8(reason)) });
+    IsJoinRefused = true;
+}
+
+void CGameNetwork::OnAnswer(const SGameAnswerData& answer)
+{
+    LocalPlayer->SetPlayerId(answer.PlayerId);
+    FileTransfer->PlayerUId = answer.PlayerId;
+}
+
+void CGameNetwork::ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind)
+{
+    const bool hasVotes = ServerInfo->CallVoteEnabled;
+    ServerInfo->ArchiveState(archive, kind);
+    ServerInfo->CallVoteEnabled = hasVotes;
+    ServerInfo->SetRates(Settings.DownloadRate, Settings.UploadRate);
+}
+
+void CGameNetwork::ProcessPending() { ProcessPendingPlayers(*this); }
+
+// For tools
+
+void CGameNetwork::SetServerInfo(CGameNetServerInfo* server)
+{
+    if (!server) return;
+    ServerInfo = server;
+    if (IsServer) ServerInfo->RefreshKind();
+}
+
+const CFastBuffer<CMwNodRef<CSystemPackDesc>>& CGameNetwork::GetPackDescs() const
+{
+    m_PackDescs.clear();
+    if (PackManager) m_PackDescs.assign(PackManager->PackDescs.begin(), PackManager->PackDescs.end());
+    return m_PackDescs;
+}
+
+bool CGameNetwork::IsMultiInternet() const { return MasterServer && MasterServer->IsConnected; }
+CNetServer* CGameNetwork::GetServer() const { return Server.Get(); }
+CNetClient* CGameNetwork::GetClient() const { return Client.Get(); }
+
+void CGameNetwork::FindServers()
+{
+    if (m_Search) m_Search->Stop();
+    m_Search = new CMwCmdFiber(Browser->FindServers());
+    m_Search->SelectBuffer(kMomentUpdate);
+    m_Search->Start();
+}
+
+u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(CallVote.DefaultRatio * 100 + 0.5f)); }
+void CGameNetwork::SetCallVotePercent(const u32& percent)
+{
+    CallVote.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
+}
+
+float CGameNetwork::GetPacketLossRate() const
+{
+    float sum = 0;
+    u32 count = 0;
+    for (size_t i = 0; i < PacketLoss.Times.size(); ++i) {
+        if (PacketLoss.Times[i] == SPacketLoss::kNoTime) continue;
+        sum += PacketLoss.Percent[i];
+        ++count;
+    }
+    return count ? sum / float(count) : 0;
+}
+
+static CFastString PrettyRate(u32 rate, u32 enough) { return (rate < enough ? "$f00" : "") + std::to_string(rate); }
+CFastString CGameNetwork::GetRecvNetRatePretty() const { return PrettyRate(RecvNetRate, 4); }
+CFastString CGameNetwork::GetSendNetRatePretty() const { return PrettyRate(SendNetRate, 2); }
+
+u32 CGameNetwork::CanDoUDP() const
+{
+    return Client && Client->GetMainConnection() && Client->GetMainConnection()->UdpOk;
+}
+s32 CGameNetwork::GetGamePing() const { return Client ? Client->TimeSync.GamePing : 0; }
+s32 CGameNetwork::GetHumanPing() const { return Client ? Client->TimeSync.HumanPing : 0; }
+float CGameNetwork::GetLatestEpsilon() const { return Client ? Client->TimeSync.LatestEpsilon : 0; }
+float CGameNetwork::GetSmoothedEpsilon() const { return Client ? Client->TimeSync.SmoothedEpsilon : 0; }
+u32 CGameNetwork::GetHttpRate() const { return MasterServer ? MasterServer->GetReceivingRate() : 0; }
+u32 CGameNetwork::GetConnectionCount() const
+{
+    return Client && Server ? Client->GetConnectionCount() + u32(Server->GetClients().size()) : 0;
+}
+u32 CGameNetwork::GetPendingCount() const { return Client ? Client->NbrConnectionsPending : 0; }
+u32 CGameNetwork::GetAcceptRate() const { return Server ? Server->GetNewConnectionCount() : 0; }
+u32 CGameNetwork::GetConnectRate() const { return Client ? Client->GetNewConnectionCount() : 0; }

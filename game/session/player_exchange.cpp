@@ -1,0 +1,148 @@
+#include "core/archive_fields.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "game/players/net_player_info.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/listener.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/game_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+
+#include <algorithm>
+
+namespace {
+
+// His machine has loaded what is played here, as far as it says so itself.
+bool WasSynchronised(const CGameNetPlayerInfo& player) { return IsSyncState(player.State); }
+
+void SkipPlayerInfo(CGameNetwork& session, CClassicArchive& archive, u32 level)
+{
+    session.CreatePlayerInfo()->NetArchive(archive, level);
+}
+
+// Nobody else suffers from a record that breaks off.
+void CheckPlayerInfo(CGameNetwork& session, CClassicArchive& archive)
+{
+    const u32 start = archive.Buffer->GetPosition();
+    SkipPlayerInfo(session, archive, kPlayerAll);
+    archive.Buffer->SetPosition(start);
+}
+
+CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login)
+{
+    CMwNodRef<CGameNetPlayerInfo> player = session.FindCachedPlayerInfo(login);
+    if (!player) player = session.CreatePlayerInfo();
+    player->SetLogin(login);
+    player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+    player->NetArchive(archive, kPlayerAll);
+    return player;
+}
+
+void AddNewPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id)
+{
+    player->SetPlayerId(id);
+    session.PlayerInfos.push_back(player);
+    SGameNetMember& member = MemberOf(session, *player);
+    member.Sync = SGameNetMember::Synchronised;
+    member.JoinTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+}
+
+// After his record has arrived. False: he is gone.
+bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSynchronised)
+{
+    player.LatestNetUpdate = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (!wasSynchronised && WasSynchronised(player)) {
+        session.OnPlayerInfoChanged(player);
+        if (session.Listener) session.Listener->OnPlayerConnect(player.GetLogin(), player.WishSpectator);
+        session.OnPlayerSynchronised(player);
+    }
+    session.UpdatePlayingPlayers(player);
+    return FindPlayerInfoById(session, player.GetPlayerId()) == &player;
+}
+
+// Whatever he says of it himself.
+void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
+{
+    player.NetFlag6 = info.Role == EGameRole::Referee;
+    if (info.Role == EGameRole::Player) return;
+    player.NetFlag3 = false;
+    player.WishSpectator = true;
+}
+
+} // namespace
+
+void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client)
+{
+    SGameConnectionInfo& info = InfoOf(client);
+    u8 id = CGameNetFormAdmin::kNoMore, level = 0;
+    DoFields(archive, id, level);
+    if (id != info.PlayerId) return;
+    CMwNodRef<CGameNetPlayerInfo> player(FindPlayerInfoById(session, id));
+    const bool isNew = !player;
+    const bool wasSynchronised = player && WasSynchronised(*player);
+    if (isNew) {
+        if (level != kPlayerAll) return;
+        if (session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login)
+            return void(SendAdminMessage(session, "You are already connected to this server.", {}, id));
+        CheckPlayerInfo(session, archive);
+        // He comes back before his old connection has ended: a login has one entry.
+        if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
+            const u8 formerId = former->GetPlayerId();
+            SendAdminMessage(session, "A new connection has been established.", {}, formerId);
+            if (FindPlayerInfoById(session, formerId)) OnPlayerConnectionClosed(session, formerId);
+        }
+        player = ReadNewPlayer(session, archive, info.Login);
+        info.OwnsId = false;
+        AddNewPlayer(session, player, id);
+    } else
+        player->NetArchive(archive, level);
+    ApplyRole(*player, info);
+    if (player->Address.Ip >> 24 == 0 || player->Address.Ip == 0xFFFFFFFF) player->Address.Ip = client.Peer.Ip;
+    player->MarkChanged();
+    if (isNew) {
+        const CFastString refusal = session.CheckPlayer(*player);
+        if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
+        if (!session.AdmitPlayer(*player)) return DisconnectPlayer(session, id);
+        SendPlayerInfosTo(session, client);
+        SendServerInfo(session, &client);
+    }
+    if (!FollowPlayer(session, *player, wasSynchronised) || wasSynchronised || !WasSynchronised(*player)) return;
+    CGameNetFormAdmin form(CGameNetFormAdmin::Play);
+    session.Server->SendForm(client, form);
+}
+
+void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive)
+{
+    const bool isJoined = session.Client && session.Client->IsServerConnectionEstablished();
+    for (u32 count = 0; count < 254; ++count) {
+        u8 id = CGameNetFormAdmin::kNoMore, level = 0;
+        DoFields(archive, id);
+        if (id == CGameNetFormAdmin::kNoMore) return;
+        DoFields(archive, level);
+        CMwNodRef<CGameNetPlayerInfo> player(FindPlayerInfoById(session, id));
+        const bool isReserved = id >= CGameNetForm::kToReferees;
+        const CFastString login = CGameNetPlayerInfo::PeekNetFormLogin(archive, level);
+        const bool isLocal = session.LocalPlayer && (player == session.LocalPlayer ||
+                                                     (level == kPlayerAll && login == session.LocalPlayer->GetLogin()));
+        const bool isNew = level == kPlayerAll && (!player || player->GetLogin() != login);
+        if (isReserved || !isJoined || isLocal || (!player && !isNew)) {
+            SkipPlayerInfo(session, archive, level);
+            continue;
+        }
+        const bool wasSynchronised = !isNew && WasSynchronised(*player);
+        if (isNew) {
+            CheckPlayerInfo(session, archive);
+            if (player) RemovePlayer(session, *player);
+            if (CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, login))
+                RemovePlayer(session, *former);
+            player = ReadNewPlayer(session, archive, login);
+            AddNewPlayer(session, player, id);
+            session.AdmitPlayer(*player);
+        } else
+            player->NetArchive(archive, level);
+        FollowPlayer(session, *player, wasSynchronised);
+    }
+}

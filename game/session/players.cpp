@@ -1,0 +1,186 @@
+#include "game/session/players.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/listener.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/game_form.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+
+#include <algorithm>
+
+SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    return session.Members->All[&player];
+}
+
+CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id)
+{
+    if (id >= CGameNetForm::kServer) return nullptr;
+    const auto found = std::ranges::find(session.PlayerInfos, id, [](const auto& each) { return each->GetPlayerId(); });
+    return found == session.PlayerInfos.end() ? nullptr : found->Get();
+}
+
+CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login)
+{
+    const auto found = std::ranges::find_if(session.PlayerInfos,
+                                            [&](const auto& each) { return EqualsNoCase(each->GetLogin(), login); });
+    return found == session.PlayerInfos.end() ? nullptr : found->Get();
+}
+
+void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player)
+{
+    session.LocalPlayer = player;
+    session.PlayerInfos.insert(session.PlayerInfos.begin(), player);
+    session.AdmitPlayer(*player);
+}
+
+void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
+{
+    const CMwNodRef<CGameNetPlayerInfo> held(&player);
+    if (held == session.LocalPlayer) return;
+    if (MemberOf(session, player).Sync == SGameNetMember::Synchronised) session.OnPlayerDisconnected(player);
+    std::erase(session.PlayingPlayers, held);
+    std::erase(session.PlayerInfos, held);
+    if (MemberOf(session, player).Sync != SGameNetMember::Unknown) session.OnPlayerLeft(player);
+    session.Members->All.erase(&player);
+    player.SetPlayerId(SNetPlayerIdPool::kNone); // his login stays: lists of former players find him by it
+    player.NetFlag6 = player.WishSpectator = player.ForcedSpectator = false;
+    player.Reset();
+}
+
+void OnPlayerConnectionClosed(CGameNetwork& session, u8 id)
+{
+    CGameNetFormAdmin form(CGameNetFormAdmin::PlayerLeft);
+    form.Payload.Write(id);
+    session.Server->SendToAll(form);
+    CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
+    if (!player || player == session.LocalPlayer.Get()) return;
+    if (session.Listener) session.Listener->OnPlayerDisconnect(*player);
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    session.Statistics.PlaySeconds += (now - MemberOf(session, *player).JoinTime) / 1000;
+    ++session.Statistics.PlayersLeft;
+    RemovePlayer(session, *player);
+}
+
+bool CGameNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
+{
+    MemberOf(*this, player).Sync = SGameNetMember::Admitted;
+    return true;
+}
+
+void CGameNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
+{
+    constexpr u32 kInRound = 0xFC00;
+    const CMwNodRef<CGameNetPlayerInfo> held(&player);
+    const bool isPlaying = !player.WishSpectator && !player.ForcedSpectator && player.State & kInRound;
+    const bool isListed = std::ranges::find(PlayingPlayers, held) != PlayingPlayers.end();
+    if (isPlaying && !isListed) PlayingPlayers.push_back(held);
+    if (!isPlaying && isListed) std::erase(PlayingPlayers, held);
+    SetPlayerReferee(*this, player, player.NetFlag6);
+}
+
+static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    const SNetServerConnectionRef client =
+        session.IsServer && session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
+    return { .Address = { player.Address.Ip, player.PortAux },
+             .Key = player.AddressAux,
+             .DownloadRate = player.DownloadRate,
+             .UploadRate = player.UploadRate,
+             .IsServer = player.NetFlag4 || player.NetFlag5,
+             .PlayerId = player.GetPlayerId(),
+             .GameConnection = client                                ? client->Connection.Get()
+                               : !session.IsServer && session.Client ? session.Client->GetMainConnection()
+                                                                     : nullptr };
+}
+
+void CGameNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
+{
+    if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && FileTransfer)
+        FileTransfer->AddIPSource(ToPeer(*this, player));
+    SetPlayerReferee(*this, player, player.NetFlag6);
+    MemberOf(*this, player).IsPending = true;
+}
+
+void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
+{
+    SGameNetMember& member = MemberOf(*this, player);
+    member.IsPending = false;
+    member.Sync = SGameNetMember::Admitted;
+    SetPlayerReferee(*this, player, false);
+    if (!FileTransfer || &player == LocalPlayer.Get()) return;
+    CNetFileTransfer::SPeer peer = ToPeer(*this, player);
+    peer.PlayerId = SNetPlayerIdPool::kNone;
+    peer.GameConnection = nullptr;
+    FileTransfer->SetIPSourcePlayer(peer);
+}
+
+void ProcessPendingPlayers(CGameNetwork& session)
+{
+    if (!IsSynchronised(session)) return;
+    for (const auto& player : session.PlayerInfos) {
+        SGameNetMember& member = MemberOf(session, *player);
+        if (!std::exchange(member.IsPending, false) || member.Sync == SGameNetMember::Unknown) continue;
+        member.Sync = SGameNetMember::Synchronised;
+    }
+}
+
+// Referees
+
+void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
+{
+    const u8 id = player.GetPlayerId();
+    const bool isListed = std::ranges::find(session.RefereeIds, id) != session.RefereeIds.end();
+    if (player.NetFlag4 || isReferee == isListed) return;
+    if (isReferee)
+        session.RefereeIds.push_back(id);
+    else
+        std::erase(session.RefereeIds, id);
+    player.NetFlag6 = isReferee;
+    player.MarkChanged();
+    if (u32& count = session.ServerInfo->RefereesCount; isReferee || count != 0) count += isReferee ? 1 : -1;
+}
+
+// Who has to go
+
+bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail)
+{
+    if (&player == session.LocalPlayer.Get()) return false;
+    session.OnPlayerKicked(player);
+    return SendAdminMessage(session, "You were kicked.", detail, player.GetPlayerId());
+}
+
+bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason)
+{
+    if (&player == session.LocalPlayer.Get() || player.NetFlag6) return false;
+    session.OnPlayerBanned(player);
+    Log("Ban " + player.GetLogin() + ": " + ToUtf8(reason) + ".");
+    const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
+    if (!client) return false;
+    session.Lists->RemoveBan(player.GetLogin());
+    session.Lists->Banned.push_back({ client->Peer, client->Connection->ClientInfo->HostName, player.GetLogin() });
+    return SendAdminMessage(session, "You were banned.", reason, player.GetPlayerId());
+}
+
+void DisconnectPlayer(CGameNetwork& session, u8 id)
+{
+    if (const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(id) : nullptr)
+        session.Server->DisconnectClient(*client, Format("Disconnection by server of player %d", id));
+}
+
+void DisconnectAllPlayers(CGameNetwork& session)
+{
+    if (!session.Server) return;
+    for (const SNetServerConnectionRef& client : std::vector(session.Server->Players))
+        DisconnectPlayer(session, InfoOf(*client).PlayerId);
+}

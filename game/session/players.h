@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/text/text.h"
+
+#include <unordered_map>
+
+class CClassicArchive;
+class CGameNetPlayerInfo;
+class CGameNetwork;
+struct SNetServerConnection;
+
+// What a session knows of a player besides his record.
+struct SGameNetMember {
+    enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
+    bool IsPending = false; // what has changed is made known to all when the frame comes to it
+    u32 JoinTime = 0;       // ms
+    u32 TimeSyncCount = 0, LastTimeSync = 0;
+};
+struct SGameNetMembers {
+    std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;
+};
+SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player);
+
+// Null for nobody, and for what stands for the server or for all.
+CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
+CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
+
+void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
+void AddPlayerInfo(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
+void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never the local one
+void ProcessPendingPlayers(CGameNetwork& session);
+void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
+
+// What a client of this server tells about himself, and what the server tells about others. Damaged records throw.
+void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client);
+void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
+
+// Referees
+void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
+
+// A server sends players away. The texts tell them why.
+bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
+bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
+void DisconnectPlayer(CGameNetwork& session, u8 id);
+void DisconnectAllPlayers(CGameNetwork& session);

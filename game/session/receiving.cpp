@@ -1,0 +1,205 @@
+#include "game/session/receiving.h"
+
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/browser.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/buddy_form.h"
+#include "game/session/messages/game_form.h"
+#include "game/session/messages/playground_sync_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "net/socket/address.h"
+#include "net/transfer/form.h"
+
+#include <algorithm>
+
+[[noreturn]] static void Refuse() { throw CClassicBufferException{ 0, u"Not the sender's to send" }; }
+
+// The first connection shows under which address others see this machine.
+static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connection)
+{
+    SSockAddr& known = session.LocalPlayer->Address;
+    SSockAddr own;
+    if ((known.Ip == 0 || SockAddrIsLoopback(known)) && connection.Tcp.Host().GetLocalAddress(&own) == 0)
+        known.Ip = own.Ip;
+}
+
+// From a client
+static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, const SNetServerConnection& sender)
+{
+    const u8 target = form.DestPlayerId;
+    const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // for him it is passed on
+    if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
+        target == session.LocalPlayer->GetPlayerId())
+        return session.FileTransfer->OnFormReceived(form, *sender.Connection);
+    if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
+        session.Server->SendForm(*client, form);
+}
+
+static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
+{
+    if (form.Sender != sender) Refuse();
+    if (!FindPlayerInfoById(session, sender)) return;
+    const bool isForAll = form.Target == CGameNetForm::kToAll;
+    if (form.Target == CGameNetForm::kServer) return void(session.OnGameFormReceived(form));
+    const bool isForUs = isForAll || form.Target == session.LocalPlayer->GetPlayerId();
+    if ((isForUs && session.OnGameFormReceived(form)) || !session.AcceptFormFromPeer(form)) return;
+    if (isForAll) return session.Server->SendToAll(form);
+    if (const SNetServerConnectionRef client = session.Server->FindPlayer(form.Target))
+        session.Server->SendForm(*client, form);
+}
+
+bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection& client)
+{
+    const u8 id = InfoOf(client).PlayerId;
+    const bool isPlayer = id != SNetPlayerIdPool::kNone;
+    LearnOwnAddress(session, *client.Connection);
+    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return false;
+    if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
+        return TakeTransferForm(session, static_cast<CNetFileTransferForm&>(form), client), true;
+    if (form.IsKindOf(ClassIdOf<CGameNetFormBuddy>)) return true;
+    if (!isPlayer) Refuse();
+    if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
+        session.OnPlaygroundSyncForm(static_cast<CGameNetFormPlaygroundSync&>(form), id);
+    else if (!session.IsServer)
+        return false;
+    else if (form.IsKindOf(ClassIdOf<CGameNetFormAdmin>))
+        OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), &client);
+    else if (form.IsKindOf(ClassIdOf<CGameNetForm>))
+        TakeGameForm(session, static_cast<CGameNetForm&>(form), id);
+    else
+        return false;
+    return true;
+}
+
+// From a server
+bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& connection)
+{
+    LearnOwnAddress(session, connection);
+    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
+        auto& answer = static_cast<CNetFormConnectionAdmin&>(form);
+        return answer.Type == ENetAdmin::ValueAndPayload &&
+               session.Browser->OnQueryAnswered(connection, answer.Value, std::move(answer.Payload));
+    }
+    if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
+        return session.FileTransfer->OnFormReceived(static_cast<CNetFileTransferForm&>(form), connection), true;
+    if (&connection != session.Client->GetMainConnection() || !session.Client->IsServerConnectionEstablished())
+        return false;
+    if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
+        session.OnPlaygroundSyncForm(static_cast<CGameNetFormPlaygroundSync&>(form), CGameNetForm::kServer);
+    else if (form.IsKindOf(ClassIdOf<CGameNetFormAdmin>))
+        OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), nullptr);
+    else if (form.IsKindOf(ClassIdOf<CGameNetForm>)) {
+        auto& game = static_cast<CGameNetForm&>(form);
+        const bool isForAll = game.Target == CGameNetForm::kToAll;
+        const bool isForReferee = game.Target == CGameNetForm::kToReferees && session.LocalPlayer->NetFlag6;
+        const bool isForUs = isForAll || isForReferee || game.Target == session.LocalPlayer->GetPlayerId();
+        if (isForUs && !session.OnGameFormReceived(game) && session.IsServer && isForAll &&
+            session.ShouldRelayForm(game))
+            session.Server->SendToAll(game);
+    } else
+        return false;
+    return true;
+}
+
+// Administration
+
+namespace {
+
+void TakeServerInfo(CGameNetwork& session, CClassicArchive& archive)
+{
+    u8 number = 0;
+    DoFields(archive, number);
+    const auto level = EServerInfoUpdate(SwapInfoLevel(number));
+    if (!session.IsRelay) return session.ServerInfo->ArchiveState(archive, level);
+    session.ReadServerInfoKeepingLocal(archive, level);
+    session.ServerInfo->RefreshKind();
+    session.ServerInfo->UpgradeInfoLevel(level);
+    SendServerInfo(session);
+}
+
+// The server sends this player away.
+void TakeMessage(CGameNetwork& session, CClassicArchive& archive)
+{
+    CFastString message;
+    CFastStringInt detail;
+    DoFields(archive, message, detail);
+    if (message.empty()) return;
+    const CFastStringInt text(CClassicI18n::s_Instance.Translate(FromUtf8(message)));
+    session.ErrorText = detail.empty() ? text : FormatArgs(u"|notrad|%1\n(%2)", { text, detail });
+}
+
+void TakeIdRange(CGameNetwork& session, CClassicArchive& archive)
+{
+    u8 first = 0, last = 0;
+    DoFields(archive, first, last);
+    if (!session.IsRelay || session.IsServer) return;
+    constexpr u8 kNone = SNetPlayerIdPool::kNone;
+    u32 players = 0, spectators = 0;
+    session.ServerInfo->GetMaxCounts(&players, &spectators);
+    if (session.Settings.AreApplied && first != kNone && last != kNone)
+        last = u8(std::min<u32>(last, first + spectators));
+    PlayerIds.SetRange(first, last);
+    if (PlayerIds.GetRangeSize() != 0) session.StartRelay();
+}
+
+} // namespace
+
+void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetServerConnection* client)
+{
+    form.Payload.SetPosition(0);
+    CClassicArchive archive(form.Payload, CClassicArchive::Reads);
+    const bool isFromServer = !client && !session.IsHosting;
+    bool isRelayed = false;
+    switch (form.Kind) {
+    case CGameNetFormAdmin::ServerInfo:
+        if (isFromServer) TakeServerInfo(session, archive);
+        break;
+    case CGameNetFormAdmin::PlayerInfos:
+        if (client) {
+            if (form.Payload.GetSize() > kMaxPlayerInfosSize) Refuse();
+            ReadPlayerInfoOfClient(session, archive, *client);
+        } else if (isFromServer) {
+            ReadPlayerInfos(session, archive);
+            isRelayed = true;
+        }
+        break;
+    case CGameNetFormAdmin::PlayerLeft: {
+        u8 id = 0;
+        DoFields(archive, id);
+        if (!isFromServer) break;
+        if (CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id)) RemovePlayer(session, *player);
+        isRelayed = true;
+        break;
+    }
+    case CGameNetFormAdmin::Message:
+        if (isFromServer) TakeMessage(session, archive);
+        break;
+    case CGameNetFormAdmin::Play:
+        if (isFromServer) session.MayPlay = true;
+        break;
+    case CGameNetFormAdmin::IdRangeRequest:
+        if (client && session.Settings.AreApplied) {
+            CGameNetFormAdmin answer(CGameNetFormAdmin::IdRange);
+            u8 first = 0, last = 0;
+            PlayerIds.GetUpperRange(&first, &last);
+            answer.Payload.Write(first, last);
+            session.Server->SendForm(*client, answer);
+        }
+        break;
+    case CGameNetFormAdmin::IdRange:
+        if (isFromServer) TakeIdRange(session, archive);
+        break;
+    default:
+        break;
+    }
+    if (isRelayed && session.IsServer) session.Server->SendToAll(form);
+}

@@ -1,0 +1,325 @@
+#include "game/session/role.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/cmd_container.h"
+#include "game/application/ctn_app.h"
+#include "game/online/master_server.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/browser.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "game/session/server_log.h"
+#include "game/session/tuning.h"
+#include "net/http/upnp.h"
+#include "net/remote/server_calls.h"
+#include "net/socket/address.h"
+
+#include <algorithm>
+
+static constexpr const char* kServerTarget = "kvz://server"; // of the game's own remote calls
+
+static bool IsConnectedToMasterServer(const CGameNetwork& session)
+{
+    return session.MasterServer && session.MasterServer->IsConnected;
+}
+
+static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
+{
+    if (toServer) return RpcRegisterTransport(kServerTarget, RpcRunHere);
+    RpcRegisterTransport(kServerTarget, [&session](u32 handle, const CFastString&, const CFastString& request) {
+        return session.Client && session.Client->CallRpc(handle, request);
+    });
+}
+
+static bool StartSides(CGameNetwork& session)
+{
+    session.Server = new CGameNetServer(session);
+    session.Client = new CGameNetClient(session);
+    if (session.Server->Start(false, session.Config) && session.Client->Start(session.Config)) {
+        CNetServerInfo& info = *session.Server->Info;
+        const u32 onlyAddress = session.Config.BindAddress.Ip;
+        if (onlyAddress != 0) info.SetAddresses(onlyAddress, info.LocalTcp.Port, info.LocalUdp.Port);
+        return true;
+    }
+    session.ServerInfo->ClearServerHostName();
+    session.Client = nullptr;
+    session.Server = nullptr;
+    return false;
+}
+
+static void MapPorts(CGameNetwork& session, bool on)
+{
+    if (!session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable()) return;
+    const CNetServerInfo& info = *session.Server->Info;
+    for (const auto& [protocol, address] :
+         { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp } })
+        if (on)
+            session.UPnP->SetPortMapping(protocol, address.Port, address, CSystemEngine::kProductName);
+        else
+            session.UPnP->RemovePortMapping(protocol, address.Port);
+}
+
+bool EnableNetwork(CGameNetwork& session, bool on)
+{
+    if (on == bool(session.Client)) return true;
+    if (on) {
+        if (!StartSides(session)) return false;
+        MapPorts(session, true);
+        session.FileTransfer->SetServerAndClient(session.Server.Get(), session.Client.Get());
+        session.IsInNetworkGame = false;
+        RouteRemoteCalls(session, false);
+        PublishServerAddress(session);
+        session.Commands->EnableCommands();
+        session.Browser->ForgetServerToJoin();
+        return true;
+    }
+    MapPorts(session, false);
+    session.Browser->CancelServerQueries();
+    session.Server->DisconnectAll();
+    session.Client->Disconnect();
+    session.Commands->DisableCommands();
+    session.FileTransfer->ClearAll();
+    session.FileTransfer->SetServerAndClient(nullptr, nullptr);
+    session.Client = nullptr;
+    session.Server = nullptr;
+    session.ServerInfo->ClearServerHostName();
+    RpcUnregisterTransport(kServerTarget);
+    return true;
+}
+
+// A few more than there are places, for those who come while others leave.
+static void ReservePlayerIds(const CGameNetwork& session)
+{
+    if (!session.Settings.AreApplied) return PlayerIds.SetDefaultRange();
+    u32 players = 0, spectators = 0;
+    session.ServerInfo->GetMaxCounts(&players, &spectators);
+    const s32 limit = std::max((players == 0 ? 150 : 50) - s32(spectators), 2);
+    const s32 withGuests = s32(players + session.Lists->Guests.Get().size());
+    players = std::max(players, u32(std::clamp(withGuests, 1, limit)));
+    players += (players + 9) / 10;
+    PlayerIds.SetRange(0, u8(std::clamp(players + spectators, 20u, 250u)));
+}
+
+void SetIsServer(CGameNetwork& session, bool on)
+{
+    if (session.IsServer == on) return;
+    CGameNetPlayerInfo& local = *session.LocalPlayer;
+    session.IsServer = session.FileTransfer->IsServer = on;
+    session.Lists->Banned.clear();
+    session.Lists->Ignored.Clear();
+    if (session.Server) session.Server->NetTimeOffset = 0;
+    session.Statistics = { .Start = CMwCmdBufferCore::s_Instance->Timer.NowMs };
+    local.SetPlayerId(SNetPlayerIdPool::kNone);
+    session.ServerInfo->UpdateServerMode(on);
+    if (on) {
+        ReservePlayerIds(session);
+        local.SetPlayerId(PlayerIds.TakeId(0));
+        PublishServerAddress(session);
+    } else {
+        session.IsHosting = false;
+        PlayerIds.ClearRange();
+        local.SetPlayerId(0);
+    }
+    local.NetFlag4 = on;
+    RouteRemoteCalls(session, on);
+    LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
+    ApplyNetRates(session);
+    if (IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
+}
+
+void SetHosting(CGameNetwork& session, bool on)
+{
+    session.IsHosting = on;
+    session.IsRelay = false;
+    SetIsServer(session, on);
+}
+
+void LeaveHosting(CGameNetwork& session)
+{
+    session.IsInNetworkGame = false;
+    SetHosting(session, false);
+    session.LocalPlayer->SetPlayerId(SNetPlayerIdPool::kNone);
+    PlayerIds.SetDefaultRange();
+    session.LocalPlayer->SetPlayerId(PlayerIds.TakeId(0));
+}
+
+void CGameNetwork::StartRelay()
+{
+    if (!IsRelay) return;
+    IsServer = FileTransfer->IsServer = true;
+    ServerInfo->UpdateServerMode(true);
+    ServerInfo->RefereesCount = 0;
+    PublishServerAddress(*this);
+    ApplyNetRates(*this);
+    LocalPlayer->NetFlag4 = true;
+    constexpr u32 kUsualDelay = 250;
+    Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
+    LogServerLine(*this, {}, "========== Relay started. ==========");
+    if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate(true, true);
+}
+
+void ResetLocalPlayer(CGameNetwork& session)
+{
+    const u32 state = session.LocalPlayer->State;
+    session.LocalPlayer->Reset();
+    session.LocalPlayer->State = state;
+}
+
+void LeaveServer(CGameNetwork& session)
+{
+    CGameNetServerInfo& server = *session.ServerInfo;
+    if (session.Client) session.Client->Disconnect();
+    session.Lists->Banned.clear();
+    session.Lists->Ignored.Clear();
+    const bool wasListed = !server.IsIdle() && !server.IsKindValid();
+    ResetLocalPlayer(session);
+    server.UpdateServerMode(false);
+    server.AdvertisingSuffix.clear();
+    session.OnDisconnected({});
+    if (wasListed && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, false);
+}
+
+void CGameNetwork::OnDisconnected(const CFastString& reason)
+{
+    ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
+    MayPlay = false;
+    if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
+    IsJoinRefused = true;
+    for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
+        if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
+}
+
+void ApplyNetRates(CGameNetwork& session)
+{
+    constexpr u32 kLocalNetwork = 100'000'000;
+    const bool isLan = session.Client && IsLanMode(session);
+    const u32 download = isLan ? kLocalNetwork : session.Settings.DownloadRate;
+    const u32 upload = isLan ? kLocalNetwork : session.Settings.UploadRate;
+    if (session.LocalPlayer && !session.LocalPlayer->NetFlag5) session.LocalPlayer->SetRates(download, upload);
+    if (session.Server) session.Server->Pace.SendRateLimit = upload;
+    if (session.Client) session.Client->Pace.SendRateLimit = upload;
+    if (session.ServerInfo && session.ServerInfo->IsKindValid()) session.ServerInfo->SetRates(download, upload);
+    session.FileTransfer->SetNetworkRates(download, upload);
+    session.FileTransfer->SetUploadEnabled(session.Settings.AllowsUpload);
+    session.FileTransfer->SetDownloadEnabled(session.Settings.AllowsDownload);
+}
+
+// Where others reach the server, as far as this machine knows.
+static SSockAddr FindPublicAddress(CGameNetwork& session)
+{
+    CGameNetwork::SSettings& settings = session.Settings;
+    const CGameMasterServer& masterServer = *session.MasterServer;
+    const SSockAddr& own = session.Server->Info->LocalTcp;
+    SSockAddr address;
+    if (!settings.ForcedAddress.empty() && !settings.ForcedAddress.starts_with("0.0.0.0") &&
+        !settings.ForcesLocalAddress)
+        address = SockAddrFromString(settings.ForcedAddress);
+    else if (settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
+        address = own;
+    if (address.Ip == 0) ParseDottedAddress(masterServer.ReturnedIP, &address);
+    if (address.Ip == 0) address.Ip = own.Ip;
+    if (address.Port == 0) address.Port = own.Port;
+    return address;
+}
+
+CFastString GetCurrentTitleId()
+{
+    const CMwNod* const title = CurrentGame().Title.Nod();
+    return title ? title->GetId().GetText() : CFastString();
+}
+
+void PublishServerAddress(CGameNetwork& session)
+{
+    if (!session.Client) return;
+    const CFastString titleId = GetCurrentTitleId();
+    if (IsConnectedToMasterServer(session)) {
+        session.ServerInfo->SetAddress(FindPublicAddress(session));
+        session.ServerInfo->SetNames(session.MasterServer->Login, titleId);
+    } else {
+        session.Server->Info->SessionTitleId = titleId;
+        session.ServerInfo->CopyFromServerInfo(*session.Server->Info);
+    }
+    CGameNetPlayerInfo& local = *session.LocalPlayer;
+    CGameNetFileTransfer& transfer = *session.FileTransfer;
+    local.Address = session.ServerInfo->Address;
+    local.PortAux = u16(session.Server->GetP2PPort());
+    local.AddressAux = transfer.P2PKey;
+    transfer.Address = { local.Address.Ip, local.PortAux };
+    transfer.PlayerUId = local.GetPlayerId();
+}
+
+// What is played
+
+void SetGameState(CGameNetwork& session, u32 state, bool isRunning)
+{
+    session.LocalPlayer->State = state;
+    session.LocalPlayer->StateAux = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    session.LocalPlayer->MarkChanged();
+    if (!session.IsHosting) return;
+    session.ServerInfo->State = state;
+    session.IsRoundRunning = isRunning;
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+    SendServerInfo(session);
+}
+
+bool IsServerStateIn(const CGameNetwork& session, u32 mask)
+{
+    return !session.ServerInfo || !session.Client || session.ServerInfo->State & mask;
+}
+
+bool IsSyncState(u32 state)
+{
+    return (5 <= state && state <= 8) || (12 <= state && state <= 17) || (state > 20 && state & 0xFE00);
+}
+
+bool IsSynchronised(const CGameNetwork& session)
+{
+    const CGameNetPlayerInfo* const local = session.LocalPlayer.Get();
+    return local && IsSyncState(local->State) &&
+           (!session.ServerInfo || local->ChallengeSequenceNumber == session.ServerInfo->ChallengeSequenceNumber);
+}
+
+bool IsInGame(const CGameNetwork& session)
+{
+    if (!session.Client || session.IsHosting) return session.IsHosting && session.Client;
+    return session.ServerInfo && session.ServerInfo->State != 0 && session.Client->IsServerConnectionEstablished();
+}
+
+bool IsPlaying(const CGameNetwork& session) { return IsInGame(session) && (session.IsHosting || session.MayPlay); }
+
+bool IsLanMode(const CGameNetwork& session)
+{
+    if (!IsConnectedToMasterServer(session)) return true;
+    return session.App && session.App->CommandLine.GetOptionBool("/lan", false);
+}
+
+bool IsPlayingOnInternet(const CGameNetwork& session)
+{
+    return IsConnectedToMasterServer(session) && session.MasterServer->IsPlayingOnline;
+}
+
+bool IsRelayReady(const CGameNetwork& session)
+{
+    return session.IsServer && !session.IsHosting && session.IsRelay && PlayerIds.GetRangeSize() != 0;
+}
+
+bool IsLate(const CMwCmdBufferCore& core)
+{
+    constexpr u32 kLate = 300;
+    return core.Timer.RealStepMs >= kLate || core.Timer.GetClockTimeMs() - core.Timer.NowMs >= kLate;
+}
+
+void NoteTimeSync(CGameNetwork& session, u8 playerId)
+{
+    const CGameNetPlayerInfo* const player = FindPlayerInfoById(session, playerId);
+    if (!player) return;
+    SGameNetMember& member = MemberOf(session, *player);
+    ++member.TimeSyncCount;
+    member.LastTimeSync = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class CGameNetwork;
+class CGameNetServerInfo;
+class CMwCmdBufferCore;
+
+// Networking is enabled as long as the player is in the network menus or in a game.
+bool EnableNetwork(CGameNetwork& session, bool on); // false: no port is free
+void SetIsServer(CGameNetwork& session, bool on);
+void SetHosting(CGameNetwork& session, bool on);
+void LeaveHosting(CGameNetwork& session);
+void LeaveServer(CGameNetwork& session);
+void ResetLocalPlayer(CGameNetwork& session); // for another game
+void ApplyNetRates(CGameNetwork& session);
+void PublishServerAddress(CGameNetwork& session);
+
+// What is played, as all machines know it: bits of the states.
+enum EGameNetState : u32 {
+    kNetMenus = 0x100,
+    kNetSetUp = 0x200,
+    kNetPreparing = 0x400,
+    kNetPlaying = 0x800,
+    kNetRoundEnd = 0x1000,
+    kNetAnyGame = 0xFF00, // from the menus on
+    kNetInRound = 0xEC00,
+};
+void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
+bool IsServerStateIn(const CGameNetwork& session, u32 mask);
+bool IsSyncState(u32 state); // its machine has loaded what is played
+bool IsSynchronised(const CGameNetwork& session);
+
+bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
+bool IsPlaying(const CGameNetwork& session); // and may take part
+CFastString GetCurrentTitleId();             // servers of others have to wait until the application has changed it
+bool IsLanMode(const CGameNetwork& session);
+bool IsPlayingOnInternet(const CGameNetwork& session); // logins are proven
+bool IsRelayReady(const CGameNetwork& session);
+
+// The program was busy for so long that the clocks of others would be set wrong by it.
+bool IsLate(const CMwCmdBufferCore& core);
+void NoteTimeSync(CGameNetwork& session, u8 playerId);

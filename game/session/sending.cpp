@@ -1,0 +1,221 @@
+#include "game/session/sending.h"
+
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/tunnel_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/receiving.h"
+#include "game/session/role.h"
+#include "game/session/tuning.h"
+
+#include <algorithm>
+
+static u8 LocalIdOf(const CGameNetwork& session)
+{
+    return session.LocalPlayer ? session.LocalPlayer->GetPlayerId() : SNetPlayerIdPool::kNone;
+}
+
+static bool IsHere(const CGameNetwork& session) { return session.IsHosting || !session.IsInNetworkGame; }
+
+bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form)
+{
+    form.Sender = LocalIdOf(session);
+    form.Target = CGameNetForm::kServer;
+    if (IsHere(session)) return session.OnGameFormReceived(form);
+    return session.Client && session.Client->Send(form);
+}
+
+bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form)
+{
+    form.Sender = CGameNetForm::kServer;
+    form.Target = CGameNetForm::kToAll;
+    if (session.OnGameFormReceived(form)) return true;
+    if (session.Server) session.Server->SendToAll(form);
+    return false;
+}
+
+bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer)
+{
+    if (target == CGameNetForm::kServer) return SendGameFormToServer(session, form);
+    const u8 local = LocalIdOf(session);
+    form.Sender = isFromServer ? CGameNetForm::kServer : local;
+    form.Target = target;
+    if (target == local || (!session.IsHosting && !session.IsInNetworkGame)) return session.OnGameFormReceived(form);
+    if (!session.IsServer) return session.Client && session.Client->Send(form);
+    if (target == CGameNetForm::kToAll) {
+        if (session.OnGameFormReceived(form)) return true;
+        session.Server->SendToAll(form);
+        return false;
+    }
+    if (target == CGameNetForm::kToReferees) {
+        for (const auto& player : session.PlayerInfos)
+            if (const auto client = player->NetFlag6 ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
+                session.Server->SendForm(*client, form);
+        return false;
+    }
+    if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
+        return session.Server->SendForm(*client, form), false;
+    // Who is not among the players of a relay may be on its server.
+    const bool isElsewhere = IsRelayReady(session) && !PlayerIds.IsInRange(target);
+    return isElsewhere && form.IsKindOf(ClassIdOf<CGameNetFormTunnel>) && session.Client && session.Client->Send(form);
+}
+
+bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form)
+{
+    if (!IsHere(session)) return session.Client && session.Client->Send(form);
+    OnAdminFormReceived(session, form, nullptr);
+    return true;
+}
+
+bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId)
+{
+    if (!session.Client || !session.IsServer) return false;
+    const bool isForAll = playerId == CGameNetForm::kToAll, isLocal = playerId == LocalIdOf(session);
+    if (isForAll || isLocal) OnAdminFormReceived(session, form, nullptr);
+    if (isForAll) session.Server->SendToAll(form);
+    if (isForAll || isLocal) return true;
+    const SNetServerConnectionRef client = session.Server->FindPlayer(playerId);
+    return client && session.Server->SendForm(*client, form);
+}
+
+bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFastStringInt& detail, u8 playerId)
+{
+    const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
+    if (!client) return false;
+    CGameNetFormAdmin form(CGameNetFormAdmin::Message);
+    form.Payload.Write(text, detail);
+    session.Server->SendForm(*client, form);
+    session.Server->Dismiss(*client, text);
+    return true;
+}
+
+// Records of players
+
+namespace {
+
+// One player's entry in a message.
+void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 level)
+{
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    DoFields(archive, u8(player.GetPlayerId()), u8(level));
+    player.NetArchive(archive, level);
+}
+
+void UpdateEntry(CGameNetPlayerInfo& player)
+{
+    player.Buffer.Bytes.clear();
+    player.Buffer.SetPosition(0);
+    WriteEntry(player.Buffer, player, player.NetLevel);
+    player.Changed = false;
+    player.NetLevel = kPlayerState;
+}
+
+using FEntries = std::vector<const CGameNetPlayerInfo*>; // as they were last written
+
+// Each message holds few enough for others to take it.
+std::vector<FEntries> Divide(const FEntries& players)
+{
+    std::vector<FEntries> messages;
+    size_t size = 0;
+    for (const CGameNetPlayerInfo* player : players) {
+        const size_t own = player->Buffer.Bytes.size();
+        const bool isFull = messages.empty() || size + own > kMaxPlayerInfosSize ||
+                            messages.back().size() >= std::max(GameNetTuning.PlayerInfosPerForm, 1u);
+        if (isFull) {
+            messages.emplace_back();
+            size = 0;
+        }
+        messages.back().push_back(player);
+        size += own;
+    }
+    return messages;
+}
+
+CMwNodRef<CGameNetFormAdmin> MakeForm(const FEntries& players, const CGameNetPlayerInfo* except = nullptr)
+{
+    const CMwNodRef<CGameNetFormAdmin> form(new CGameNetFormAdmin(CGameNetFormAdmin::PlayerInfos));
+    std::vector<u8>& bytes = form->Payload.Bytes;
+    for (const CGameNetPlayerInfo* player : players)
+        if (player != except) bytes.insert(bytes.end(), player->Buffer.Bytes.begin(), player->Buffer.Bytes.end());
+    if (bytes.empty()) return {};
+    bytes.push_back(CGameNetFormAdmin::kNoMore);
+    return form;
+}
+
+} // namespace
+
+void SendLocalPlayerInfo(CGameNetwork& session, u32 level)
+{
+    if (!session.Client || !session.Client->IsServerConnectionEstablished()) return;
+    CGameNetFormAdmin form(CGameNetFormAdmin::PlayerInfos);
+    WriteEntry(form.Payload, *session.LocalPlayer, level);
+    form.Payload.Write(CGameNetFormAdmin::kNoMore);
+    session.Client->Send(form);
+}
+
+void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client)
+{
+    // What is written here is as new as it gets, but others still have to hear of it.
+    std::vector<CMwNodRef<CGameNetFormAdmin>> forms;
+    u32 count = 0;
+    for (const auto& player : session.PlayerInfos) {
+        if (player->GetPlayerId() == InfoOf(client).PlayerId) continue;
+        CClassicBufferMemory entry;
+        WriteEntry(entry, *player, kPlayerAll);
+        const bool isFull = forms.empty() || count >= std::max(GameNetTuning.PlayerInfosPerForm, 1u) ||
+                            forms.back()->Payload.GetSize() + entry.GetSize() > kMaxPlayerInfosSize;
+        if (isFull) {
+            forms.emplace_back(new CGameNetFormAdmin(CGameNetFormAdmin::PlayerInfos));
+            count = 0;
+        }
+        std::vector<u8>& bytes = forms.back()->Payload.Bytes;
+        bytes.insert(bytes.end(), entry.Bytes.begin(), entry.Bytes.end());
+        ++count;
+    }
+    for (const CMwNodRef<CGameNetFormAdmin>& form : forms) {
+        form->Payload.Bytes.push_back(CGameNetFormAdmin::kNoMore);
+        session.Server->SendForm(client, *form);
+    }
+}
+
+void SendChangedPlayerInfos(CGameNetwork& session)
+{
+    FEntries changed;
+    for (const auto& player : session.PlayerInfos) {
+        if (!player->Changed) continue;
+        UpdateEntry(*player);
+        changed.push_back(player.Get());
+        if (player == session.LocalPlayer) session.UpdatePlayingPlayers(*player);
+    }
+    // Nobody gets his own entry. The others' messages are written once for all.
+    for (const FEntries& entries : Divide(changed)) {
+        std::vector<SNetServerConnectionRef> others(session.Server->Players);
+        for (const CGameNetPlayerInfo* player : entries) {
+            const SNetServerConnectionRef client = session.Server->FindPlayer(player->GetPlayerId());
+            if (!client) continue;
+            std::erase(others, client);
+            if (const auto form = MakeForm(entries, player)) session.Server->SendForm(*client, *form);
+        }
+        if (!others.empty()) session.Server->SendForm(others, *MakeForm(entries));
+    }
+}
+
+void SendServerInfo(CGameNetwork& session, SNetServerConnection* client)
+{
+    if (!session.Client || !session.Server || !session.ServerInfo) return;
+    CGameNetServerInfo& server = *session.ServerInfo;
+    const auto makeForm = [&](EServerInfoUpdate level) {
+        const CMwNodRef<CGameNetFormAdmin> form(new CGameNetFormAdmin(CGameNetFormAdmin::ServerInfo));
+        CClassicArchive archive(form->Payload, CClassicArchive::Writes);
+        DoFields(archive, SwapInfoLevel(u8(level)));
+        server.ArchiveState(archive, level);
+        return form;
+    };
+    if (client) session.Server->SendForm(*client, *makeForm(EServerInfoUpdate::All));
+    const EServerInfoUpdate pending = std::exchange(server.UpdateLevel, EServerInfoUpdate::None);
+    if (pending != EServerInfoUpdate::None) session.Server->SendToAll(*makeForm(pending), client);
+}

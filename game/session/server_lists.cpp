@@ -1,0 +1,150 @@
+#include "game/session/server_lists.h"
+
+#include "core/text/format.h"
+#include "core/text/xml_tree.h"
+#include "net/master/account_rules.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+bool CGameLoginList::Add(const CFastString& login)
+{
+    const CFastString known = NormalizeLogin(login, false);
+    if (!m_Known.insert(known).second) return false;
+    m_Logins.push_back(known);
+    return true;
+}
+
+bool CGameLoginList::Remove(const CFastString& login)
+{
+    const CFastString known = NormalizeLogin(login, false);
+    if (m_Known.erase(known) == 0) return false;
+    *std::ranges::find(m_Logins, known) = m_Logins.back();
+    m_Logins.pop_back();
+    return true;
+}
+
+bool CGameLoginList::Has(const CFastString& login) const { return m_Known.contains(NormalizeLogin(login, false)); }
+
+void CGameLoginList::Clear()
+{
+    m_Logins.clear();
+    m_Known.clear();
+}
+
+CFastString CGameLoginFile::ToXml() const
+{
+    const CFastString root = Kind + CFastString("list");
+    CFastString xml = "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<" + root + ">\n";
+    const auto addPlayer = [&](const CFastString& login) {
+        xml += "\t<player>\n\t\t<login>";
+        XmlAppendEncoded(xml, login);
+        xml += "</login>\n\t</player>\n";
+    };
+    for (const CFastString& login : Get()) addPlayer(login);
+    if (Get().empty()) {
+        xml += "<!-- " + CFastString(Remark) + '\n';
+        addPlayer({});
+        xml += "-->\n";
+    }
+    return xml + "</" + root + '>';
+}
+
+CGameLoginFile::EResult CGameLoginFile::AddFromXml(const CFastString& text, CFastString* error)
+{
+    CXmlTree tree;
+    if (!tree.LoadFromMemory(text)) {
+        if (error) *error = tree.ErrorDesc();
+        return Damaged;
+    }
+    const TiXmlElement* const root = tree.FirstChildElement(Kind + CFastString("list"));
+    if (!root) return NoList;
+    for (auto* player = root->FirstChildElement("player"); player; player = player->NextSiblingElement("player")) {
+        const CFastString login = NormalizeLogin(XmlReadElementText(player->FirstChildElement("login")), false);
+        if (!login.empty()) Add(login);
+    }
+    return Read;
+}
+
+CSystemFid* CGameLoginFile::FindFile(const CFastStringInt& name) const
+{
+    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
+    return user ? user->GetOrCreateFidByPath(u"Config\\" + name) : nullptr;
+}
+
+bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
+{
+    const CFastStringInt& name = fileName.empty() ? FileName : fileName;
+    const CFastString shown = ToUtf8(name);
+    const CSystemFid* const file = FindFile(name);
+    const std::unique_ptr<CClassicBuffer> stream = file ? file->OpenForReading() : nullptr;
+    if (!stream) {
+        *error = "Couldn't load '" + shown + "'.";
+        return false;
+    }
+    const std::vector<u8> bytes = stream->ReadRest();
+    CGameLoginFile read(Kind, Remark);
+    CFastString parserError;
+    const EResult result = read.AddFromXml({ bytes.begin(), bytes.end() }, &parserError);
+    if (result != Read) {
+        *error = result == Damaged ? "Unable to read '" + shown + "': " + parserError
+                                   : "Error when parsing the " + GetTitle() + " file.";
+        return false;
+    }
+    static_cast<CGameLoginList&>(*this) = read;
+    FileName = name;
+    m_IsReadable = true;
+    return true;
+}
+
+bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
+{
+    CSystemFid* const file = FindFile(fileName.empty() ? FileName : fileName);
+    if (!file) {
+        *error = "Invalid file name.";
+        return false;
+    }
+    if (file->WriteContent(ToXml())) return true;
+    *error = "Unable to write the " + GetTitle() + " file.";
+    return false;
+}
+
+void CGameLoginFile::LoadUsual()
+{
+    CFastString error;
+    Clear();
+    const CSystemFid* const file = FindFile(FileName);
+    m_IsReadable = file && !file->Exists();
+    if (!m_IsReadable) Load({}, &error);
+}
+
+void CGameLoginFile::SaveUsual()
+{
+    CFastString error;
+    if (m_IsReadable) Save({}, &error);
+}
+
+static auto IsOf(const CFastString& login)
+{
+    return [&](const SGameServerLists::SBan& ban) { return EqualsNoCase(ban.Login, login); };
+}
+
+bool SGameServerLists::IsLoginBanned(const CFastString& login) const
+{
+    return std::ranges::any_of(Banned, IsOf(login));
+}
+
+bool SGameServerLists::IsAddressBanned(const SSockAddr& address, const CFastString& computerName) const
+{
+    return std::ranges::any_of(Banned, [&](const SBan& ban) {
+        return ban.Address.Ip == address.Ip && EqualsNoCase(ban.ComputerName, computerName);
+    });
+}
+
+bool SGameServerLists::RemoveBan(const CFastString& login)
+{
+    const auto ban = std::ranges::find_if(Banned, IsOf(login));
+    if (ban == Banned.end()) return false;
+    Banned.erase(ban);
+    return true;
+}

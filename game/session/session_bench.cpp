@@ -1,0 +1,59 @@
+#include "core/log.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "tests/net_machines.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// All of them have changed, as after each round.
+static double TellChanges(u32 playerCount)
+{
+    CLogCapture log;
+    CNetMachine<> host("host");
+    host.Host();
+    for (u32 i = 0; i < playerCount; ++i) host.AddSilentPlayer("player" + std::to_string(i), u8(i + 1));
+    return host.Do([&] {
+        const double time = ProcessorTime([&] { SendChangedPlayerInfos(*host); });
+        host->Server->Players.clear();
+        return time;
+    });
+}
+
+// "growth" is how many times as long the larger number takes.
+static void TellPlayerInfos(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double few = TellChanges(100), many = TellChanges(250);
+        state.SetIterationTime(many);
+        state.counters["growth"] = many / few;
+    }
+}
+static double ReadLogins(u32 count)
+{
+    CFastString text = "<blacklist>";
+    for (u32 i = 0; i < count; ++i) text += "<player><login>player" + std::to_string(i) + "</login></player>";
+    text += "</blacklist>";
+    SGameServerLists lists;
+    return ProcessorTime([&] { lists.Black.AddFromXml(text); });
+}
+static void ReadBlackList(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double few = ReadLogins(10000), many = ReadLogins(100000);
+        state.SetIterationTime(many);
+        state.counters["growth"] = many / few;
+    }
+}
+BENCHMARK(TellPlayerInfos)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();
+BENCHMARK(ReadBlackList)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();

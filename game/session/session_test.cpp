@@ -1,0 +1,284 @@
+#include "core/log.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/messages/tunnel_form.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "game/session/server_log.h"
+#include "system/config/config.h"
+#include "system/file.h"
+#include "tests/net_machines.h"
+#include "tests/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <set>
+
+namespace {
+
+using CMachine = CNetMachine<>;
+
+class GameSession : public testing::Test {
+protected:
+    GameSession() { Host.Host(); }
+
+    CMachine& Add(const CFastString& login) { return *Clients.emplace_back(std::make_unique<CMachine>(login)); }
+    CMachine& Join(const CFastString& login, EGameRole role = EGameRole::Player, const CFastString& password = {})
+    {
+        CMachine& client = Add(login);
+        client.Join(Host, role, password);
+        return client;
+    }
+    void Run(int frames)
+    {
+        while (frames--) {
+            Host.Frame();
+            for (const auto& client : Clients) client->Frame();
+        }
+    }
+    static u8 IdOf(const CMachine& machine) { return machine->LocalPlayer->GetPlayerId(); }
+    CGameNetPlayerInfo* OnHost(const CMachine& machine) { return FindPlayerInfoById(*Host, IdOf(machine)); }
+
+    CMachine Host{ "host" };
+    std::vector<std::unique_ptr<CMachine>> Clients;
+};
+
+} // namespace
+
+TEST(GameSessions, AllMachinesListTheSamePlayers)
+{
+    CMachine host("host");
+    host.Do([&] {
+        const CMwNodRef<CSystemConfig> config(new CSystemConfig);
+        host->ApplySystemConfig(*config);
+        host->Config.TcpPort = host->Config.UdpPort = host->Config.P2PPort = 0;
+        host->Config.BindAddress = { kLoopbackAddress };
+    });
+    host.Host(8, 8);
+    CMachine clients[] = { CMachine("ada"), CMachine("bob"), CMachine("eve") };
+    u8 id = 20;
+    for (CMachine& client : clients) {
+        client.Join(host);
+        for (int i = 0; i < 10; ++i) {
+            host.Frame();
+            client.Frame();
+        }
+        EXPECT_EQ(client->LocalPlayer->GetPlayerId(), id--);
+    }
+    for (int i = 0; i < 100; ++i) {
+        host.Frame();
+        for (CMachine& client : clients) client.Frame();
+    }
+    using FPlayers = std::vector<std::pair<u8, CFastString>>;
+    const FPlayers all = { { 0, "host" }, { 18, "eve" }, { 19, "bob" }, { 20, "ada" } };
+    EXPECT_EQ(host.ListPlayers(), all);
+    for (CMachine& client : clients) {
+        EXPECT_EQ(client.ListPlayers(), all);
+        EXPECT_TRUE(client.Do([&] { return IsPlaying(*client); }));
+    }
+}
+
+TEST_F(GameSession, WhoHasLeftIsMissedByAll)
+{
+    CMachine &ada = Join("ada"), &bob = Join("bob");
+    Run(100);
+    ASSERT_EQ(bob.ListPlayers().size(), 3u);
+    ada.Do([&] { LeaveServer(*ada); });
+    Run(10);
+    EXPECT_EQ(Host.ListPlayers(), bob.ListPlayers());
+    EXPECT_EQ(bob.ListPlayers().size(), 2u);
+    EXPECT_EQ(ada.ListPlayers().size(), 1u);
+    bob.Do([&] { EXPECT_TRUE(IsInGame(*bob)); });
+}
+
+// Their old connections end later, or never: the line is cut.
+TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
+{
+    constexpr int kSteps = 200, kLogins = 5;
+    for (int i = 0; i < 8; ++i) Add("player" + std::to_string(i % kLogins));
+    std::mt19937 random(1);
+    CLogCapture log;
+    for (int step = 0; step < kSteps; ++step) {
+        CMachine& client = *Clients[random() % Clients.size()];
+        if (random() % 3 == 0)
+            client.Do([&] { LeaveServer(*client); });
+        else
+            client.Join(Host);
+        Run(int(random() % 4));
+        for (const CMachine* machine : [&] {
+                 std::vector<const CMachine*> all{ &Host };
+                 for (const auto& each : Clients) all.push_back(each.get());
+                 return all;
+             }()) {
+            std::set<u8> ids;
+            std::set<CFastString> logins;
+            for (const auto& [id, login] : machine->ListPlayers()) {
+                ASSERT_TRUE(ids.insert(id).second) << "step " << step << ": id " << int(id);
+                ASSERT_TRUE(logins.insert(login).second) << "step " << step << ": " << login;
+            }
+        }
+    }
+    Run(200);
+    std::set<CFastString> there;
+    for (const auto& client : Clients)
+        if (client->Do([&] { return IsInGame(**client); })) {
+            EXPECT_EQ(client->ListPlayers(), Host.ListPlayers());
+            there.insert((*client)->LocalPlayer->GetLogin());
+        }
+    EXPECT_EQ(there.size() + 1, Host.ListPlayers().size());
+}
+
+TEST_F(GameSession, SpectatorsStaySpectators)
+{
+    CMachine& ada = Join("ada", EGameRole::Spectator);
+    Run(60);
+    ada.Do([&] {
+        ada->LocalPlayer->NetFlag3 = ada->LocalPlayer->NetFlag6 = true;
+        ada->LocalPlayer->WishSpectator = false;
+        SendLocalPlayerInfo(*ada, kPlayerAll);
+    });
+    Run(60);
+    CGameNetPlayerInfo* const player = OnHost(ada);
+    ASSERT_TRUE(player);
+    EXPECT_FALSE(player->NetFlag3);
+    EXPECT_TRUE(player->WishSpectator);
+    CLogCapture log;
+    Host.Do([&] { EXPECT_TRUE(BanPlayer(*Host, *player, u"Rude")); });
+    Run(10);
+    EXPECT_EQ(ToUtf8(ada->ErrorText), "|notrad|You were banned.\n(Rude)");
+    EXPECT_EQ(Host.ListPlayers().size(), 1u);
+    ada.Join(Host);
+    Run(10);
+    EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nYour IP was banned from this server.");
+}
+
+TEST_F(GameSession, VersionsHaveToBeTheSame)
+{
+    const struct {
+        const char *Game, *Version, *Reason;
+    } clients[] = {
+        { "DrovaSphere", "391", "Please upgrade: your exe version does not match the server version." },
+        { "DrovaSphere", "393", "This server has not been upgraded to the current version." },
+        { "TavokGame", "392", "This is a server for:DrovaSphere" },
+    };
+    for (const auto& [game, version, reason] : clients) {
+        CMachine& client = Add("ada");
+        client->GameName = game;
+        client->GameVersion = version;
+        client.Join(Host);
+        Run(10);
+        EXPECT_EQ(ToUtf8(client->ErrorText), CFastString("Could not connect: \n") + reason);
+    }
+}
+
+TEST(GameSessions, ServersWriteTheirLog)
+{
+    const CTemporaryFolder disk;
+    CMachine host("host");
+    host->ServerLog = std::make_unique<CSystemFile>(disk.Path + u"log", CSystemFile::Appends);
+    host.Host();
+    host.Do([&] { LogServerLine(*host, "<chat> ", "hi", host->LocalPlayer.Get()); });
+    const std::string log = disk.Read("log");
+    EXPECT_NE(log.find("] ========== Server started. ==========\n["), log.npos) << log;
+    EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
+}
+
+// 200 players of a server whose title has just changed.
+TEST_F(GameSession, AllChangesArriveAtOnce)
+{
+    CMachine &ada = Join("ada"), &bob = Join("bob");
+    Run(60);
+    Host.Do([&] {
+        for (int i = 0; i < 200; ++i) {
+            const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+            player->SetLogin("robot" + std::to_string(i));
+            player->Description = CFastStringInt(1000, 'x');
+            player->SetPlayerId(u8(30 + i));
+            player->NetLevel = kPlayerAll;
+            Host->PlayerInfos.push_back(player.Get());
+        }
+    });
+    Run(60);
+    EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
+    EXPECT_EQ(bob.ListPlayers(), Host.ListPlayers());
+    EXPECT_EQ(Host.ListPlayers().size(), 203u);
+}
+
+// The one who asks is no player.
+TEST_F(GameSession, ServersAnswerWhoLooksForThem)
+{
+    CMachine& seeker = Add("ada");
+    seeker.Enable();
+    u32 place = 0;
+    seeker.Do([&] {
+        place = seeker->Browser->AddServerAddress(Host->Server->Info->LocalTcp);
+        seeker->Browser->QueryServer(*seeker->OnlineServers[place]);
+    });
+    static_cast<CGameCtnNetServerInfo&>(*Host->ServerInfo).SetServerName(u"Rock");
+    Run(10);
+    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*seeker->OnlineServers.at(place));
+    EXPECT_TRUE(server.QuickInfoReceived);
+    EXPECT_LT(server.RoundTrip, 200u);
+    EXPECT_EQ(ToUtf8(server.ServerName), "Rock");
+    EXPECT_EQ(Host.ListPlayers().size(), 1u);
+    EXPECT_TRUE(Host->Server->GetClients().empty()) << "the question is answered";
+}
+
+TEST_F(GameSession, StrangersDoNotPlay)
+{
+    CMachine& stranger = Add("ada");
+    stranger.Enable();
+    CMwNodRef<CNetConnection> connection;
+    stranger.Do([&] {
+        const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
+        const SSockAddr& address = Host->Server->Info->LocalTcp;
+        server->SetAddresses(address.Ip, address.Port, address.Port);
+        connection = &stranger->Client->Connect(*server, nullptr, false, false);
+    });
+    Run(10);
+    ASSERT_EQ(connection->State, CNetConnection::Connected);
+    stranger.Do([&] {
+        CGameNetFormTunnel message;
+        message.Sender = 0;
+        stranger->Client->Send(message, connection.Get());
+    });
+    Run(10);
+    EXPECT_NE(connection->State, CNetConnection::Connected);
+    EXPECT_TRUE(Host->Server->GetClients().empty());
+}
+
+// All ports of a range are asked, and two servers of one computer are two.
+TEST(GameSessions, ServersAreFound)
+{
+    CMachine first("ada"), second("bob"), seeker("eve");
+    first->Config.TcpPort = first->Config.UdpPort = 2352;
+    second->Config.TcpPort = second->Config.UdpPort = 2358;
+    first.Host();
+    second.Host();
+    seeker.Enable();
+    const auto search = [&](u16 port) {
+        seeker->Config.UdpPort = port;
+        CMwRoutine asking = seeker.Do([&] { return seeker->Browser->FindServers({ kLoopbackAddress }); });
+        int questions = 0;
+        for (; seeker.Do([&] { return asking.Resume(); }); ++questions)
+            for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
+        return questions;
+    };
+    EXPECT_EQ(search(65530), 6);
+    EXPECT_EQ(search(2350), 21);
+    for (int i = 0; i < 10; ++i)
+        for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
+    std::set<u16> ports;
+    for (const auto& server : seeker->OnlineServers) ports.insert(server->Address.Port);
+    EXPECT_EQ(ports.size(), seeker->OnlineServers.size());
+    EXPECT_TRUE(ports.contains(first->Server->Info->LocalTcp.Port));
+    EXPECT_TRUE(ports.contains(second->Server->Info->LocalTcp.Port));
+
+    CNetServerInfo late;
+    late.RemoteTcp = { 0x0A000001, 2350 };
+    const size_t known = seeker->OnlinePlayers.size();
+    seeker.Frame(3001);
+    seeker.Do([&] { seeker->Browser->AddLanServer(late); });
+    EXPECT_EQ(seeker->OnlinePlayers.size(), known);
+}
