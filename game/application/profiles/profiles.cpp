@@ -51,9 +51,10 @@ static void LoadScriptTraits(CGamePlayerProfile& profile)
 static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
 {
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    if (!profile || !StringIntEndsWithNoCase(file.FileName, kEnding)) return {};
-    const size_t length = file.FileName.size() - std::string_view(kEnding).size();
-    profile->ProfileName = ToUtf8(file.FileName.substr(0, length)); // not what a copy says
+    const CFastString fileName = ToUtf8(file.FileName);
+    const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
+    if (!profile || !EqualsNoCase(fileName.substr(length), kEnding)) return {};
+    profile->ProfileName = fileName.substr(0, length); // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     const CGameLeagueManager* const zones = app.Game.Zones.Get();

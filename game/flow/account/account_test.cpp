@@ -169,7 +169,9 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     for (const char* login : { "bob", "eve", "joe" }) EXPECT_TRUE(add(login).IsDone);
     Run(BuddyShowWarningsMessages(*Player));
     EXPECT_TRUE(Messages.empty());
-    EXPECT_TRUE(Run(BuddyDoAndTell(*Player, "max", EBuddyAction::Add)));
+    CMwRoutineOf<bool> adding = BuddyDoAndTell(*Player, "max", EBuddyAction::Add);
+    for (u32 i = 0; adding.Resume() && i < 10000; ++i, Frame())
+        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // which would cancel it
     ASSERT_EQ(Messages.size(), 2u);
     EXPECT_TRUE(
         Messages[0].starts_with("WARNING : You have too many buddies.\n\nYou cannot have more than 3 buddies."));
