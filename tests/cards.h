@@ -10,19 +10,28 @@
 #include "tests/members.h"
 
 // A card as a screen has it, with these controls: "EntryName" is an entry, and so on.
-template <class T = CGameControlCardGeneric> CMwNodRef<T> NewCard(std::initializer_list<const char*> childs)
+template <class Names = std::initializer_list<const char*>>
+CMwNodRef<CGameControlCard> NewCardOfClass(u32 cardClass, const Names& childs)
 {
-    const CMwNodRef<T> card = CreateControl<T>();
+    constexpr std::pair<u32, u32> kMade[] = { { ClassIdOf<CControlBase>, ClassIdOf<CTestControl> },
+                                              { ClassIdOf<CControlContainer>, ClassIdOf<CControlFrame> },
+                                              { ClassIdOf<CGameControlCard>, ClassIdOf<CGameControlCardGeneric> } };
+    const CMwNodRef<CGameControlCard> card = static_cast<CGameControlCard*>(CreateControl(cardClass).Get());
     card->Id = CMwId("Card");
-    for (const char* name : childs) {
-        const u32 classId = SGameCardChild{ name }.GetClass();
-        const CMwNodRef<CControlBase> child =
-            classId == ClassIdOf<CControlBase> ? CreateControl<CTestControl>().Get() : CreateControl(classId).Get();
+    for (const auto& name : childs) {
+        u32 classId = SGameCardChild{ &name[0] }.GetClass();
+        for (const auto& [base, made] : kMade)
+            if (classId == base) classId = made;
+        const CMwNodRef<CControlBase> child = CreateControl(classId);
         child->Id = CMwId(name);
         if (!child->IsContainer()) child->SetSize({ 0.2f, 0.1f });
         card->AddControl(*child);
     }
     return card;
+}
+template <class T = CGameControlCardGeneric> CMwNodRef<T> NewCard(std::initializer_list<const char*> childs)
+{
+    return static_cast<T*>(NewCardOfClass(ClassIdOf<T>, childs).Get());
 }
 
 inline CFastStringInt TextOf(CControlBase& card, const char* entry)
@@ -30,6 +39,27 @@ inline CFastStringInt TextOf(CControlBase& card, const char* entry)
     const auto* const found = FindNamed<CControlText>(&card, entry);
     return found ? found->GetText() : u"";
 }
+
+struct CardScene : ControlScene {
+    template <class T = CGameControlCardGeneric> CMwNodRef<T> AddCard(std::initializer_list<const char*> childs)
+    {
+        const CMwNodRef<T> card = NewCard<T>(childs);
+        Root->AddControl(*card);
+        Frame();
+        return card;
+    }
+    void Click(CControlBase& card, const char* button)
+    {
+        auto* const found = FindNamed<CControlButton>(&card, button);
+        ASSERT_TRUE(found);
+        found->OnAction();
+    }
+    static bool IsShown(CControlBase& card, const char* child)
+    {
+        const CControlBase* const found = FindControlByName(&card, child);
+        return found && found->GetIsVisible();
+    }
+};
 
 // A grid of cards, and a hundred rows for it: each is of the type that its first text names.
 struct CardGrids : ControlScene {

@@ -8,6 +8,7 @@
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "input/engine.h"
+#include "tests/camera_user.h"
 #include "tests/map_environment.h"
 
 #include <functional>
@@ -97,6 +98,7 @@ struct SMapEditorStage {
         Core->SetFixedStep(true, 10);
         Port->Init(nullptr);
         Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = Port.Get();
+        Port->Mouse = Mouse.Get();
         App->InputPort = Port.Get();
         App->Start();
         CurrentGame().Catalog = Environment.Catalog.Get();
@@ -164,6 +166,7 @@ struct SMapEditorStage {
     CMwEngineMain Engines;
     SMapEnvironment Environment;
     const CMwNodRef<CPort> Port = new CPort;
+    const CMwNodRef<CInputDeviceMouse> Mouse = new SCameraUserStage::CMouse(*Port);
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
     CMwNodRef<CGameCtnChallenge> Map;
     CMwNodRef<CTestMapEditor> Editor;

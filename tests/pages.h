@@ -15,7 +15,7 @@
 
 // Has the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame.
 struct CTestPageHost : SGameDrovalinkHost {
-    CTestPageHost() { s_Current = this; }
+    CTestPageHost() { s_Current = this, s_Web = this; }
     CSystemData* FindSystemData(const CFastString& url) override
     {
         for (const CMwNodRef<CSystemData>& data : Media)
@@ -45,6 +45,9 @@ struct CTestPageHost : SGameDrovalinkHost {
         co_return SBuddyResult{ login == "bob", u"Nobody." };
     }
 
+    CFastStringInt GetHomeUrl() const override { return HomeUrl; }
+
+    CFastStringInt HomeUrl;
     std::map<std::string, std::string> Documents; // others fail, or are cancelled
     std::string Requests;
     bool IsSlow = false, IsCancelled = false;

@@ -63,6 +63,24 @@ protected:
     }
     void Run(CMwRoutine routine, std::vector<const char*> buttons = { "ButtonOk" }) { Finish(routine, buttons); }
 
+    // Whatever an aborted task has begun ends with it.
+    template <class Begin> void AbortAtEachWait(Begin begin)
+    {
+        bool isWaiting = true;
+        for (int waits = 1; isWaiting && waits < 50; ++waits) {
+            {
+                CMwRoutine routine = begin();
+                for (int i = 0; isWaiting && i < waits; ++i) {
+                    isWaiting = routine.Resume();
+                    Press("ButtonYes");
+                    Frame();
+                }
+            }
+            EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
+            EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u) << waits;
+        }
+    }
+
     std::string GetMessage() const // of the dialog that is shown
     {
         CControlBase* const label = Find("LabelMessage");

@@ -9,6 +9,8 @@
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/page_host.h"
+#include "game/drovalink/links.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
@@ -101,6 +103,10 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     bool HasMessenger() const override { return App.IsMessengerAvailable(); }
     bool HasMoney() const override { return App.IsCurrencyAvailable(); }
     bool IsKeyDown(u32 key) const override { return App.InputPort && App.InputPort->IsKeyDown(key); }
+    std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
+    {
+        return CreateOverlayPage(App.InputPort.Get(), page, frame);
+    }
 
     CGameApp& App;
 };
@@ -204,7 +210,7 @@ void CGameApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->UpdateRequests(releaseUnused);
 }
 
-void CGameApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) { *link = clicked; }
+void CGameApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) { *link = DrovalinkResolveLink(clicked); }
 const CFastString& CGameApp::GetCmdLineUrl() const { return Links->GetCmdLineUrl(); }
 void CGameApp::SetCmdLineUrl(const CFastString& link) { Links->SetCmdLineUrl(link); }
 

@@ -12,6 +12,7 @@
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/page_host.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
@@ -174,7 +175,7 @@ void CGameCtnApp::DressDefaultVehicle()
 }
 
 CGameCtnApp::CGameCtnApp()
-    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
+    : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
       Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
       RemoteControl(new CGameRemoteControl(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
@@ -224,11 +225,15 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
         CacheFolder = &system->GetSharedFolder()->GetOrCreateFolderByPath(u"Cache");
         CacheFolder->CreateOnDisk();
         CreateUserFolders(&base);
-        if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->SetStdFolders(UserFolders());
+        constexpr s32 kMedia = 10; // all that "file://" reaches, for strangers write that, too
+        if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
+            packs->SetStdFolders(UserFolders(), kMedia);
     }
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
     CGameApp::SetConfig(config);
 }
+
+bool CGameCtnApp::ProcessLink(const SUrlLinkInfo& link) { return PageHost->OpenPage(link); }
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 

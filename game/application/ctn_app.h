@@ -12,6 +12,7 @@ template <class T> class FidNodRef;
 class CGameCountries;
 class CGameCtnArticle;
 class CGameEditorModule;
+class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
 class CGameSkinnedMobils;
@@ -45,7 +46,7 @@ class CGameCtnApp : public CGameApp {
     bool IsMenuInputFirst() const override;
     bool IsCurrencyAvailable() const override;
 
-    void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) override;
+    bool ProcessLink(const SUrlLinkInfo& link) override;
 
     // What links and files from outside ask for waits until the menus do it: game/application/pending_actions.cpp
     void OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick) override;
@@ -169,6 +170,8 @@ class CGameCtnApp : public CGameApp {
 
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
+
+    const std::unique_ptr<CGamePageHost> PageHost; // game/application/page_host.h
 
     CMwNodRef<CGameCtnMenus> Menus;
     CMwNodRef<CGameCtnEditor> Editor;

@@ -3,7 +3,6 @@
 #include "game/application/input_routing.h"
 #include "game/application/module.h"
 #include "game/application/switcher.h"
-#include "game/drovalink/links.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/online/master_server.h"
@@ -51,9 +50,4 @@ bool CGameCtnApp::IsCurrencyAvailable() const
 {
     const CGameMasterServer* const server = Game.MasterServer.Get();
     return server && server->IsConnected && server->HasFeature("Money");
-}
-
-void CGameCtnApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link)
-{
-    *link = DrovalinkResolveLink(clicked);
 }

@@ -37,11 +37,12 @@ MW_CLASS_TABLE(CGameControlCard) = {
 u32 SGameCardChild::GetClass() const
 {
     constexpr std::pair<std::string_view, u32> kKinds[] = {
-        { "Entry", ClassIdOf<CControlEntry> },   { "Label", ClassIdOf<CControlLabel> },
-        { "Enum", ClassIdOf<CControlEnum> },     { "Button", ClassIdOf<CControlButton> },
-        { "Quad", ClassIdOf<CControlQuad> },     { "UiRange", ClassIdOf<CControlUiRange> },
-        { "List", ClassIdOf<CControlList> },     { "Frame", ClassIdOf<CControlFrame> },
-        { "Card", ClassIdOf<CGameControlCard> }, { "Container", ClassIdOf<CControlContainer> },
+        { "Entry", ClassIdOf<CControlEntry> },       { "Label", ClassIdOf<CControlLabel> },
+        { "Enum", ClassIdOf<CControlEnum> },         { "Button", ClassIdOf<CControlButton> },
+        { "Quad", ClassIdOf<CControlQuad> },         { "UiRange", ClassIdOf<CControlUiRange> },
+        { "List", ClassIdOf<CControlList> },         { "Frame", ClassIdOf<CControlFrame> },
+        { "Card", ClassIdOf<CGameControlCard> },     { "Container", ClassIdOf<CControlContainer> },
+        { "Grid", ClassIdOf<CGameControlGridCard> },
     };
     if (Class) return Class;
     const std::string_view name = Name;
@@ -85,7 +86,7 @@ void CGameControlCard::UpdateHover()
 void CGameControlCard::SetDisplayedNod(CMwNod* nod)
 {
     if (nod && m_ShownClass && !nod->IsKindOf(m_ShownClass)) return;
-    if (IsDisplayed(nod) && m_AreChildsConnected) return;
+    if (IsDisplayed(nod) && m_AreChildsConnected) return UpdateStates();
     const auto heldCard = Hold(this);
     const auto heldNod = Hold(nod);
     DisplayedNod.SetNod(nod);
@@ -97,6 +98,23 @@ void CGameControlCard::SetDisplayedNod(CMwNod* nod)
     RebindActions();
     SetControlToolTip(m_ButtonSelection.Get(), ToolTip);
     Draw();
+}
+
+void CGameControlCard::RebindActions()
+{
+    BindActions(GetDisplayedNod());
+    UpdateStates();
+}
+
+void CGameControlCard::UpdateStates()
+{
+    for (size_t i = 0; i < m_Childs.size(); ++i) {
+        const SGameCardChild& row = m_Childs[i];
+        if (!row.IsShown && !row.IsReadOnly) continue;
+        const CMwNodRef<CControlBase> child = m_Found[i].Get();
+        if (row.IsReadOnly) SetControlReadOnly(child.Get(), (this->*row.IsReadOnly)());
+        if (row.IsShown) SetControlVisibleAndDraw(child.Get(), (this->*row.IsShown)());
+    }
 }
 
 void CGameControlCard::ForceReconfig()
@@ -156,6 +174,12 @@ void CGameControlCard::DisconnectChilds()
     for (CMwNodLink<CControlBase>& child : m_Found) child = nullptr;
 }
 
+CControlBase* CGameControlCard::FindChild(std::string_view name) const
+{
+    const auto row = std::ranges::find(m_Childs, name, &SGameCardChild::Name);
+    return row != m_Childs.end() ? m_Found[row - m_Childs.begin()].Get() : nullptr;
+}
+
 namespace {
 
 class CCardCommand : public CMwCmd {
@@ -192,7 +216,7 @@ void CGameControlCard::BindChilds(CMwNod*)
         if (!child) continue;
         if (m_Childs[i].Member) child->BindMember(this, m_Childs[i].Member);
         if (m_Childs[i].Action) SetCommandCall(child.Get(), kCommandAction, { *this, m_Childs[i].Action });
-        if (m_Childs[i].Visibility != SGameCardChild::AsItIs)
+        if (m_Childs[i].Visibility != SGameCardChild::AsItIs && !m_Childs[i].IsShown)
             SetControlVisible(child.Get(), m_Childs[i].Visibility == SGameCardChild::Shown);
     }
 }
@@ -319,10 +343,13 @@ CControlBase* CGameControlCard::GetCommandTarget()
 
 // Delays.
 
-static u32 GetNow() { return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0; }
+u32 CGameControlCard::GetTime()
+{
+    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
+}
 
-void CGameControlCard::ComputeDeadline(u32* deadline, u32 delay) { *deadline = GetNow() + delay; }
-bool CGameControlCard::IsDeadlineReached(u32 deadline) const { return !UseDelays || GetNow() >= deadline; }
+void CGameControlCard::ComputeDeadline(u32* deadline, u32 delay) { *deadline = GetTime() + delay; }
+bool CGameControlCard::IsDeadlineReached(u32 deadline) const { return !UseDelays || GetTime() >= deadline; }
 
 CMwNodRef<CPlugBitmap> CGameControlCard::LoadImageForControl(CControlBase* control, CSystemFid* file)
 {

@@ -8,15 +8,19 @@
 struct SGameCardChild {
     enum EVisibility : u8 { Shown, Hidden, AsItIs };
     using FAction = void (CGameControlCard::*)();
+    using FRule = bool (CGameControlCard::*)() const;
 
     const char* Name;
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
-    u32 Class = 0; // given: where the name does not tell it
+    u32 Class = 0;              // given: where the name does not tell it
+    FRule IsShown = nullptr;    // given: asked each time that the card looks at its object
+    FRule IsReadOnly = nullptr; // likewise
 
     u32 GetClass() const;
     template <class T> static constexpr FAction Runs(void (T::*method)()) { return static_cast<FAction>(method); }
+    template <class T> static constexpr FRule If(bool (T::*rule)() const) { return static_cast<FRule>(rule); }
 };
 
 // Shows one object of the game in the controls that a screen has for it. Who has made the card gives it the object, or
@@ -41,7 +45,7 @@ class CGameControlCard : public CControlFrame {
     virtual void BindChilds(CMwNod* nod);                               // what stays the same for all objects
     virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // what follows each object
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
-    void RebindActions() { BindActions(GetDisplayedNod()); }
+    void RebindActions();
 
     // What it shows may also be its own.
     void SetUseOwnData(bool usesOwnData);
@@ -82,6 +86,19 @@ protected:
     // False as well when the object is gone, until the card has noticed it.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
+    using SChild = SGameCardChild;
+
+    // What may change while the object stays: also called each frame of a card that is bound to a member.
+    virtual void UpdateStates();
+
+    // Of the kind's table. Null: the screen has none.
+    template <class T = CControlBase> T* GetChild(std::string_view name) const
+    {
+        return static_cast<T*>(FindChild(name));
+    }
+    const CMwNodCall<>& GetSelectionCallback() const { return m_SelectionCallback; }
+    static u32 GetTime(); // ms
+
     // The picture of a file for a control, which is hidden without one.
     static CMwNodRef<CPlugBitmap> LoadImageForControl(CControlBase* control, CSystemFid* file);
 
@@ -94,6 +111,7 @@ private:
     void UpdateVisualStates();
     void ShowStateFrame();
     void GrayBackground();
+    CControlBase* FindChild(std::string_view name) const;
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;
@@ -123,11 +141,11 @@ template <class V, class C> V MwFieldType(V C::*);
 template <auto Field> using TFieldType = decltype(MwFieldType(Field));
 
 // Base of the kinds of cards:
-//   constexpr SGameCardChild kChilds[] = { { "EntryName", "StrName" },
-//                                          { .Name = "ButtonRemove", .Action = SGameCardChild::Runs(&CMyCard::OnRemove)
-//                                          } };
+//   constexpr SGameCardChild CMyCard::kChilds[] = {
+//       { "EntryName", "StrName" },
+//       { .Name = "ButtonRemove", .Action = SChild::Runs(&Self::OnRemove), .IsShown = SChild::If(&Self::CanRemove) },
+//   };
 //   CMyCard::CMyCard() : CGameCardOf(kChilds) {}
-// A member that is a field of the object is a row VALUE(u32, Wins, .Access = kRead, GET(GetOf<&CTeam::Wins>)).
 template <class T> class CGameCardOf : public CGameControlCard {
 public:
     explicit CGameCardOf(std::span<const SGameCardChild> childs) : CGameControlCard(ClassIdOf<T>, childs) {}
@@ -142,4 +160,19 @@ protected:
         const T* const displayed = GetDisplayed();
         return displayed ? displayed->*Field : kNone;
     }
+    template <auto Date> CFastString GetDateOf() const
+    {
+        const T* const displayed = GetDisplayed();
+        return displayed ? FormatPackedTimeDmyHm(displayed->*Date) : CFastString();
+    }
+    template <auto Picture> CFastString GetUrlOf() const // of a CSystemData
+    {
+        const T* const displayed = GetDisplayed();
+        return displayed && displayed->*Picture ? (displayed->*Picture)->Url : CFastString();
+    }
 };
+
+// Members of a card: a field of its object, and what a method of the card answers.
+#define SHOWS(name, field) VALUE(TFieldType<&field>, name, .Access = kRead, GET(GetOf<&field>))
+#define SHOWS_BY(name, method)                                                                                         \
+    VALUE(std::remove_cvref_t<decltype(std::declval<const Self&>().method())>, name, .Access = kRead, GET(method))

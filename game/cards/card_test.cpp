@@ -82,20 +82,7 @@ namespace {
 constexpr const char* kStateFrames[] = { "FrameNotFocused", "FrameFocused", "FrameSelectedNotFocused",
                                          "FrameSelectedFocused" };
 
-struct Cards : ControlScene {
-    template <class T = CGameControlCardGeneric> CMwNodRef<T> AddCard(std::initializer_list<const char*> childs)
-    {
-        const CMwNodRef<T> card = NewCard<T>(childs);
-        Root->AddControl(*card);
-        Frame();
-        return card;
-    }
-    void Click(CControlBase& card, const char* button)
-    {
-        auto* const found = FindNamed<CControlButton>(&card, button);
-        ASSERT_TRUE(found);
-        found->OnAction();
-    }
+struct Cards : CardScene {
     static CFastString ShownFrames(CControlBase& card)
     {
         CFastString names;

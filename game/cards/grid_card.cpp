@@ -153,7 +153,6 @@ void CGameControlGridCard::UpdateOnlyCards()
     m_CardTypes.resize(cellCount);
     const CMwNodRef<CGameControlDataType> defaultType =
         FillWithDefault ? manager->FindDataTypeByName(DefaultCardName) : nullptr;
-    if (defaultType) PrecacheDataType(*defaultType);
     for (u32 cell = 0; cell < cellCount; ++cell) {
         const u32 item = first + cell;
         const bool hasItem = item < GetItemCount();
@@ -247,24 +246,30 @@ CMwNodRef<CGameControlCard> CGameControlGridCard::MakeCard(CGameControlDataType&
     return card;
 }
 
+// Made when the cell first needs it.
 CMwNodRef<CGameControlCard> CGameControlGridCard::GetCardOfType(CGameControlDataType& type, u32 cell)
 {
-    if (CacheAtCreation) PrecacheDataType(type);
-    const auto cache = std::ranges::find(m_Caches, &type, [](const SCache& each) { return each.Type.Get(); });
-    return cache != m_Caches.end() && cell < cache->Cards.size() ? cache->Cards[cell] : MakeCard(type);
+    const auto isOfType = [&](const SCache& cache) { return cache.Type.Get() == &type; };
+    if (!CacheAtCreation && std::ranges::none_of(m_Caches, isOfType)) return MakeCard(type);
+    if (const CMwNodRef<CGameControlCard> cached = GetCached(type, cell)) return cached;
+    const CMwNodRef<CGameControlCard> made = MakeCard(type); // whoever is told of it may change the grid
+    return GetCached(type, cell) = made;
+}
+
+CMwNodRef<CGameControlCard>& CGameControlGridCard::GetCached(CGameControlDataType& type, u32 cell)
+{
+    auto cache = std::ranges::find(m_Caches, &type, [](const SCache& each) { return each.Type.Get(); });
+    if (cache == m_Caches.end()) cache = m_Caches.insert(cache, { &type, {} });
+    if (cell >= cache->Cards.size()) cache->Cards.resize(cell + 1);
+    return cache->Cards[cell];
 }
 
 void CGameControlGridCard::PrecacheDataType(CGameControlDataType& type)
 {
-    if (!CardManager || std::ranges::any_of(m_Caches, [&](const SCache& each) { return each.Type.Get() == &type; }))
-        return;
-    SCache cache = { &type, {} };
-    for (u32 cell = 0; cell < GetItemsPerPage(); ++cell) {
-        const CMwNodRef<CGameControlCard> card = MakeCard(type);
-        if (!card) return;
-        cache.Cards.push_back(card);
-    }
-    m_Caches.push_back(std::move(cache));
+    if (!CardManager) return;
+    GetCached(type, 0);
+    for (u32 cell = 0; cell < GetItemsPerPage(); ++cell)
+        if (!GetCardOfType(type, cell)) return;
 }
 
 bool CGameControlGridCard::IsCached(const CGameControlCard& card) const

@@ -60,7 +60,7 @@ class CGameControlGridCard : public CGameControlGrid {
 private:
     struct SCache {
         CMwNodRef<CGameControlDataType> Type;
-        std::vector<CMwNodRef<CGameControlCard>> Cards; // one for each cell
+        std::vector<CMwNodRef<CGameControlCard>> Cards; // by cell; null where none was needed yet
     };
     bool OnRemoteRangeReady(u32 first, u32 last) override;
     void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);
@@ -69,6 +69,7 @@ private:
     GmVec3 GetSquare(u32 cell) const;
     u32 GetFirstItem() const; // of the page, in the list
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
+    CMwNodRef<CGameControlCard>& GetCached(CGameControlDataType& type, u32 cell);
     CMwNodRef<CGameControlCard> GetCardOfType(CGameControlDataType& type, u32 cell);
     bool IsCached(const CGameControlCard& card) const;
     void ShowInCell(u32 cell, CGameControlDataType* type, u32 item);

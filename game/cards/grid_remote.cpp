@@ -86,15 +86,16 @@ bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
     return isShown;
 }
 
-// Items have been shown by now. What is still pending failed, or is a page
-// without items.
-void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool isMorePending)
+// Items have been shown by now. What is still awaited, and not on its way, failed or is a page without items.
+void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool)
 {
-    if (PendingPage == kUnknown) return;
+    if (PendingPage == kUnknown || !m_RemoteBuffer) return;
+    const u32 first = GetFirstItemOf(PendingPage);
+    if (m_RemoteBuffer->IsRangePending(first, GetFirstItemOf(PendingPage + 1) - 1)) return; // this was another page
     if (error != 0)
         CancelPendingPage();
-    else if (!isMorePending)
-        OnRemoteRangeReady(GetFirstItemOf(PendingPage), GetFirstItemOf(PendingPage));
+    else
+        OnRemoteRangeReady(first, first);
 }
 
 // Counts.

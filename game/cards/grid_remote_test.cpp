@@ -112,6 +112,19 @@ TEST_F(RemoteCardGrids, GoOnAfterAFailure)
     EXPECT_EQ(Buttons(), ">>>!") << "nobody brings it";
 }
 
+TEST_F(RemoteCardGrids, StillAwaitTheirPageWhenAnotherOneFails)
+{
+    Kind->Default_PerPageCount = 10;
+    Grid->SetRemoteParams({ { "t", "ten at once" } });
+    Grid->SetCurrentPage(1, true);
+    const CMwNodRef<CGameMasterServerRequest> former = Source->Last;
+    Grid->SetCurrentPage(2, true);
+    former->ErrorCode = 7;
+    former->TellEnd();
+    Answer(20, 29);
+    EXPECT_EQ(Shown(), "20 21 22 23 24 25 26 27 28 29 ");
+}
+
 TEST_F(RemoteCardGrids, ForgetTheListForRowsOfTheirOwn)
 {
     Grid->SetCurrentPage(0, true);

@@ -227,6 +227,21 @@ TEST_F(CardGrids, AgreeWithAListCutIntoPages)
     EXPECT_EQ(CMwNod::s_LiveCount, before);
 }
 
+TEST_F(CardGrids, MakeOnlyTheCardsThatTheyNeed)
+{
+    Rows[3]->Str1 = "Picture";
+    Grid->Setup(CGameControlGrid::kLocalItems, Manager.Get(), TakeRows(20));
+    EXPECT_EQ(Grid->GetChilds().size(), 10u);
+    const CGameControlCard* const text = Grid->GetCard(0);
+    Grid->OnNextPage();
+    EXPECT_EQ(Grid->GetChilds().size(), 11u) << "a text in the place of the picture";
+    EXPECT_EQ(Grid->GetCard(0), text);
+    const s32 before = CMwNod::s_LiveCount;
+    Grid->OnFirstPage();
+    Grid->OnNextPage();
+    EXPECT_EQ(CMwNod::s_LiveCount, before);
+}
+
 TEST_F(CardGrids, HaveACardForWhatEveryPageShows)
 {
     const auto own = NewCard({});

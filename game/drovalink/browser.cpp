@@ -130,8 +130,7 @@ void CGameDrovalinkBrowser::ApplyVisibility()
 
 CControlBase* CGameDrovalinkBrowser::GetBarFrame() const
 {
-    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    return !IsLocked && Drovalink_Enabled && host && host->IsReadyForBrowser() ? m_Header.Get() : nullptr;
+    return !IsLocked && Drovalink_Enabled ? m_Header.Get() : nullptr;
 }
 
 // While it is open nobody else gets any input.
@@ -171,6 +170,7 @@ void CGameDrovalinkBrowser::SetLink(const CFastStringInt& url)
 
 bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
 {
+    UpdateEnabled();
     if (!Drovalink_Enabled) return false;
     if (link.Url.empty() || link.Kind == kLinkOutside) return true;
     SetOpen(true);
@@ -230,22 +230,11 @@ void CGameDrovalinkBrowser::Step()
     if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->Update(true);
 }
 
-namespace {
-
-struct SBusyBrowser {
-    explicit SBusyBrowser(SGameDrovalinkHost& host) : Host(host) { Host.SetBrowserBusy(true); }
-    ~SBusyBrowser() { Host.SetBrowserBusy(false); }
-    SGameDrovalinkHost& Host;
-};
-
-} // namespace
-
 CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
 {
     SGameDrovalinkHost& host = *SGameDrovalinkHost::s_Current;
-    const SBusyBrowser busy(host);
     SGameDrovalinkHost::SDocument document;
-    const CFastStringInt& url = address.Url.empty() ? HomeUrl : address.Url;
+    const CFastStringInt url = address.Url.empty() ? host.GetHomeUrl() : address.Url;
     if (!url.empty())
         document = co_await host.GetDrovaNetResource({ .Url = url,
                                                        .Context = ENetHttpContext::Browser,

@@ -29,7 +29,6 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void GoHome();                                // and forgets where it was
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    CFastStringInt HomeUrl;
     bool IsLocked = false; // on one page
 
 private:

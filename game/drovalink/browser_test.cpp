@@ -38,7 +38,7 @@ struct Browser : PageScene, SGameOverlayHost {
         Bars->Overlay = Scene;
         Bars->Init(*this);
         Link = Member<CMwNodRef<CGameDrovalinkBrowser>>(*Bars, "DrovalinkBrowser").Get();
-        Link->HomeUrl = FromUtf8(Url("a"));
+        Host.HomeUrl = FromUtf8(Url("a"));
     }
     ~Browser() override { Bars->Shutdown(); }
 
@@ -115,6 +115,14 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     Host.IsSlow = false;
     Frames();
     EXPECT_FALSE(Link->GetPage());
+}
+
+TEST_F(Browser, EndsWithAClickOnItsPage)
+{
+    Host.Documents[Url("q")] = Document("<label id='q' action='quit'/>");
+    Go("q");
+    Link->GetPage()->GetFirstChild("q")->Control->GetCommandTarget()->OnAction();
+    EXPECT_FALSE(Link->IsOpen() || Link->GetPage());
 }
 
 TEST_F(Browser, PlaysTheMusicOfItsPages)

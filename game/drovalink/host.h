@@ -7,15 +7,12 @@
 class CGameMenu;
 enum class ENetHttpContext : u32;
 
-// What pages ask of the program around them: files and documents from the web, and what it does for the player. It
-// outlives them. Whatever it does not have yet, they do without.
-class SGameDrovalinkHost {
+// Where pages come from: files and documents from the web.
+class SGameDrovalinkWeb {
 public:
     // Pictures, sounds and films by their addresses: one for all who show them.
-    enum class EMedia { Image, Video, Audio };
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; } // among those of pages
     virtual void CancelPageDownloads() {} // they have priorities from 1000 to 1999
 
     // A document is there, or it failed. Neither: the player cancelled it, or it was something to do.
@@ -32,7 +29,23 @@ public:
         bool HasFailed = false;
     };
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
+    virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; } // at hand
     virtual void EndPageTime() {} // the player looks at no page any more
+    static inline SGameDrovalinkWeb* s_Web = nullptr;
+
+protected:
+    ~SGameDrovalinkWeb()
+    {
+        if (s_Web == this) s_Web = nullptr;
+    }
+};
+
+// What pages ask of the program around them: the web, and what it does for the player. It outlives them. Whatever it
+// does not have yet, they do without.
+class SGameDrovalinkHost : public SGameDrovalinkWeb {
+public:
+    enum class EMedia { Image, Video, Audio };
+    virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; } // among those of pages
 
     struct SInternalUrl {
         CFastString Name, Url;
@@ -59,12 +72,10 @@ public:
     virtual SMenus GetMenus() const { return {}; }
     virtual u32 GetGameWill() const { return 0; }
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
-    virtual CGameDrovalinkPage* GetSubPage() const { return nullptr; } // that the overlay shows
 
     // For the browser, which has no other way to the program, and stays closed until there is one.
-    virtual bool IsReadyForBrowser() const { return true; }
     virtual bool AllowsBrowser() const { return true; }
-    virtual void SetBrowserBusy(bool /*isBusy*/) {}
+    virtual CFastStringInt GetHomeUrl() const { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;
 
 protected:

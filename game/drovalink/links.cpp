@@ -4,9 +4,11 @@
 #include "game/drovalink/elements/entry.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
+#include "platform/text.h"
 #include "system/paths.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 static bool StartsWithAny(std::string_view text, std::initializer_list<std::string_view> starts)
 {
@@ -32,9 +34,9 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
     CFastString data;
-    while (TakePostData(&url, &data)) {
-    }
     NormalizeUrlString(url); // as it will be followed
+    if (TakePostData(&url, &data)) NormalizeUrlString(url);
+    if (TakePostData(&url, &data)) return {}; // there is one at most
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
     const size_t colon = url.find_first_of(":/?#");
     const bool hasScheme = colon < url.size() && url[colon] == ':' && !(url[colon + 1] >= '0' && url[colon + 1] <= '9');
@@ -43,28 +45,32 @@ SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
     return { isOpen, isCommand || kind == kLinkOutside };
 }
 
-static const CGameDrovalinkEntry* FindEntry(const CGameDrovalinkPage& page, std::string_view name,
-                                            bool hasPostData = false)
+static CGameDrovalinkEntry::SPostData FindPostData(const CGameDrovalinkPage& page, std::string_view name)
 {
     const auto& entries = page.GetEntries();
-    const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const CGameDrovalinkEntry* entry) {
-        return EqualsNoCase(entry->Name, name) && (!hasPostData || entry->GetPostData());
-    });
-    return found != entries.rend() ? *found : nullptr;
+    for (auto entry = entries.rbegin(); entry != entries.rend() && !name.empty(); ++entry)
+        if (EqualsNoCase(entry->second->Name, name))
+            if (const auto data = entry->second->GetPostData()) return *data;
+    return { FromUtf8(name) };
 }
 
-// Values that are names of entries become what the user has put there.
+// Values that are names of entries become what the user has put there. Empty when it gets too long for any server.
 static CFastString PutInEntries(const CGameDrovalinkPage& page, std::string_view url)
 {
+    constexpr size_t kLongest = 0x10000;
+    if (url.find('=') == url.npos) return CFastString(url);
+    std::unordered_map<CFastStringInt, const CGameDrovalinkEntry*> entries; // the last one of each name
+    for (const auto& [place, entry] : page.GetEntries()) entries[FoldCase(FromUtf8(entry->Name))] = entry;
     CFastString text;
-    for (size_t value; (value = url.find('=') + 1) != 0;) {
+    for (size_t value; (value = url.find('=') + 1) != 0 && text.size() <= kLongest;) {
         const std::string_view name = url.substr(value, url.find('&', value) - value);
-        const CGameDrovalinkEntry* const entry = FindEntry(page, name);
+        const auto entry = entries.find(FoldCase(FromUtf8(name)));
         text += url.substr(0, value);
-        text += entry ? UrlEncode(entry->Value) : CFastString(name);
+        text += entry != entries.end() ? UrlEncode(entry->second->Value) : CFastString(name);
         url.remove_prefix(value + name.size());
     }
-    return text += url;
+    text += url;
+    return text.size() <= kLongest ? text : CFastString();
 }
 
 static CGameDrovalinkPage* FindPageOf(const CControlBase* control)
@@ -83,10 +89,9 @@ SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked)
         link.PageContext = page->GetParams().HttpContext;
         url = PutInEntries(*page, url);
         if (!GetPageLinkRights(url, link.Kind).IsAllowed) return {};
-        const CGameDrovalinkEntry* const entry = data.empty() ? nullptr : FindEntry(*page, data, true);
-        const auto sent = entry ? entry->GetPostData() : CGameDrovalinkEntry::SPostData{ FromUtf8(data) };
-        link.PostData = sent->Text;
-        link.IsPostDataFile = sent->IsFile;
+        const auto sent = FindPostData(*page, data);
+        link.PostData = sent.Text;
+        link.IsPostDataFile = sent.IsFile;
     }
     link.Url = FromUtf8(url);
     return link;

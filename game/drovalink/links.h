@@ -16,6 +16,6 @@ bool TakePostData(CFastString* url, CFastString* data);
 bool IsPageMediaUrl(std::string_view url);
 // Their links may also be commands to the program, like "#join=", which nobody but the user gives.
 struct SPageLinkRights {
-    bool IsAllowed, NeedsUser;
+    bool IsAllowed = false, NeedsUser = false;
 };
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind);

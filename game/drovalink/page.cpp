@@ -3,6 +3,7 @@
 #include "control/style/style_sheet.h"
 #include "control/text/relative_url.h"
 #include "control/text/url_links.h"
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
@@ -55,11 +56,7 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
 }
 
-CGameDrovalinkPage::~CGameDrovalinkPage()
-{
-    ReleaseScript();
-    Clear();
-}
+CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
@@ -81,6 +78,7 @@ void CGameDrovalinkPage::Drop(const char* what)
 bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root)
 {
     Clear();
+    m_AskTime = MwGetTime(EMwClock::Computer);
     m_Dictionary = m_Params.Dictionary;
     if (root) {
         u32 background = 1;
@@ -119,6 +117,7 @@ void CGameDrovalinkPage::BindTraits()
 
 void CGameDrovalinkPage::Clear()
 {
+    ReleaseScript(); // it knows elements by their places
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
     m_PersistentTraits = nullptr;
@@ -128,12 +127,14 @@ void CGameDrovalinkPage::Clear()
     m_Events.clear();
     GetClassChildren_Result.clear();
     m_Media.clear();
+    m_Waiting.clear();
     if (m_OldTable) m_OldTable->Leave();
     if (MainFrame) MainFrame->Leave();
     m_OldTable = nullptr;
     MainFrame = nullptr;
     Elements.clear();
     m_ControlCount = 0;
+    m_TextSize = 0;
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
@@ -176,7 +177,7 @@ void CGameDrovalinkPage::Update(bool isVisible)
     const auto held = Hold(this);
     if (m_Params.ScriptHandler) ScriptStep(isVisible);
     UpdateMedia();
-    for (CGameDrovalinkPlayerList* list : m_PlayerLists) list->Update();
+    for (const auto& [place, list] : m_PlayerLists) list->Update();
     const bool isScriptRunning = m_ScriptContext && m_ScriptContext->GetState() != EScriptExecState::Ended &&
                                  m_ScriptContext->GetState() != EScriptExecState::Error;
     LinksInhibited &= isScriptRunning;
@@ -209,9 +210,18 @@ bool CGameDrovalinkPage::TakeControls(u32 count)
     return true;
 }
 
+bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
+{
+    constexpr s64 kMax = 10'000'000;
+    const s64 size = m_TextSize - s64(former) + s64(present);
+    if (present > former && size > kMax) return Drop("texts"), false;
+    m_TextSize = size;
+    return true;
+}
+
 u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
 {
-    m_ElementsById[element.ControlId].push_back(u32(Elements.size()));
+    m_ElementsById[element.ControlId].insert(u32(Elements.size()));
     Elements.push_back(&element);
     return u32(Elements.size() - 1);
 }
@@ -219,23 +229,28 @@ u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
 void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
 {
     Elements[element.GetPageIndex()] = nullptr;
-    if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end()) {
-        std::vector<u32>& places = found->second;
-        places.erase(std::ranges::lower_bound(places, element.GetPageIndex()));
-    }
-    std::erase(m_Entries, &element);
-    std::erase(m_PlayerLists, &element);
-    std::erase_if(GetClassChildren_Result, [&](const auto& each) { return each.Get() == &element; });
+    if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end())
+        found->second.erase(element.GetPageIndex());
+    m_Entries.erase(element.GetPageIndex());
+    m_PlayerLists.erase(element.GetPageIndex());
 }
 
+void CGameDrovalinkPage::OnUnloaded()
+{
+    std::erase_if(GetClassChildren_Result, [](const auto& each) { return !each->GetPage(); });
+}
+
+void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }
+void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists[list.GetPageIndex()] = &list; }
+
+// What a frame holds follows it in the document.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
                                                      const CFastString& controlId) const
 {
     const auto found = m_ElementsById.find(controlId);
     if (found == m_ElementsById.end()) return nullptr;
-    for (const u32 place : found->second)
-        if (Elements[place]->IsBelow(frame)) return Elements[place];
-    return nullptr;
+    const auto place = found->second.upper_bound(frame.GetPageIndex());
+    return place != found->second.end() && *place < frame.GetPageEnd() ? Elements[*place] : nullptr;
 }
 
 CGameDrovalinkControl* CGameDrovalinkPage::GetFirstChild(const CFastString& controlId) const
@@ -254,6 +269,13 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
     std::vector<const CGameDrovalinkFrame*> frames = { frame };
     for (size_t i = 0; i < frames.size(); ++i)
         for (const CMwNodRef<CGameDrovalinkControl>& child : frames[i]->Controls) {
+            const u32 looks = 1 + u32(child->ControlClasses.size());
+            if (looks > m_LooksLeft) {
+                MwMethodErrorText = "This script is consumming too many ressources. It has been stopped to prevent "
+                                    "performance issues.";
+                return kParamFailed;
+            }
+            m_LooksLeft -= looks;
             if (child->HasClass(className)) GetClassChildren_Result.push_back(child);
             if (isRecursive && child->IsKindOf(ClassIdOf<CGameDrovalinkFrame>))
                 frames.push_back(static_cast<const CGameDrovalinkFrame*>(child.Get()));
@@ -274,10 +296,12 @@ bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path
 
 CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
-    constexpr size_t kMaxNames = 10'000, kMaxLength = 200;
-    if (const auto known = m_Names.find(name); known != m_Names.end()) return known->second;
-    if (name.empty() || name.size() > kMaxLength || m_Names.size() >= kMaxNames) return {};
-    return m_Names[name] = CMwId(name);
+    constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
+    static std::unordered_map<CFastString, CMwId> s_Names;
+    if (const auto known = s_Names.find(name); known != s_Names.end()) return known->second;
+    if (name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage || s_Names.size() >= kMaxNames) return {};
+    ++m_NameCount;
+    return s_Names[name] = CMwId(name);
 }
 
 CMwNod* CGameDrovalinkPage::FindInStyleSheet(const CFastString& name)
@@ -306,7 +330,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     constexpr u32 kFirstPriority = 1000;
     const CFastString url = ResolveUrl(address);
     if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
-    if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Data.Get();
+    if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Get();
     if (m_Media.size() >= kMax) return Drop("pictures"), nullptr;
     CMwNodRef<CSystemData> data = m_Params.Host->FindSystemData(url);
     if (!data) {
@@ -318,37 +342,26 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
         data->Data = nullptr;
     }
     data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
-    m_Media.emplace(url, SMedia{ data });
+    m_Media.emplace(url, data);
+    if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
+        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it
     return data.Get();
 }
 
 CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
 {
     const auto found = m_Media.find(ResolveUrl(url));
-    return found != m_Media.end() ? found->second.Data.Get() : nullptr;
+    return found != m_Media.end() ? found->second.Get() : nullptr;
 }
 
-bool CGameDrovalinkPage::IsMediaHere(const CFastString& url, CGameDrovalinkQuad& quad)
-{
-    const auto found = m_Media.find(ResolveUrl(url));
-    if (found == m_Media.end()) return false;
-    SMedia& media = found->second;
-    if (!media.Data->NeedsDownload()) return true;
-    if (media.Waiting.empty()) media.Data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it
-    media.Waiting.emplace_back(&quad);
-    m_IsMediaMissing = true;
-    return false;
-}
+void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
 
+// Downloads fail, and stop when the player opens another page. Those of a page that is still shown go on.
 void CGameDrovalinkPage::UpdateMedia()
 {
-    if (!std::exchange(m_IsMediaMissing, false)) return;
-    std::vector<CMwNodLink<CGameDrovalinkQuad>> arrived;
-    for (auto& [url, media] : m_Media)
-        if (media.Data->NeedsDownload())
-            m_IsMediaMissing |= !media.Waiting.empty();
-        else
-            std::ranges::move(std::exchange(media.Waiting, {}), std::back_inserter(arrived));
-    for (const CMwNodLink<CGameDrovalinkQuad>& quad : arrived)
-        if (quad) quad->OnMediaArrived();
+    constexpr u32 kPatience = 1000; // ms
+    const u32 now = MwGetTime(EMwClock::Computer);
+    const bool isLate = now - m_AskTime >= kPatience;
+    if (isLate) m_AskTime = now;
+    for (const CMwNodRef<CGameDrovalinkQuad>& quad : std::exchange(m_Waiting, {})) quad->LookForPictures(isLate);
 }

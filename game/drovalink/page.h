@@ -7,6 +7,9 @@
 #include "game/drovalink/script_event.h"
 #include "script/traits/storage.h"
 
+#include <map>
+#include <set>
+
 class CScript;
 class CScriptExecutionContext;
 class CXmlTree;
@@ -34,26 +37,28 @@ class CGameDrovalinkPage : public CMwNod {
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
-    void SetUrl(const CFastString& url) { Url = url; } // where the document really came from
 
     // For its elements.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
     bool TakeControls(u32 count);                                           // false: it has too many
+    bool TakeText(size_t former, size_t present); // of an element, as its script changes it; false: too much in all
     u32 AddElement(CGameDrovalinkControl& element);
+    u32 GetElementCount() const { return u32(Elements.size()); } // with those that left
     void RemoveElement(CGameDrovalinkControl& element);
-    void AddEntry(CGameDrovalinkEntry& entry) { m_Entries.push_back(&entry); }
-    const std::vector<CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
-    void AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists.push_back(&list); }
+    void OnUnloaded(); // once for all that has left together
+    void AddEntry(CGameDrovalinkEntry& entry);
+    const std::map<u32, CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
+    void AddPlayerList(CGameDrovalinkPlayerList& list);
     void ReadDico(const TiXmlElement& dico) { m_Dictionary.ReadDico(dico); }
     const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
-    CMwId GetNameId(const CFastString& name);          // names are never forgotten: a page has so many
+    CMwId GetNameId(const CFastString& name);          // names are never forgotten: pages have so many
     CMwNod* FindInStyleSheet(const CFastString& name); // a style or a card
 
     // Media, which arrive when they like. Null for what pages may not show.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    bool IsMediaHere(const CFastString& url, CGameDrovalinkQuad& quad); // else the quad is told once it is
+    void Await(CGameDrovalinkQuad& quad); // in the next frame it looks again
 
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
@@ -74,7 +79,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastBuffer<CFastStringInt> Data;
     };
     bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
-    std::vector<SCustomEvent> TakeCustomEvents() { return std::exchange(m_CustomEvents, {}); }
+    std::vector<SCustomEvent> TakeCustomEvents();
 
 private:
     CGameDrovalinkScriptHandler* GetScriptHandler() const;
@@ -88,11 +93,6 @@ private:
     void ScriptStep(bool isVisible);
     void ReleaseScript();
 
-    struct SMedia {
-        CMwNodRef<CSystemData> Data;
-        std::vector<CMwNodLink<CGameDrovalinkQuad>> Waiting = {};
-    };
-
     CFastString Url;
     SGameDrovalinkPageParams m_Params;
     const CFastString m_Folder;
@@ -104,14 +104,16 @@ private:
     bool m_HasBackground = true, LinksInhibited = false;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
-    std::unordered_map<CFastString, std::vector<u32>> m_ElementsById; // their places there
-    std::vector<CGameDrovalinkEntry*> m_Entries;
-    std::vector<CGameDrovalinkPlayerList*> m_PlayerLists;
+    std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there
+    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // so are these
+    std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
-    u32 m_ControlCount = 0;
-    std::unordered_map<CFastString, CMwId> m_Names;
-    std::unordered_map<CFastString, SMedia> m_Media; // by address
-    bool m_IsMediaMissing = false, m_HasDropped = false;
+    u32 m_ControlCount = 0, m_NameCount = 0;
+    s64 m_TextSize = 0;                                              // beyond that of the document, in characters
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
+    std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
+    u32 m_AskTime = 0;                                               // ms, when they were last asked for
+    bool m_HasDropped = false;
 
     CFastString ScriptText;
     bool m_IsScriptChanged = false;
@@ -123,7 +125,10 @@ private:
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
     std::vector<SCustomEvent> m_CustomEvents;
-    u32 m_UserActions = 0; // each is good for one link of the script's that leads out of the pages
+    size_t m_CustomTextSize = 0; // of all of them
+    static constexpr u32 kMaxLooks = 10'000'000;
+    u32 m_LooksLeft = kMaxLooks; // at elements, in one run of the script
+    u32 m_UserActions = 0;       // each is good for one link of the script's that leads out of the pages
 };
 
 // A fragment becomes a whole page. False when it is no XML.

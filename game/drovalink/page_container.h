@@ -18,7 +18,7 @@ public:
     void Update() override; // each frame
     bool IsShown() const override { return bool(m_Page); }
     bool OnInputEvent(const SInputValue& event) override;
-    CGameDrovalinkPage* GetPage() const { return m_Page.Get(); }
+    CGameDrovalinkPage* GetPage() const override { return m_Page.Get(); }
 
 private:
     void TakeDocument();

@@ -2,10 +2,31 @@
 #include "core/log.h"
 #include "game/drovalink/elements/entry.h"
 #include "game/drovalink/elements/frame.h"
+#include "game/drovalink/elements/quad.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
 #include "scene/engine.h"
+#include "system/packs/data.h"
+
+#include <unordered_map>
+
+namespace {
+
+// Pictures and sounds arrive all at once.
+struct CFuzzHost final : SGameDrovalinkHost {
+    CSystemData* FindSystemData(const CFastString& url) override { return Media[url].Get(); }
+    void AddSystemData(CSystemData& data) override
+    {
+        data.PackDesc = new CSystemPackDesc({}, u"", nullptr, nullptr);
+        Media[data.Url] = &data;
+    }
+    CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest) override { return {}; }
+
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> Media;
+};
+
+} // namespace
 
 // Any document, then clicks on its elements and their ends in any order: the last bytes say which.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
@@ -17,8 +38,9 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     if (size < kSteps) return 0;
     const CLogCapture quiet;
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;
+    CFuzzHost host;
     const CMwNodRef<CGameDrovalinkPage> page =
-        new CGameDrovalinkPage({ .Url = "http://h.x/p/q", .ScriptHandler = handler });
+        new CGameDrovalinkPage({ .Url = "http://h.x/p/q", .Host = &host, .ScriptHandler = handler });
     CXmlTree document;
     document.LoadFromMemory({ reinterpret_cast<const char*>(data), size - kSteps });
     page->LoadFromXml(document.RootElement());
@@ -32,9 +54,9 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
         }
     if (elements.empty()) return 0;
     for (size_t i = size - kSteps; i < size; ++i) {
-        CGameDrovalinkControl& element = *elements[(data[i] >> 2) % elements.size()];
+        CGameDrovalinkControl& element = *elements[(data[i] >> 3) % elements.size()];
         CControlBase* const target = element.Control->GetCommandTarget();
-        switch (data[i] & 3) {
+        switch (data[i] & 7) {
         case 0:
             if (target) target->OnAction();
             break;
@@ -44,6 +66,19 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
         case 2:
             page->GetClassChildren("a", &root, true);
             DrovalinkResolveLink({ .Url = u"post(http://h.x/?a=a,a)", .Owner = element.Control.Get() });
+            break;
+        case 3:
+            if (element.IsKindOf(ClassIdOf<CGameDrovalinkQuad>))
+                static_cast<CGameDrovalinkQuad&>(element).ChangeImageUrl("./" + std::to_string(data[i]));
+            break;
+        case 4:
+            for (auto& [url, media] : host.Media)
+                if (media) media->PackDesc = nullptr;
+            break;
+        case 5:
+            element.SetMemberText("Style", u"a");
+            element.SetMemberText("Value", u"$l[./a]b$l");
+            element.SetMemberText("PosnX", u"7");
             break;
         default:
             page->Update(true);

@@ -197,6 +197,10 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Update();
     EXPECT_EQ(countPictures(), 10);
     EXPECT_EQ(requestCount, 1u);
+    desc.IsValid = false;
+    WriteMember(*Page->GetMainFrame()->Controls[0], "Substyle", CFastString("a"));
+    for (int i = 0; i < 300; ++i) Update();
+    EXPECT_GT(requestCount, 2u) << "it does not give up";
     CSystemData::DataDownloadHook = nullptr;
     Page = nullptr;
     Host.Media.clear();
@@ -266,6 +270,21 @@ TEST_F(Pages, MayBeFragments)
     std::string deep;
     for (int i = 0; i < 50'000; ++i) deep += "<frame>";
     EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
+}
+
+// Else a script could fill the memory with them.
+TEST_F(Pages, HoldSoMuchText)
+{
+    Show("<label id='a' text='abc'/><entry id='b'/>");
+    CLogCapture log;
+    const CFastStringInt most(10'000'000, u'x');
+    WriteMember(Find("b"), "Value", most);
+    WriteMember(Find("a"), "Value", CFastStringInt(u"abcd"));
+    EXPECT_EQ(Text(Find("a"), "Value"), "abc");
+    WriteMember(Find("b"), "Value", CFastStringInt());
+    WriteMember(Find("a"), "Value", CFastStringInt(u"abcd"));
+    EXPECT_EQ(Text(Find("a"), "Value"), "abcd");
+    EXPECT_EQ(log.Text, "Too many texts on the page http://h.x/p/q.xml\n");
 }
 
 TEST_F(Pages, HaveSoManyControls)

@@ -170,7 +170,7 @@ EMwParamResult CGameDrovalinkScriptHandler::OpenLink(const CFastString& url, ELi
     }
     if (!Page) return kParamDone;
     const CFastString* const text = u32(linkType) < kKinds ? &url : Page->FindText(url);
-    Page->OpenScriptLink({ .Url = text ? Widen(*text) : CFastStringInt(),
+    Page->OpenScriptLink({ .Url = text ? FromUtf8(*text) : CFastStringInt(),
                            .Kind = u32(linkType) % kKinds,
                            .PageContext = Page->GetParams().HttpContext });
     return kParamDone;

@@ -59,10 +59,8 @@ void CGameScriptHandlerDrovaSphere::SetMusicVolume(const float& volume)
 
 CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
 {
-    CFastStringInt url;
-    if (CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay())
-        overlay->GetMemberText("TavokLiveSubPageUrl", &url);
-    return url;
+    const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
+    return overlay ? overlay->GetTavokLiveSubPageUrl() : CFastStringInt();
 }
 
 void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
@@ -71,4 +69,8 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
         overlay->SetTavokLiveSubPage(CFastStringInt(url));
 }
 
-CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const { return m_Host.GetSubPage(); }
+CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const
+{
+    const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
+    return overlay ? overlay->GetTavokLiveSubPage() : nullptr;
+}

@@ -246,6 +246,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u); // leaves its cookie
     for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
         EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
+    EXPECT_EQ(get("http://example.org#.localhost/", web.GetUrl()), 12029u);
     EXPECT_EQ(web.TakeRequests().size(), 1u);
     EXPECT_EQ(get("http://127.0.0.2/", web.GetUrl() + "/on"), 200u);
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u);

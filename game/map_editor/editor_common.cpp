@@ -211,7 +211,8 @@ void CGameCtnEditorCommon::SweepSelectionAndSave()
 
 void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
 {
-    if (Challenge && Challenge->CanComputeLightMap()) SetStatus(EEditorStatus::ComputeShadows);
+    const bool isRunning = GetStatus() == EEditorStatus::Running;
+    if (isRunning && Challenge && Challenge->CanComputeLightMap()) SetStatus(EEditorStatus::ComputeShadows);
 }
 
 void CGameCtnEditorCommon::ButtonHelpOnClick()

@@ -15,6 +15,7 @@ class CMapEditorTool;
 class CMapTypeScript;
 class SMapEditorDialogs;
 class SMapEditorView;
+struct SGameCameraState;
 
 // How the editor begins.
 struct SGameCtnEditorSetup {
@@ -74,6 +75,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
+    void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
 
     // Placing and removing, at three levels: with or without pillars and neighbours, or the block alone.
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -246,6 +248,7 @@ private:
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
+    std::unique_ptr<SGameCameraState> m_CameraBefore; // the editor came
     SMapEditorModes Modes;
     bool m_IsInPlaceMode = false; // not left
     const std::unique_ptr<CMapEditorInput> m_Input;

@@ -59,8 +59,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { BlockViewer, BlockSub, &CMapEditorInput::UseInventory },
     { StepBack, ChooseIcon10, &CMapEditorInput::UseInventory },
     { DecalRotateMode, DecalRotateMode, &CMapEditorInput::DoNothing },
-    { EMapAction::ToggleFreeLook, EMapAction::ToggleFreeLook, &CMapEditorInput::ToggleFreeLook },
-    { SelectMode, SelectMode, &CMapEditorInput::ToggleEditMode },
+    { ToggleFreeLook, SelectMode, &CMapEditorInput::ToggleEditMode },
     { UndergroundMode, UndergroundMode, &CMapEditorInput::ToggleUnderground },
     { EraserMode, EraserMode, &CMapEditorInput::ToggleEditMode },
     { Undo, Redo, &CMapEditorInput::UndoOrRedo },
@@ -69,7 +68,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
 };
 
 // The keys that change what others mean have a meaning of their own.
-static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = EMapAction::ToggleFreeLook;
+static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const
 {
@@ -92,7 +91,10 @@ SGameCtnEditEvent CMapEditorInput::NewEvent() const
 
 bool CMapEditorInput::OnEvent(const SInputValue& event)
 {
-    if (m_Editor.EditorInterface && m_Editor.GetScreen()->OnInputEvent(event)) return true;
+    if (CMapEditorScreen* const screen = m_Editor.GetScreen()) {
+        const bool isForDialog = screen->IsDialogShown(); // also the click that closes it
+        if (screen->OnInputEvent(event) || isForDialog) return true;
+    }
 
     constexpr u32 kUndoKey = 151 << 16, kRedoKey = 152 << 16, kDecalsKey = SInputKey("2") << 16;
     SCall call = { FindMapAction(event.Input), event, NewEvent() };
@@ -104,12 +106,17 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     }
     // The second click of two is one as well.
     if (event.Input == Input("_MouseDoubleClick")) call.Value.Input = Input("_MouseButLeft");
+    if (call.Value.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
+    if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
     if (call.IsPressed() && SwitchMode(call)) return true;
     if (OfferToTools(call.Value) || OfferToCameras(call.Value)) return true;
+    const SMapEditorModes former = m_Editor.GetModes();
     EOutcome outcome = OnMouse(call);
     for (const SActionRow& row : s_ActionRows)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
+    call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
+    call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
 }
@@ -131,6 +138,11 @@ static bool HasDecalModels(const CGameCtnEditorCommon& editor)
     return folder && !folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>).empty();
 }
 
+template <u8 features> static bool HasFeature(const CGameCtnEditorCommon& editor)
+{
+    return (editor.Features & features) != 0;
+}
+
 constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
     { ModeTerraforming, EPlaceMode::Terraform },
     { ModeBlocks, EPlaceMode::Block },
@@ -150,12 +162,10 @@ constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
       [](const CGameCtnEditorCommon& editor) { return editor.Challenge && editor.Challenge->HasSpecialProperties(); },
       u"No block property block available on the map." },
     { ModeDecals, EPlaceMode::Decals, HasDecalModels, u"No decals available for this environment." },
-    { ModeTraffic, EPlaceMode::Traffic },
+    { ModeTraffic, EPlaceMode::Traffic,
+      HasFeature<CGameCtnEditorCommon::kTrafficFeature | CGameCtnEditorCommon::kBodiesFeature> },
     { ModeCopyPaste, EPlaceMode::CopyPaste },
-    { ModeOffZone, EPlaceMode::OffZone,
-      [](const CGameCtnEditorCommon& editor) {
-          return (editor.Features & CGameCtnEditorCommon::kOffZoneFeature) != 0;
-      } },
+    { ModeOffZone, EPlaceMode::OffZone, HasFeature<CGameCtnEditorCommon::kOffZoneFeature> },
 };
 
 bool CMapEditorInput::SwitchMode(SCall& call)
@@ -238,8 +248,6 @@ CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
     const SInputDesc* const input = call.Value.Input;
     const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
     const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
-    if (isLeft) IsLeftButtonDown = call.IsPressed();
-    if (isRight) IsRightButtonDown = call.IsPressed();
     if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
     if (m_Editor.OrbitalCameraControl && m_Editor.OrbitalCameraControl->IsMoving()) return EOutcome::Done;
     call.Event.FollowsMouse = true;
@@ -361,6 +369,8 @@ void CMapEditorInput::Release()
     ReleasePlacing();
     if (IsLeftButtonDown || IsRightButtonDown) EndCameraDrags();
     IsLeftButtonDown = IsRightButtonDown = false;
+    m_Sticks = {};
+    if (m_HeldMode != EEditMode::Place && m_HeldMode == m_Editor.GetModes().Edit) LeaveEditMode(m_HeldMode);
 }
 
 void CMapEditorInput::Update()
@@ -479,11 +489,19 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
+// While a box is drawn, but for one that selects.
+bool CMapEditorInput::IsLevelFixed() const
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    const bool isOffZone = modes.Place == EPlaceMode::OffZone && modes.Edit == EEditMode::Place;
+    return modes.IsCursorHidden() || (m_Editor.IsDraggingBox && !modes.IsSelecting() && !isOffZone);
+}
+
 CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
 {
     constexpr float kLeast = 0.01f;
     const float way = call.Value.AsReal();
-    if (m_Editor.IsDraggingBox || m_Editor.GetModes().IsCursorHidden()) return EOutcome::Done;
+    if (IsLevelFixed()) return EOutcome::Done;
     call.Event.IsLowered = way < -kLeast;
     call.Event.IsRaised = way > kLeast;
     call.Event.FollowsMouse = call.Event.IsLowered || call.Event.IsRaised;
@@ -492,7 +510,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
 
 CMapEditorInput::EOutcome CMapEditorInput::ChangeLevel(SCall& call)
 {
-    if (!call.IsPressed() || m_Editor.IsDraggingBox || m_Editor.GetModes().IsCursorHidden()) return EOutcome::Done;
+    if (!call.IsPressed() || IsLevelFixed()) return EOutcome::Done;
     (call.Action == CursorRaise ? call.Event.IsRaised : call.Event.IsLowered) = true;
     return EOutcome::Done;
 }
@@ -699,7 +717,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     if (!call.IsPressed() || !screen) return EOutcome::Done;
     const bool isFree = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free;
     if (call.Action == BlockViewer) screen->ToggleBlockRotation();
-    if (call.Action == StepBack) screen->StepBack();
+    if (call.Action == StepBack) screen->StepBack(), call.Event.ChangesModel = true;
     if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree && screen->ChangeStock(call.Action == BlockAdd))
         m_Editor.OnMapModified();
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
@@ -708,29 +726,24 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     return EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::ToggleFreeLook(SCall& call)
-{
-    const EEditMode mode = m_Editor.GetModes().Edit;
-    if (mode == EEditMode::FreeLook)
-        m_Editor.SetEditMode(m_ModeBeforeFreeLook, false);
-    else if (call.IsPressed()) {
-        m_ModeBeforeFreeLook = mode;
-        m_Editor.SetEditMode(EEditMode::FreeLook, false);
-    }
-    call.Event.ChangesEditMode = m_Editor.GetModes().Edit != mode;
-    return EOutcome::Done;
-}
-
+// Keys have their mode for as long as they are held. They also end one that a button has begun.
 CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
-    const EEditMode wanted = call.Action == SelectMode ? EEditMode::Pick : EEditMode::Erase;
-    if (modes.Edit == wanted)
-        m_Editor.SetEditMode(EEditMode::Place, false);
-    else if (call.IsPressed() && !(wanted == EEditMode::Pick && modes.Place == EPlaceMode::Traffic))
-        m_Editor.SetEditMode(wanted, false);
-    call.Event.ChangesEditMode = m_Editor.GetModes().Edit != modes.Edit;
-    return EOutcome::Done;
+    const EEditMode wanted = call.Action == SelectMode   ? EEditMode::Pick
+                             : call.Action == EraserMode ? EEditMode::Erase
+                                                         : EEditMode::FreeLook;
+    if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
+    if (!call.IsPressed() || (wanted == EEditMode::Pick && modes.Place == EPlaceMode::Traffic)) return EOutcome::Done;
+    m_HeldMode = wanted;
+    m_FormerMode = wanted == EEditMode::FreeLook ? modes.Edit : EEditMode::Place;
+    return m_Editor.SetEditMode(wanted, false), EOutcome::Done;
+}
+
+void CMapEditorInput::LeaveEditMode(EEditMode mode)
+{
+    const bool isHeld = std::exchange(m_HeldMode, EEditMode::Place) == mode;
+    m_Editor.SetEditMode(isHeld ? m_FormerMode : EEditMode::Place, false);
 }
 
 // Its key is also that of undo, with LControl.

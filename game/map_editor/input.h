@@ -81,7 +81,6 @@ private:
     EOutcome Save(SCall& call);
     EOutcome Load(SCall& call);
     EOutcome UseInventory(SCall& call);
-    EOutcome ToggleFreeLook(SCall& call);
     EOutcome ToggleEditMode(SCall& call);
     EOutcome ToggleUnderground(SCall& call);
     EOutcome UndoOrRedo(SCall& call);
@@ -90,6 +89,8 @@ private:
     void Step(SGameCtnEditEvent& event, u32 key); // a cell in the direction of a cursor key
     void TiltItem(SGameCtnEditEvent& event, u32 key) const;
     bool CanPlaceAt(const GmNat3& cell, u32 dir) const;
+    bool IsLevelFixed() const;
+    void LeaveEditMode(EEditMode mode);
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // that repeat
@@ -97,5 +98,5 @@ private:
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // of a click that may become a double one
     std::array<float, 4> m_Sticks = {};
-    EEditMode m_ModeBeforeFreeLook = {};
+    EEditMode m_HeldMode = {}, m_FormerMode = {}; // a key has led from the one to the other
 };

@@ -1,4 +1,4 @@
-#include "core/class_info.h"
+#include "core/class_registry.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
@@ -17,6 +17,7 @@
 #include "game/map_editor/parts.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
+#include "motion/weather/manager_weathers.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
@@ -30,12 +31,7 @@ CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
 
 CGameCtnEditorCommon::~CGameCtnEditorCommon() { RemoveGrid(); }
 
-CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const
-{
-    for (const CMwClassInfo* info = CMwClassInfo::s_Head; info; info = info->Next)
-        if (info->ClassId == classId && info->Factory) return info->Factory();
-    return {};
-}
+CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const { return CreateNodByClassId(classId); }
 
 SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
 {
@@ -56,6 +52,7 @@ void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
     CGameCtnEditor::InitEditor(app);
     Challenge = app.GetChallenge();
     MapFid = Challenge ? Challenge->Fid : nullptr;
+    if (GameCamera) m_CameraBefore = std::make_unique<SGameCameraState>(GameCamera->GetCameraState());
     if (CScriptEngine* const scripts = GetScriptEngine()) scripts->RegisterLibrary(MapUnitsLibrary());
 }
 
@@ -68,6 +65,7 @@ void CGameCtnEditorCommon::UninitEditor()
     if (CScriptEngine* const scripts = GetScriptEngine()) scripts->UnregisterLibrary(MapUnitsLibrary());
     View = nullptr;
     RemoveGrid();
+    if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);
     MapFid = Challenge ? Challenge->Fid : nullptr; // it may have been saved under another name
     CGameCtnEditor::UninitEditor();
 }
@@ -144,6 +142,14 @@ void CGameCtnEditorCommon::BuildInterface()
 
 // The editor comes and goes, for test drives and the like.
 
+// The sky ends where the camera's view does.
+static void ApplyWeather(const CGameScene* scene)
+{
+    CMotionManager* const weathers =
+        scene && scene->GetScene() ? scene->GetScene()->FindMotionManager(ClassIdOf<CMotionManagerWeathers>) : nullptr;
+    if (weathers) static_cast<CMotionManagerWeathers*>(weathers)->ApplyCurrentWeather();
+}
+
 void CGameCtnEditorCommon::Activate()
 {
     if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
@@ -156,11 +162,13 @@ void CGameCtnEditorCommon::Activate()
     TestStart = ETestStart::Cursor;
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
     if (View) View->SetShown(true);
+    ApplyWeather(GameScene.Get());
 }
 
 void CGameCtnEditorCommon::Deactivate()
 {
     if (!IsActive()) return;
+    ApplyWeather(GameScene.Get());
     LeavePlaceMode();
     if (Challenge && Challenge->Grid) {
         Challenge->Grid->SetBlockHelpers(false, false);
@@ -257,6 +265,13 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     if (App) OnChallengeModified(*App);
     if (EditorMapType) GetMapTypeScript()->OnMapModified();
+}
+
+void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
+{
+    if (!Challenge) return;
+    Challenge->CustomMusicPackDesc = music;
+    Challenge->IsModified = true; // it can still be driven as before
 }
 
 void CGameCtnEditorCommon::OnValidationChanged()

@@ -24,4 +24,4 @@ static void MapEditorFrames(benchmark::State& state)
         state.counters["growth"] = full / MeasureFrames(0);
     }
 }
-BENCHMARK(MapEditorFrames)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();
+BENCHMARK(MapEditorFrames)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();

@@ -1,4 +1,6 @@
+#include "game/cameras/game_camera.h"
 #include "game/map/decoration/decoration.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "hms/item.h"
 #include "input/device.h"
 #include "tests/application.h"
@@ -158,6 +160,24 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     EXPECT_EQ(GetCell(), cell);
 }
 
+// What somebody else saw let go is not held here any more.
+TEST_F(MapEditor, HeldModesAndDragsEndWithWhatBeganThem)
+{
+    Do({ { GetInput(EraserMode), 1 } });
+    EXPECT_EQ(Editor->GetModes().Edit, EEditMode::Erase);
+    const CMwNodRef<CGameMenu> dialog = NewDialog();
+    App->ShowMenu(dialog.Get(), false);
+    Frames(2);
+    App->HideMenu(dialog.Get(), false);
+    Frames(3);
+    EXPECT_EQ(Editor->GetModes().Edit, EEditMode::Place);
+
+    Do({ { GetInput(ToggleFreeLook), 1 }, { Input("_MouseButLeft"), 1 } });
+    EXPECT_TRUE(Editor->OrbitalCameraControl->IsDragging());
+    Do({ { GetInput(ModeTerraforming), 1 }, { Input("_MouseButLeft"), 0 } });
+    EXPECT_EQ(Do({ { Input("_MouseButLeft"), 1 } }), "place,");
+}
+
 TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
 {
     const CMwNodRef<CTestMapEditor> editor = new CTestMapEditor;
@@ -176,6 +196,7 @@ TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
     Frames(2);
     EXPECT_FALSE(editor->GetInputs().IsPlacing);
     EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
+    EXPECT_EQ(Do({ { Input("_MouseButLeft"), 1 } }), "") << "it was meant for the dialog";
     editor->SetStatus(EEditorStatus::Save);
     EXPECT_FALSE(screen->IsShown);
 }
@@ -246,12 +267,15 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
         Editor->Parts[classId] = [&tools]() -> CMwNodRef<CMwNod> { return new CTestTool(tools); };
     for (const EPlaceMode mode : { EPlaceMode::Decals, EPlaceMode::Traffic, EPlaceMode::CopyPaste }) {
         Editor->SetPlaceMode(mode);
+        if (mode == EPlaceMode::CopyPaste) Editor->SetEditMode(EEditMode::SelectionRemove, false);
+        const EEditMode editMode = Editor->GetModes().Edit;
         const int toolCount = tools;
         Editor->Quit();
         EXPECT_EQ(tools, 0);
         EXPECT_FALSE(EditorRun.Resume());
         Start(); // "No"
         EXPECT_EQ(Editor->GetModes().Place, mode);
+        EXPECT_EQ(Editor->GetModes().Edit, editMode);
         EXPECT_EQ(tools, toolCount);
         EXPECT_EQ(toolCount, mode != EPlaceMode::CopyPaste);
     }
@@ -259,6 +283,17 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
     Do({ { GetInput(Menu), 1 } });
     EXPECT_EQ(Editor->GetModes().Place, EPlaceMode::Block);
     EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running);
+}
+
+TEST_F(MapEditor, MacroblocksStayAsTheyAreWhenChosen)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> macroBlock = new CGameCtnMacroBlockInfo;
+    macroBlock->Blocks = { { .Ident = Environment.House->Ident, .IsGround = true } };
+    macroBlock->AutoTerrains.push_back(new CGameCtnAutoTerrain);
+    macroBlock->AutoTerrains[0]->CreateGenealogy(CMwId("Grass"), 0, kNorth);
+    Editor->SelectMacroblockModel(macroBlock.Get());
+    EXPECT_EQ(Editor->CurrentMacroBlockInfo, macroBlock);
+    EXPECT_EQ(macroBlock->AutoTerrains.size(), 1u);
 }
 
 // "Z" is the key of the view from below, and Ctrl + Z undoes.
@@ -388,6 +423,8 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     int tools = 0;
     SGameStage scene;
     const size_t mobilCount = scene.Scene->Mobils.size();
+    App->GameCamera = new CGameCamera;
+    App->GameCamera->SetCameraState({ .Desc = { .Location = { {}, { 1, 2, 3 } }, .Lens = {} }, .Velocity = {} });
     Close();
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
@@ -422,6 +459,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
         Close();
         EXPECT_EQ(tools, 0);
         EXPECT_EQ(scene.Scene->Mobils.size(), mobilCount);
+        EXPECT_EQ(App->GameCamera->GetCameraState().Desc.Location.Transl, (GmVec3{ 1, 2, 3 }));
         EXPECT_TRUE(!Port->CurrentActionMap || Port->HasActionMap(Port->CurrentActionMap));
     }
     App->GameScene = nullptr;

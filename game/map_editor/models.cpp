@@ -46,8 +46,7 @@ static bool PrepareMacroblock(CGameCtnCollection& collection, CGameCtnMacroBlock
     CGameCtnBlockInfoClassic* const all = model.Initialize(true, false, false);
     if (!all) return false;
     collection.PrepareBlockInfo(all);
-    if (!std::exchange(model.Initialized, true)) model.StoreAutoTerrains();
-    return true;
+    return model.Initialized = true;
 }
 
 void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)

@@ -44,6 +44,7 @@ void CGameCtnEditorCommon::OnModesChanged()
 void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
 {
     LeavePlaceMode();
+    if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
     Modes = { mode, EEditMode::Place };
     EnterPlaceMode();
 }
@@ -88,7 +89,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         break;
     case EPlaceMode::CopyPaste:
         SelectMacroblockModel(CopyPasteMacroBlockInfo.Get());
-        if (!CurrentMacroBlockInfo) Modes.Edit = EEditMode::SelectionAdd;
+        if (!CurrentMacroBlockInfo && !Modes.IsSelecting()) Modes.Edit = EEditMode::SelectionAdd;
         break;
     case EPlaceMode::OffZone:
         if (Cursor) GetCursor()->SubdivFactors = { 3, 1, 3 };
@@ -105,6 +106,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     m_Input->ReleasePlacing();
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
+    case EPlaceMode::CopyPaste:
         SelectMacroblockModel(nullptr);
         break;
     case EPlaceMode::Decals:
@@ -114,10 +116,6 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     case EPlaceMode::Traffic:
         StopTool(EditorTraffic);
         StopTool(EditorBody);
-        break;
-    case EPlaceMode::CopyPaste:
-        if (Modes.IsSelecting()) Modes.Edit = EEditMode::Place;
-        SelectMacroblockModel(nullptr);
         break;
     case EPlaceMode::OffZone:
         if (Cursor) GetCursor()->SubdivFactors = { 1, 1, 1 };
@@ -132,7 +130,9 @@ void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 {
     if (isUsed && !DecalCamera) {
         DecalCamera = new CGameControlCameraFree;
-        DecalCamera->StartMoveSpeed = 50;
+        DecalCamera->Acceleration = 50;
+        DecalCamera->StartMoveSpeed = 1;
+        DecalCamera->MoveInertia = 0.5f;
         DecalCamera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
                                  .Backward = GetInput(EMapAction::CursorDown),
                                  .Left = GetInput(EMapAction::CursorLeft),

@@ -4,7 +4,10 @@
 #include "control/style/style_sheet.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/script_handler_sphere.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/menu_frame.h"
+
+#include <algorithm>
 
 // clang-format off
 MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
@@ -61,6 +64,12 @@ bool CNetPages::ShowNetPage(EPage page, const CFastStringInt& url)
     m_Pages[page]->Load(url);
     Menus.ShowPageFrame(frame);
     return true;
+}
+
+void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const CFastStringInt& url)
+{
+    const auto* const page = std::ranges::find(kNetPages, context, [](const auto& each) { return each.Context; });
+    if (page != std::end(kNetPages)) Part<CNetPages>().ShowNetPage(CNetPages::EPage(page - kNetPages), url);
 }
 
 void CNetPages::Update()

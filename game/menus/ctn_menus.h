@@ -39,6 +39,7 @@ class CGameCtnMenus : public CMwNod {
     virtual CMwRoutineOf<u32> DoMenus() { return {}; }
     // Somebody wants to go elsewhere: ends what the player does. False: not now.
     virtual bool ResumeMenus() { return true; }
+    virtual void ShowNetPage(u32 /*context*/, const CFastStringInt& /*url*/) {} // a page of the menus leads there
 
     // Pages. What a screen lacks is left out; without its frame a page shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;

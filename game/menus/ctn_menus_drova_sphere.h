@@ -41,6 +41,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     // game/menu_pages/do_menus.cpp
     CMwRoutineOf<u32> DoMenus() override;
     bool ResumeMenus() override;
+    void ShowNetPage(u32 context, const CFastStringInt& url) override; // game/menu_pages/net_pages.cpp
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39

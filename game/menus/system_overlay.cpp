@@ -411,6 +411,11 @@ void CGameSystemOverlay::SetBulletinPage(const CFastStringInt& url, bool isExclu
     ShowBulletinZone(!url.empty(), isExclusive);
 }
 
+void CGameSystemOverlay::FollowBulletinLink(const CFastStringInt& url)
+{
+    if (const auto bulletin = m_Bulletin) bulletin->Load(url);
+}
+
 void CGameSystemOverlay::CloseBulletinBoard()
 {
     SetBulletinPage({}, false);

@@ -12,6 +12,7 @@ struct SInputValue;
 class SGameOverlayPage {
 public:
     virtual ~SGameOverlayPage() = default;
+    virtual CGameDrovalinkPage* GetPage() const { return nullptr; }
     virtual void Load(const CFastStringInt& url) = 0; // empty: nothing more to see
     virtual void MoveTo(CControlContainer& frame) = 0;
     virtual void Update() = 0;
@@ -81,6 +82,7 @@ class CGameSystemOverlay : public CMwNod {
     void Shutdown();
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
+    const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
     bool HasFocus() const;
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
@@ -89,8 +91,11 @@ class CGameSystemOverlay : public CMwNod {
     void GoFullScreen();
 
     void SetTavokLiveSubPage(const CFastStringInt& url);
+    const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageUrl; }
+    CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
     void ShowBulletinBoard(bool isShown); // with the news in it, as long as it has no page of its own
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
+    void FollowBulletinLink(const CFastStringInt& url); // the board stays as it is
     void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
     void CloseBulletinBoard();
 

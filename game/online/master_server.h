@@ -62,6 +62,7 @@ class CGameMasterServer : public CNetMasterServer {
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindLinkEntry(std::string_view name) const; // null without an address
+    const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
     void ResetPools();

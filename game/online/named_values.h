@@ -31,6 +31,7 @@ public:
         const SGameNamedValue* const value = Find(name);
         return value && value->Value == 1;
     }
+    const std::vector<SGameNamedValue>& GetAll() const { return m_Values; }
 
 private:
     std::vector<SGameNamedValue> m_Values;

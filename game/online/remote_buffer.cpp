@@ -199,6 +199,12 @@ void CGameRemoteBuffer::CompletePagesInRange(u32 first, u32 last)
     for (SPage* const page : pages) CompletePage(*page);
 }
 
+bool CGameRemoteBuffer::IsRangePending(u32 first, u32 last) const
+{
+    const auto begin = m_Pages.lower_bound(first / PerPageCount), end = m_Pages.upper_bound(last / PerPageCount);
+    return std::any_of(begin, end, [this](const auto& page) { return IsPending(page.second); });
+}
+
 void SGameRemoteBufferReader::Attach(CGameRemoteBuffer* buffer)
 {
     Detach();

@@ -50,6 +50,7 @@ class CGameRemoteBuffer : public CMwNod {
     // And these never ask.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
+    bool IsRangePending(u32 first, u32 last) const; // some of it is on its way
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 
     // Items fill their pages from the start. A last one before the first stands for an empty page.

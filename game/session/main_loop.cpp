@@ -135,6 +135,7 @@ CMwRoutine Host(CGameNetwork& session)
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
     session.LocalPlayer->NetFlag3 = true;
+    session.AdmitPlayer(*session.LocalPlayer); // the first one: who was on the last server counts no more
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
                           u"NAT,\nother players on internet will not be\nable to join in...");

@@ -104,6 +104,7 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
         CPlayer host("host"), guest("ada");
         guest.Game.Dialogs = dialogs.Get();
         host->RoundFrames = guest->RoundFrames = 1000;
+        static_cast<CGameCtnNetServerInfo&>(*host->ServerInfo).Places.Players = 30; // on the last server that he joined
         host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         CMwRoutine hostLoop = host.Do([&] { return host->MainLoop(); });
         for (int i = 0; i < 10; ++i) {

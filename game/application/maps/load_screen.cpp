@@ -127,10 +127,11 @@ void CGameCtnLoadProgress::ShowDrovalinkPage()
 {
     auto* const container = FindNamed<CControlFrame>(GetCard(), "FrameDrovalinkPageContainer");
     const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
-    if (!FindDocument || !container || !profile || !profile->InterfaceSettings) return;
+    const SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web;
+    if (!web || !container || !profile || !profile->InterfaceSettings) return;
     u32& index = profile->InterfaceSettings->DynamicLoadScreenIndex;
     const auto find = [&] {
-        return FindDocument(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index));
+        return web->FindResourceByUrl(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index));
     };
     const CGameDrovaNetResource* document = find();
     if (!document) {

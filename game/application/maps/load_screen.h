@@ -3,8 +3,6 @@
 #include "core/text/text.h"
 #include "game/menus/load_progress.h"
 
-#include <functional>
-
 class CGameCtnApp;
 
 // The load screen of maps: a picture of the environment, and advice that changes.
@@ -19,9 +17,6 @@ public:
                     const CFastString& suffix = {});
     void Finish() override;
     bool IsShown() const { return GetState() != EState::Idle; }
-
-    // Of the pages that it can show: those that are at hand. Set by whoever keeps them.
-    std::function<CGameDrovaNetResource*(const CFastString& url)> FindDocument;
 
 private:
     void SetBackgroundImage(CMwNod& image);

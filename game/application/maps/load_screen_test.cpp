@@ -10,6 +10,7 @@
 #include "plug/file/bitmap.h"
 #include "tests/fixtures.h"
 #include "tests/menus.h"
+#include "tests/pages.h"
 #include "tests/recording_viewport.h"
 
 namespace {
@@ -28,12 +29,6 @@ struct MapLoadScreen : ControlScene {
         Screen.BindControls();
         Document->Content.Document = std::make_shared<CXmlTree>();
         Document->Content.Document->LoadFromMemory("<drovalink version='1'><label text='Brake'/></drovalink>");
-        Screen.FindDocument = [this](const CFastString& url) {
-            Number = url.substr(url.size() - 5, 1);
-            const bool isThere = Number >= "1" && Number <= "3" &&
-                                 url == "file://Media/Drovalinks/loadscreens/loadscreen" + Number + ".xml";
-            return isThere ? Document.Get() : nullptr;
-        };
         Map->OnCreate();
         Profile->InterfaceSettings = new CGamePlayerProfileChunk_InterfaceSettings;
         App->Game.Profile = Profile.Get();
@@ -47,7 +42,7 @@ struct MapLoadScreen : ControlScene {
         EXPECT_TRUE(Screen.IsShown());
         for (const auto& each : Tips)
             if (each->GetIsVisible()) seen += each->GetIdName();
-        if (!Container->GetChilds().empty()) seen += Number;
+        if (!Container->GetChilds().empty()) seen += Pages.Number;
         Screen.Finish();
         EXPECT_FALSE(Screen.IsShown());
         EXPECT_TRUE(Container->GetChilds().empty());
@@ -64,7 +59,18 @@ struct MapLoadScreen : ControlScene {
     const CMwNodRef<CGameCtnChallenge> Map = new CGameCtnChallenge;
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
     const CMwNodRef<CGameDrovaNetResource> Document = new CGameDrovaNetResource;
-    CFastString Number; // of the page that was wanted last
+    struct CPages : CTestPageHost {
+        explicit CPages(CGameDrovaNetResource& document) : Document(document) {}
+        CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override
+        {
+            Number = url.substr(url.size() - 5, 1);
+            const bool isThere = Number >= "1" && Number <= "3" &&
+                                 url == "file://Media/Drovalinks/loadscreens/loadscreen" + Number + ".xml";
+            return isThere ? &Document : nullptr;
+        }
+        CGameDrovaNetResource& Document;
+        mutable CFastString Number; // of the one that was wanted last
+    } Pages{ *Document };
 };
 
 } // namespace

@@ -57,8 +57,10 @@ CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiX
     s_NextId = (s_NextId + 1) & 0x0FFFFFFF;
     if (node) {
         ControlId = ReadPageText(*node, "id");
+        constexpr size_t kMaxClasses = 1000;
         for (CFastString& name : Split(ReadPageText(*node, "class"), CFastString(kBlanks), true))
-            if (!name.empty() && IsClassName(name)) ControlClasses.push_back(std::move(name));
+            if (!name.empty() && IsClassName(name) && ControlClasses.size() < kMaxClasses)
+                ControlClasses.push_back(std::move(name));
     }
     m_PageIndex = page.AddElement(*this);
 }
@@ -71,13 +73,6 @@ void CGameDrovalinkControl::Leave()
     m_Parent = nullptr;
     m_Action = {};
     m_Link = {};
-}
-
-bool CGameDrovalinkControl::IsBelow(const CGameDrovalinkFrame& frame) const
-{
-    const CGameDrovalinkFrame* above = m_Parent;
-    while (above && above != &frame) above = above->GetParent();
-    return above;
 }
 
 bool CGameDrovalinkControl::HasClass(const CFastString& name) const { return std::ranges::count(ControlClasses, name); }

@@ -24,8 +24,7 @@ class CGameDrovalinkControl : public CMwNod {
     virtual void Leave(); // the page, with all below it
     CGameDrovalinkPage* GetPage() const { return m_Page; }
     CGameDrovalinkFrame* GetParent() const { return m_Parent; }
-    bool IsBelow(const CGameDrovalinkFrame& frame) const;
-    u32 GetPageIndex() const { return m_PageIndex; }
+    u32 GetPageIndex() const { return m_PageIndex; } // its place in the document
 
     bool HasClass(const CFastString& name) const;
     void Show();

@@ -29,6 +29,7 @@ CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlEl
     for (const TiXmlElement* child = node ? node->FirstChildElement() : nullptr; child;
          child = child->NextSiblingElement())
         ReadChild(*child);
+    m_PageEnd = page.GetElementCount();
 }
 
 CGameDrovalinkFrame::~CGameDrovalinkFrame() { CGameDrovalinkFrame::Leave(); }
@@ -106,4 +107,5 @@ void CGameDrovalinkFrame::UnloadChild(CGameDrovalinkControl& child)
     if (std::erase(Controls, held) == 0) return;
     GetFrame().RemoveControl(*child.Control);
     child.Leave();
+    if (GetPage()) GetPage()->OnUnloaded();
 }

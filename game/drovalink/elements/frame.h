@@ -14,6 +14,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     void Leave() override;
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the page knows a shorter way
 
+    u32 GetPageEnd() const { return m_PageEnd; } // the place of the next element that is not below it
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const; // null: there is none below
     void UnloadChild(CGameDrovalinkControl& child);
@@ -27,6 +28,7 @@ private:
 
     SDrovalinkFormat m_Format;
     const float m_PageDepth;
+    u32 m_PageEnd = 0;
 };
 
 // The control of a whole page, by which links in it find the page.

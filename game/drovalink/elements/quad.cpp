@@ -68,6 +68,7 @@ void CGameDrovalinkQuad::UpdateVisual()
 {
     if (!GetPage()) return;
     m_IsImageChanged = false;
+    m_Awaited.clear();
     CMwNodRef<CControlStyle> style;
     if (!Style.empty()) style = ResolvePageStyle({ Style, Substyle }, Page(), nullptr, m_IsOldTable);
     Control->DrawBackground = !style;
@@ -80,25 +81,39 @@ void CGameDrovalinkQuad::UpdateVisual()
     }
     Control->SetStyle(style.Get());
     Control->Draw();
+    Await();
 }
 
-// Null while it is on its way: then the page calls when it is there.
+// Null while it is on its way.
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);
-    return data && Page().IsMediaHere(url, *this) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
+    if (!data || !data->NeedsDownload()) return MakeImageMaterial(data, m_IsOldTable);
+    m_Awaited.emplace_back(data);
+    return nullptr;
 }
 
-void CGameDrovalinkQuad::OnMediaArrived()
+void CGameDrovalinkQuad::Await()
 {
-    if (GetPage()) m_IsImageChanged ? ShowChangedImage() : UpdateVisual();
+    if (!m_Awaited.empty() && !std::exchange(m_IsWaiting, true)) Page().Await(*this);
+}
+
+void CGameDrovalinkQuad::LookForPictures(bool asks)
+{
+    m_IsWaiting = false;
+    if (!GetPage()) return;
+    for (const CMwNodRef<CSystemData>& data : m_Awaited) {
+        if (!data->NeedsDownload()) return m_IsImageChanged ? ShowChangedImage() : UpdateVisual();
+        if (asks) data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
+    }
+    Await();
 }
 
 // Scripts.
 
 template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetText(const CFastString& text)
 {
-    if (text == this->*Field) return;
+    if (text == this->*Field || !GetPage() || !GetPage()->TakeText((this->*Field).size(), text.size())) return;
     this->*Field = text;
     UpdateVisual();
 }
@@ -111,7 +126,7 @@ bool CGameDrovalinkQuad::IsDownloading() const
 
 void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)
 {
-    if (!GetPage()) return;
+    if (!GetPage() || !GetPage()->TakeText(ImageUrl.size(), fieldName.size())) return;
     ImageUrl = fieldName;
     m_IsImageChanged = true;
     ShowChangedImage();
@@ -119,7 +134,9 @@ void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)
 
 void CGameDrovalinkQuad::ShowChangedImage()
 {
+    m_Awaited.clear();
     const CMwNodRef<CPlugMaterial> picture = GetPicture(ImageUrl);
     Control->GetControlStyleForEdit().FocusAreaMaterial = picture;
     Control->Draw();
+    Await();
 }

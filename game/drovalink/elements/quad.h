@@ -12,12 +12,13 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 
-    void OnMediaArrived();
+    void LookForPictures(bool asks); // in each frame while it waits for them
     void ChangeImageUrl(const CFastString& fieldName);
 
 private:
     void ReadImages(const TiXmlElement& node);
     void UpdateVisual();
+    void Await();
     CMwNodRef<CPlugMaterial> GetPicture(const CFastString& url);
     void ShowChangedImage();
     template <CFastString CGameDrovalinkQuad::*Field> void SetText(const CFastString& text);
@@ -28,4 +29,6 @@ private:
     SDrovalinkFormat m_FrameFormat, m_Format; // pictures have the margins of the frame's
     bool m_IsImageChanged = false;            // alone, whatever the rest of the look is
     bool m_IsOldTable = false;
+    std::vector<CMwNodRef<CSystemData>> m_Awaited; // pictures of the present look
+    bool m_IsWaiting = false;                      // the page knows of it
 };

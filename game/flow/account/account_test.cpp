@@ -163,7 +163,7 @@ TEST_F(Account, ItsPageIsSent)
 TEST_F(Account, FriendsAreThoseOfTheServer)
 {
     const auto add = [&](const char* login) { return Run(BuddyDo(*Player, login, EBuddyAction::Add, true)); };
-    EXPECT_EQ(add("bob").Error, Client->GetErrorText(137));
+    EXPECT_EQ(add("bob").ErrorText, Client->GetErrorText(137));
     Offer(kBuddies);
     Server.Answers["AddBuddy"] = Server.Answers["RemoveBuddy"] = "<c/>";
     for (const char* login : { "bob", "eve", "joe" }) EXPECT_TRUE(add(login).IsDone);

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/application/page_host.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/wait.h"
 #include "game/menus/ctn_menus.h"
@@ -57,7 +58,7 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
         reason = Translated(u"This player is not connected via the Internet!");
     if (!reason.empty()) {
         if (!isSilent) co_await ShowMessage(app.BasicDialogs, reason);
-        co_return { .Error = reason };
+        co_return { .ErrorText = reason };
     }
 
     const CMwNodRef<CGameMasterServerRequest> request = action == EBuddyAction::Add      ? server->AddBuddy(login)
@@ -75,7 +76,7 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
     if (!end && !isSilent)
         co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot update the buddy list:\n") + end.Text);
     if (!isSilent) co_await BuddyShowWarningsMessages(app);
-    co_return { .IsDone = bool(end), .Error = end.Text };
+    co_return { .IsDone = bool(end), .ErrorText = end.Text };
 }
 
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action)
@@ -149,6 +150,9 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
 
 void StartCheckBuddiesState(CGameCtnApp& app)
 {
+    app.PageHost->BuddyDoHook = [&app](EBuddyAction action, CFastString login, bool isSilent) {
+        return BuddyDo(app, std::move(login), action, isSilent);
+    };
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (server && server->HasFeature("Buddies") && app.BuddiesTask.IsIdle())
         app.BuddiesTask.Start(CheckBuddiesState(app));

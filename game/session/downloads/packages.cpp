@@ -83,13 +83,21 @@ private:
     u32 m_FilesDone = 0, m_FileCount = 0;
 };
 
+// What titles ask for has no name.
+CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
+{
+    return file.Filename.empty() ? Widen(HexOf(file.Checksum)) + u".Pack.Kvz" : file.Filename;
+}
+
 // Of one file.
 class CPackage {
 public:
     CPackage(CMwNodRef<CGameDownloads> downloads, const SUpdaterFileStatus& file, CPackagesProgress& progress,
              bool isQuiet)
         : m_Downloads(std::move(downloads)), m_Dialogs(m_Downloads->App.BasicDialogs), m_File(file),
-          m_Progress(progress), m_IsQuiet(isQuiet)
+          m_Installed(file.Folder->GetOrCreateFidByPath(GetPackageName(file))),
+          m_RefFile(file.Folder->GetOrCreateFidByPath(GetPackageName(file) + u".ref")), m_Progress(progress),
+          m_IsQuiet(isQuiet)
     {
     }
 
@@ -101,7 +109,7 @@ private:
     CMwRoutineOf<FPackageAddresses> FindAddresses();
     CMwRoutineOf<SGameDownloadEnd> TryAddresses(FPackageAddresses addresses);
     CMwRoutineOf<SGameDownloadEnd> TryOnce(CMwNodRef<CGameNetDataDownload> download);
-    bool IsAsListed() const { return ComputeUpdaterChecksum(*m_File.RefFid) == m_File.Checksum; }
+    bool IsAsListed() const { return ComputeUpdaterChecksum(m_RefFile->GetFullFileName()) == m_File.Checksum; }
     bool TryToInstall(bool* needsRestart);
     CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why)
     {
@@ -115,6 +123,7 @@ private:
     const CMwNodRef<CGameDownloads> m_Downloads;
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const SUpdaterFileStatus& m_File;
+    const CMwNodRef<CSystemFid> m_Installed, m_RefFile; // what is downloaded waits beside the old file
     CPackagesProgress& m_Progress;
     const bool m_IsQuiet;
 };
@@ -126,10 +135,10 @@ bool CPackage::TakeLocalCopy()
     const CFastStringInt name = m_File.Filename.substr(0, m_File.Filename.size() - extensions.size());
     CSystemFid* const copy =
         name.empty() ? nullptr
-                     : m_File.RefFid->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
+                     : m_RefFile->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
     if (!copy || !copy->Exists()) return false;
-    if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_File.RefFid->GetFullFileName()) && IsAsListed()) return true;
-    m_File.RefFid->DeleteOnDisk(true);
+    if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_RefFile->GetFullFileName()) && IsAsListed()) return true;
+    m_RefFile->DeleteOnDisk(true);
     return false;
 }
 
@@ -176,14 +185,13 @@ CMwRoutineOf<SGameDownloadEnd> CPackage::TryAddresses(FPackageAddresses addresse
             if (download && !download->IsFinished && download->SetUrl(address.Url)) {
                 download->Resume();
             } else {
-                download =
-                    m_Downloads->CreateFileDataDownload(*m_File.RefFid, { address.Url }, { .PauseOnError = true });
+                download = m_Downloads->CreateFileDataDownload(*m_RefFile, { address.Url }, { .PauseOnError = true });
                 waiter.emplace(*download);
             }
             end = co_await TryOnce(download);
             if (end.IsCancelled || (end.IsOk && IsAsListed())) co_return end;
             if (end.IsOk) {
-                m_File.RefFid->DeleteOnDisk(true);
+                m_RefFile->DeleteOnDisk(true);
                 end = { .IsSourceUnusable = true, .Error = CGameNetDataDownload::kNotStored };
             }
             if (end.IsSourceUnusable) break;
@@ -205,10 +213,11 @@ CMwRoutineOf<bool> CPackage::Download()
 
 bool CPackage::TryToInstall(bool* needsRestart)
 {
-    CSystemFid& target = *m_File.FileFid;
+    CSystemFid& target = *m_Installed;
+    if (m_File.LastUpdate != 0) SetFileLastWriteTime(m_RefFile->GetFullFileName(), m_File.LastUpdate);
     if (!m_File.UnzipTo.empty()) {
         CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(m_File.UnzipTo);
-        const std::unique_ptr<CClassicBuffer> zip = m_File.RefFid->OpenForReading();
+        const std::unique_ptr<CClassicBuffer> zip = m_RefFile->OpenForReading();
         if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
     }
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
@@ -231,15 +240,6 @@ CMwRoutineOf<bool> CPackage::Install(bool* needsRestart)
     co_return true;
 }
 
-// What titles ask for has no name.
-void ChoosePlace(SUpdaterFileStatus& file, CSystemFids& folder)
-{
-    if (file.FileFid) return;
-    const CFastStringInt name = file.Filename.empty() ? Widen(HexOf(file.Checksum)) + u".Pack.Kvz" : file.Filename;
-    file.FileFid = folder.GetOrCreateFidByPath(name);
-    file.RefFid = folder.GetOrCreateFidByPath(name + u".ref");
-}
-
 } // namespace
 
 CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet)
@@ -259,11 +259,10 @@ CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDown
     CPackagesProgress progress(packages);
     SGamePackagesEnd end;
     for (SUpdaterFileStatus& file : packages.Files) {
-        ChoosePlace(file, *packages.Folder);
+        if (!file.Folder) file.Folder = packages.Folder;
         CPackage package(downloads, file, progress, packages.IsQuiet);
         if (!file.UpToDate) {
             if (!co_await package.Download()) co_return end;
-            if (file.LastUpdate != 0) SetFileLastWriteTime(file.RefFid->GetFullFileName(), file.LastUpdate);
             progress.OnFileDone(file);
         }
         if (!co_await package.Install(&end.NeedsRestart)) co_return end;

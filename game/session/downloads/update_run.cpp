@@ -127,7 +127,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
     });
 
     if (!wanted.Files.empty()) {
-        CSystemFids& folder = *wanted.Files.back().RefFid->Folder;
+        CSystemFids& folder = *wanted.Files.back().Folder;
         folder.CreateOnDisk();
         while (GetFreeBytes(folder.GetFullDirName()) < sizes.GetTotal(quality)) {
             const CFastStringInt message =

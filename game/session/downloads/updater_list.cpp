@@ -123,26 +123,23 @@ static bool ReadFileEntry(const TiXmlElement& element, SUpdaterFileStatus* file)
 
 // Comparing it with what is here.
 
-SSha256 ComputeUpdaterChecksum(const CSystemFid& file)
+SSha256 ComputeUpdaterChecksum(std::u16string_view path)
 {
-    const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
+    CSystemFile file(path, CSystemFile::Reads);
     SSha256 checksum = {}, stated;
-    if (!stream || ReadPackHeaderChecksum(*stream, &checksum, &stated)) return checksum;
-    stream->SetPosition(0);
-    return Sha256OfStream(*stream, &checksum) ? checksum : SSha256();
+    if (!file.IsOpen() || ReadPackHeaderChecksum(file, &checksum, &stated)) return checksum;
+    file.SetPosition(0);
+    return Sha256OfStream(file, &checksum) ? checksum : SSha256();
 }
 
 namespace {
 
 struct SUpdaterCopy {
-    explicit SUpdaterCopy(CSystemFid* file)
-        : File(file), Status(file ? GetFileStatus(file->GetFullFileName()) : SFileStatus())
-    {
-    }
+    explicit SUpdaterCopy(CFastStringInt path) : Path(std::move(path)), Status(GetFileStatus(Path)) {}
     bool IsHere() const { return Status.Kind == SFileStatus::File; }
 
-    CSystemFid* File;
-    SFileStatus Status;
+    const CFastStringInt Path;
+    const SFileStatus Status;
 };
 
 // Of the same age: the first.
@@ -160,7 +157,7 @@ bool IsCopyUpToDate(const SUpdaterFileStatus& file, const SUpdaterCopy& copy, co
     constexpr u64 kSameTime = 1'000'000; // 0.1 s
     const u64 time = copy.Status.LastWriteTime;
     const bool isRecent = copy.IsHere() && time >= file.LastUpdate, hasSize = copy.Status.Size == file.Size;
-    const auto hasContent = [&] { return copy.IsHere() && ComputeUpdaterChecksum(*copy.File) == file.Checksum; };
+    const auto hasContent = [&] { return copy.IsHere() && ComputeUpdaterChecksum(copy.Path) == file.Checksum; };
     if (rules.IsFullCheck || file.Level == SUpdaterFileStatus::Default)
         return isRecent && (hasSize || !rules.ComparesSizes) && (!rules.IsFullCheck || hasContent());
     switch (file.Level) {
@@ -178,19 +175,17 @@ bool IsCopyUpToDate(const SUpdaterFileStatus& file, const SUpdaterCopy& copy, co
     }
 }
 
-// True when nothing is left to be done.
-bool CompareWithCopies(SUpdaterFileStatus& file, const SGroupRules& rules, CSystemFids& folder, CSystemFids* packs)
+// True when nothing is left to be done. The folders are paths: a tree of thousands of files would take its time.
+bool CompareWithCopies(SUpdaterFileStatus& file, const SGroupRules& rules, const CFastStringInt& folder,
+                       const CFastStringInt& packs)
 {
-    file.FileFid = folder.GetOrCreateFidByPath(file.Filename);
-    file.RefFid = folder.GetOrCreateFidByPath(file.Filename + u".ref");
-    const SUpdaterCopy installed(file.FileFid.Get()), ref(file.RefFid.Get()),
-        shipped(packs ? packs->GetFidByPath(file.Filename) : nullptr);
+    const SUpdaterCopy installed(folder + file.Filename), ref(installed.Path + u".ref"), shipped(packs + file.Filename);
     const SUpdaterCopy& candidate = GetNewerCopy(ref, installed);
     const SUpdaterCopy& located = GetNewerCopy(shipped, candidate);
     file.UpToDate = IsCopyUpToDate(file, located, rules);
     // An old copy in the cache would hide the one that came with the program.
     if (file.UpToDate && &located == &shipped && candidate.IsHere() && !file.UserData)
-        candidate.File->DeleteOnDisk(true);
+        DeleteFileForced(candidate.Path, true);
     return file.UpToDate && &located != &ref;
 }
 
@@ -207,7 +202,8 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     CSystemFids& cache = system.GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
-    CSystemFids* const packs = system.GetFolderByPath(u":data:\\Packs\\");
+    const CFastStringInt packs = system.CreateFolderByPath(u":data:\\Packs\\")->GetFullDirName(),
+                         cachePath = cache.GetFullDirName(), userPath = system.GetUserFolder()->GetFullDirName();
     std::unordered_set<CFastStringInt> hidden(HiddenFiles.begin(), HiddenFiles.end());
     SWanted wanted;
     for (const CFastString& name : groups) {
@@ -222,7 +218,8 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
                 if (hidden.insert(file.Filename).second) HiddenFiles.push_back(file.Filename);
                 continue;
             }
-            if (CompareWithCopies(file, rules, file.UserData ? *system.GetUserFolder() : cache, packs)) continue;
+            if (CompareWithCopies(file, rules, file.UserData ? userPath : cachePath, packs)) continue;
+            file.Folder = file.UserData ? system.GetUserFolder() : &cache;
             wanted.NeedsRestart |= restarts && !file.ForceNoRestart;
             wanted.Files.push_back(std::move(file));
         }
@@ -284,7 +281,7 @@ bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemF
     CXmlTree document;
     if (!old || !document.LoadFromBuffer(*old)) return false;
     TiXmlElement* const updater = document.FirstChildElement("updater");
-    const SSha256 sum = ComputeUpdaterChecksum(file);
+    const SSha256 sum = ComputeUpdaterChecksum(file.GetFullFileName());
     const SFileStatus status = GetFileStatus(file.GetFullFileName());
     SPackedDateTime date;
     if (!updater || sum == SSha256() || !PackedTimeFromFileTime(date, status.LastWriteTime)) return false;

@@ -23,8 +23,8 @@ struct SUpdaterFileStatus {
     bool Optional = false; // the game goes on without it
     bool UserData = false; // it lies in the user's folder
 
-    CMwNodRef<CSystemFid> FileFid, RefFid; // what is downloaded waits beside its place to be installed
-    bool UpToDate = false;                 // no download is needed
+    CMwNodRef<CSystemFids> Folder; // where it belongs; what is downloaded waits beside it to be installed
+    bool UpToDate = false;         // no download is needed
 };
 
 // The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
@@ -51,7 +51,7 @@ private:
 };
 
 // A pack is known by what follows its header.
-SSha256 ComputeUpdaterChecksum(const CSystemFid& file);
+SSha256 ComputeUpdaterChecksum(std::u16string_view path);
 
 // For those who publish files: enters one in the list of a folder, and copies it there. Without a list nothing happens.
 struct SUpdaterEntry {

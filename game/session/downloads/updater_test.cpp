@@ -282,3 +282,68 @@ TEST_F(Updater, RefreshesTheListOfLocators)
     EXPECT_EQ(check(), "HEAD GET ");
     EXPECT_EQ(Files.Disk.Read("user/Config/locators.txt"), list);
 }
+
+TEST_F(Updater, UpdatesWhatThePlayerChooses)
+{
+    Server.Files["/rock"] = "new rock";
+    FPackDescs offered;
+    s_DialogPackDescSelect = [&](FPackDescs descs) {
+        offered = descs;
+        return [](FPackDescs all) -> CMwRoutineOf<FPackDescs> { co_return all; }(descs);
+    };
+    const auto add = [&](const char* name, const char* address, u64 time) {
+        const std::string path = std::string("Media/") + name;
+        Files.Disk.Write("user/" + path, "rock");
+        Files.Disk.Write("user/" + path + ".loc", GetUrl(address));
+        SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
+        CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
+        desc.LocatorFid = &GetUserFile(u"Media\\" + Widen(name) + u".loc");
+        desc.Url = GetUrl(address);
+        desc.AutoUpdate = true;
+        return CMwNodRef<CSystemPackDesc>(&desc);
+    };
+    const auto update = [&] {
+        CMwRoutine routine = AutoUpdatePackDescFromLocator(Downloads);
+        while (routine.Resume()) {
+            if (GetMessage() != "Verifying data to update...") Press("ButtonOk") || Press("ButtonYes");
+            Frame();
+        }
+    };
+    const auto old = add("Old.zip", "/rock", 1), current = add("Current.zip", "/rock", TimeOfList() * 2);
+    update();
+    EXPECT_EQ(offered, FPackDescs{ old });
+    EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
+    EXPECT_EQ(old->Checksum, ComputeSha256("new rock"));
+
+    // Between the question and the download it went.
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
+    s_DialogPackDescSelect = [&](FPackDescs descs) {
+        Server.Files.clear();
+        return [](FPackDescs all) -> CMwRoutineOf<FPackDescs> { co_return all; }(descs);
+    };
+    update();
+    EXPECT_EQ(Messages.back(), "Do you want to remove the locator of this data?");
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Media/Old.zip.loc"));
+    EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
+    s_DialogPackDescSelect = nullptr;
+}
+
+TEST_F(Updater, EndsWithItsTask)
+{
+    Server.Files["/a"] = "rock";
+    Offer(Address("/a"));
+    Config->AutoUpdateLocatorDBUrl = GetUrl("/missing");
+    Files.Disk.Write("user/Rock.Pack.Kvz", "rock");
+    Server.Answers["UploadCreditedPackage"] = "<c/>";
+    const auto discard = [](auto routine) -> CMwRoutine { co_await std::move(routine); };
+    AbortAtEachWait([&] { return CheckLocatorDatabase(Downloads); });
+    AbortAtEachWait(
+        [&] { return discard(UploadTitlePackage(Downloads, &GetUserFile(u"Rock.Pack.Kvz"), ComputeSha256("title"))); });
+    AbortAtEachWait([&] {
+        return discard(Downloads->DownloadFile(&GetUserFile(u"Media\\Rock.zip"), { GetUrl("/a") }, u"Rock", 0, false));
+    });
+    SetList({ { "Rock.zip", "rock" } });
+    AbortAtEachWait([&] { return discard(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0" })); });
+    EXPECT_EQ(Files.Disk.Read("user/PacksCache/Rock.zip"), "rock");
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/PacksCache/Rock.zip.ref"));
+}

@@ -86,6 +86,7 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     if (!file || !document->LoadFromBuffer(*file) || !document->RootElement()) return;
     const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(url, ToUtf8(url));
     resource->Content.Document = document;
+    resource->Content.ExpiryTime = 0xFFFFFFFF; // nobody would load it again
     resource->Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());
     AddResource(resource);
 }

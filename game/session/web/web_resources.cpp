@@ -22,7 +22,7 @@
 
 CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Downloads(std::move(downloads))
 {
-    s_Current = this;
+    s_Web = this;
 }
 CGameWebResources::~CGameWebResources()
 {
@@ -53,8 +53,9 @@ CGameDrovaNetResource* CGameWebResources::FindResourceByUrl(const CFastString& u
 }
 
 // They would be fetched again anyway.
-void CGameWebResources::ForgetOldDocuments()
+void CGameWebResources::ForgetUnused()
 {
+    std::erase_if(m_SystemData, [](const auto& each) { return each.second->GetRefCount() == 1; });
     constexpr u32 kOnlyHere = 2;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const auto& [url, resource] : m_ByUrl)
@@ -64,11 +65,11 @@ void CGameWebResources::ForgetOldDocuments()
 
 CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
 {
-    const auto found = std::ranges::find(m_SystemData, url, [](const auto& each) { return each->Url; });
-    return found == m_SystemData.end() ? nullptr : found->Get();
+    const auto found = m_SystemData.find(url);
+    return found == m_SystemData.end() ? nullptr : found->second.Get();
 }
 
-void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData.emplace_back(&data); }
+void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData[data.Url] = &data; }
 
 void CGameWebResources::CancelPageDownloads() { Downloads->PauseByTag(1000, 2000); }
 
@@ -236,7 +237,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
 {
     constexpr int kMaxRedirections = 10;
     const auto held = Hold(this);
-    ForgetOldDocuments();
+    ForgetUnused();
     CGameWebRequest request(*this, asked);
     ReadPostData(request, asked);
     request.ShowWait();

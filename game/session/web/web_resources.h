@@ -11,7 +11,7 @@ struct SGamePageTime;
 
 // The documents that the player has looked at: pages, and codes that tell the game what to do. Each stays for as long
 // as it says, and is asked for again after that. The online game owns it.
-class CGameWebResources : public CMwNod, public SGameDrovalinkHost {
+class CGameWebResources : public CMwNod, public SGameDrovalinkWeb {
 public:
     explicit CGameWebResources(CMwNodRef<CGameDownloads> downloads);
     ~CGameWebResources() override;
@@ -31,7 +31,7 @@ public:
 
     void AddResource(CMwNodRef<CGameDrovaNetResource> resource);
     CGameDrovaNetResource* FindResourceByKey(const CFastStringInt& key) const;
-    CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const;
+    CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override;
 
     // Files of this game that pages may show: registers what lies below "Media\Drovalinks\", once.
     void InstallDrovalinkResourcePacks(bool withUserFolder);
@@ -45,14 +45,14 @@ public:
     const CMwNodRef<CGameDownloads> Downloads;
 
 private:
-    void ForgetOldDocuments();
+    void ForgetUnused();
     void RegisterFile(CSystemFid& fid, const CSystemFids& root);
 
     u32 m_CancelCount = 0;
     // By name and by address, without regard to case. An address may have changed since.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
-    std::vector<CMwNodRef<CSystemData>> m_SystemData;
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // by address
     size_t m_TimedPage = kNoPageTime; // the one that is read
     std::optional<u32> m_PageStart;   // ms
     static constexpr size_t kNoPageTime = ~size_t(0);

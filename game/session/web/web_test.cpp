@@ -111,16 +111,7 @@ TEST_F(WebPages, StopWhenTheyAreCancelled)
     FramesUntil([&] { return !two.Resume(); });
     EXPECT_TRUE(second.Resource);
 
-    // Destroyed at any of its waits it leaves nothing.
-    for (int frames = 0;; ++frames) {
-        CMwRoutine routine = begin("/a", &first);
-        int i = 0;
-        while (i <= frames && routine.Resume()) ++i, Frame();
-        if (i <= frames) break;
-        routine = {};
-        EXPECT_FALSE(Dialogs->IsDialogShown());
-        EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u);
-    }
+    AbortAtEachWait([&] { return begin("/a", &first); });
 }
 
 TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
@@ -241,6 +232,7 @@ TEST_F(WebPages, ShowFilesOfThisGame)
     std::filesystem::create_directories(Files.Disk.Host / "zip/resources");
     Files.Disk.Write("zip/page.xml", "<drovalink/>");
     Files.Disk.Write("user/Media/Drovalinks/resources/page.xml", "<drovalink/>");
+    Files.Disk.Write("user/Media/Drovalinks/loadscreens/loadscreen1.xml", "<drovalink/>");
     Files.Disk.Write("user/Media/Drovalinks/resources/a.png", "picture");
     Files.Disk.Write("user/PacksCache/Drovalinks_Bad.zip", "no zip");
     const std::string zip =
@@ -251,6 +243,8 @@ TEST_F(WebPages, ShowFilesOfThisGame)
     EXPECT_TRUE(Files->GetUserFolder()->GetFidByPath(u"Media\\Drovalinks\\Cars\\page.xml"));
     EXPECT_EQ(Packs.PackDescs.size(), 1u);
     EXPECT_TRUE(Open("file://Media/Drovalinks/resources/page.xml").Resource);
+    EXPECT_TRUE(
+        Web->FindResourceByUrl("file://Media/Drovalinks/loadscreens/loadscreen1.xml")->Content.Document);
     CSystemData picture;
     picture.SetUrl("file://Media/Drovalinks/resources/a.png");
     EXPECT_FALSE(picture.NeedsDownload());

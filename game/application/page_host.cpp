@@ -1,0 +1,144 @@
+#include "game/application/page_host.h"
+
+#include "control/style/style_sheet.h"
+#include "game/application/ctn_app.h"
+#include "game/drovalink/browser.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/page_container.h"
+#include "game/drovalink/script_handler_sphere.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/master_server.h"
+#include "input/port.h"
+
+// The web.
+
+CSystemData* CGamePageHost::FindSystemData(const CFastString& url)
+{
+    return s_Web ? s_Web->FindSystemData(url) : nullptr;
+}
+
+void CGamePageHost::AddSystemData(CSystemData& data)
+{
+    if (s_Web) s_Web->AddSystemData(data);
+}
+
+void CGamePageHost::CancelPageDownloads()
+{
+    if (s_Web) s_Web->CancelPageDownloads();
+}
+
+CMwRoutineOf<SGameDrovalinkHost::SDocument> CGamePageHost::GetDrovaNetResource(SRequest request)
+{
+    if (!s_Web) return {};
+    return s_Web->GetDrovaNetResource(std::move(request));
+}
+
+void CGamePageHost::EndPageTime()
+{
+    if (s_Web) s_Web->EndPageTime();
+}
+
+// Pages that the service tells of.
+
+std::vector<SGameDrovalinkHost::SInternalUrl> CGamePageHost::GetInternalUrls() const
+{
+    std::vector<SInternalUrl> urls;
+    const CGameMasterServer* const server = m_App.Game.MasterServer.Get();
+    if (!server) return urls;
+    for (const SGameNamedValue& value : server->GetNamedValues())
+        if (IsPageMediaUrl(value.Text)) urls.push_back({ value.Name, value.Text });
+    return urls;
+}
+
+CFastStringInt CGamePageHost::GetHomeUrl() const
+{
+    const CGameMasterServer* const server = m_App.Game.MasterServer.Get();
+    const SGameNamedValue* const news = server ? server->FindLinkEntry("TavokLiveNews") : nullptr;
+    return news ? FromUtf8(news->Text) : CFastStringInt();
+}
+
+// What the application does and shows.
+
+CMwRoutineOf<SGameDrovalinkHost::SBuddyResult> CGamePageHost::BuddyDo(EBuddyAction action, CFastString login,
+                                                                      bool isSilent)
+{
+    if (!BuddyDoHook) return {};
+    return BuddyDoHook(action, std::move(login), isSilent);
+}
+
+void CGamePageHost::ShowCurMapCard()
+{
+    CGameCtnMenus* const menus = m_App.Menus.Get();
+    const CGameMenu* const top = m_App.GetTopMenu();
+    if (!menus) return;
+    const bool isInGame = menus->IsDialogFrameShown("FrameDialogInGameMenu") ||
+                          menus->IsDialogFrameShown("FrameDialogInGameMenuAdvanced");
+    if (!top || top == menus->Menus.Get() || (top == menus->Dialogs.Get() && isInGame))
+        menus->RunAction("DialogDisplayChallengeCard");
+}
+
+static CFastString GetFrameName(const CGameMenu* menu)
+{
+    const CGameMenuFrame* const frame = menu ? menu->GetCurrentFrame() : nullptr;
+    return frame ? frame->GetIdName() : CMwId().GetText();
+}
+
+SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
+{
+    const CGameCtnMenus* const menus = m_App.Menus.Get();
+    if (!menus) return {};
+    return { .Top = m_App.GetTopMenu(),
+             .Main = menus->Menus.Get(),
+             .BasicDialogs = m_App.BasicDialogs->Dialogs.Get(),
+             .IsMainShown = menus->Menus && menus->Menus->IsDisplayed,
+             .IsBasicDialogShown = m_App.BasicDialogs->IsDialogShown(),
+             .Kind = menus->CurrentPage,
+             .Frame = GetFrameName(menus->Menus.Get()),
+             .DialogFrame = GetFrameName(menus->Dialogs.Get()),
+             .SystemDialogFrame = GetFrameName(menus->SystemDialogs.Get()) };
+}
+
+CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
+
+// Links that go on in the place of their page; all others are the browser's.
+bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
+{
+    enum EContext : u32 { kOfPlayer = 1, kNews, kBulletin, kInGame, kHome = 6 };
+    CGameSystemOverlay& overlay = *m_App.SystemOverlay;
+    if (link.Kind == kLinkGoto) switch (link.PageContext) {
+        case kOfPlayer:
+        case kHome:
+            if (m_App.Menus) m_App.Menus->ShowNetPage(link.PageContext, link.Url);
+            return true;
+        case kNews:
+            overlay.SetTavokLiveSubPage(link.Url);
+            return true;
+        case kBulletin:
+            overlay.FollowBulletinLink(link.Url);
+            return true;
+        case kInGame:
+            return true;
+        }
+    const CMwNodRef<CGameDrovalinkBrowser> browser = overlay.GetDrovalinkBrowser();
+    return !browser || browser->OnLinkClicked(link);
+}
+
+std::unique_ptr<SGameOverlayPage> CreateOverlayPage(CInputPort* port, SGameOverlayHost::EPage page,
+                                                    CControlContainer& frame)
+{
+    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    if (!host) return nullptr;
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = frame.GetStyleSheet();
+    params.Host = host;
+    params.InputPort = port;
+    params.PosZ = 0.9f;
+    params.MinZOffset = -0.05f;
+    params.MaxZOffset = 0.05f;
+    params.ScriptHandler = new CGameScriptHandlerDrovaSphere(*host);
+    params.HttpContext = u32(page);
+    return std::make_unique<SGameDrovalinkPageContainer>(std::move(params), frame);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/drovalink/host.h"
+#include "game/menus/system_overlay.h"
+
+#include <functional>
+
+class CGameCtnApp;
+struct SUrlLinkInfo;
+
+// As pages know the application, which has one as long as it lives. The session brings the web.
+class CGamePageHost final : public SGameDrovalinkHost {
+public:
+    explicit CGamePageHost(CGameCtnApp& app) : m_App(app) { s_Current = this; }
+
+    // Follows a link to another page. False: not now.
+    bool OpenPage(const SUrlLinkInfo& link);
+
+    // Set by whoever has the player's friends.
+    std::function<CMwRoutineOf<SBuddyResult>(EBuddyAction action, CFastString login, bool isSilent)> BuddyDoHook;
+
+    CSystemData* FindSystemData(const CFastString& url) override;
+    void AddSystemData(CSystemData& data) override;
+    void CancelPageDownloads() override;
+    CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
+    void EndPageTime() override;
+    std::vector<SInternalUrl> GetInternalUrls() const override;
+    CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction action, CFastString login, bool isSilent) override;
+    void ShowCurMapCard() override;
+    SMenus GetMenus() const override;
+    CGameSystemOverlay* GetSystemOverlay() const override;
+    bool AllowsBrowser() const override { return s_Web; }
+    CFastStringInt GetHomeUrl() const override;
+
+private:
+    CGameCtnApp& m_App;
+};
+
+// What the overlay shows of the net.
+std::unique_ptr<SGameOverlayPage> CreateOverlayPage(CInputPort* port, SGameOverlayHost::EPage page,
+                                                    CControlContainer& frame);

@@ -1,0 +1,89 @@
+#include "control/button.h"
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "game/drovalink/browser.h"
+#include "system/packs/pack_manager.h"
+#include "tests/application.h"
+#include "tests/pages.h"
+
+namespace {
+
+// A program that shows pages, in a layout like that of the overlay.
+struct ProgramWithPages : SGameProgram, testing::Test {
+    ProgramWithPages()
+    {
+        Root->Id = CMwId("FrameSystemOverlay");
+        const auto bar = Add(*Root, "FrameDrovaSphereBar"), browser = Add(*Root, "FrameDrovalinkBrowser"),
+                   page = Add(*browser, "FramePage"), news = Add(*Root, "FrameTavokLive");
+        const auto button = CreateControl<CControlButton>();
+        button->Id = CMwId("ButtonBrowser");
+        bar->AddControl(*button);
+        const auto background = CreateControl<CControlQuad>();
+        background->Id = CMwId("QuadBg");
+        page->AddControl(*background);
+        for (CControlFrame* const frame : { page.Get(), news.Get() }) Add(*frame, "FrameDrovalinkPageContainer");
+        Overlay->OnCreate();
+        Overlay->AddObject(*Root);
+        Equip(*Game);
+        Game->SystemOverlay->Overlay = Overlay;
+        Game->Start();
+        Frames(20);
+    }
+    ~ProgramWithPages() override { Game->Shutdown(); }
+
+    static CMwNodRef<CControlFrame> Add(CControlFrame& parent, const char* name)
+    {
+        const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
+        frame->Id = CMwId(name);
+        parent.AddControl(*frame);
+        return frame;
+    }
+    void Click(const CGameDrovalinkPage& page, const char* id)
+    {
+        page.GetFirstChild(id)->Control->GetCommandTarget()->OnAction();
+        Frames(5);
+    }
+
+    CTestPageHost Web;
+    const CMwNodRef<CScene2d> Overlay = new CScene2d;
+    const CMwNodRef<CControlFrame> Root = CreateControl<CControlFrame>();
+    const CMwNodRef<CGameCtnApp> Game = new CGameCtnApp;
+};
+
+} // namespace
+
+TEST_F(ProgramWithPages, KeepsFilesFromThem)
+{
+    for (const char* name : { "user/Media/Images/a.tga", "user/Config/a.tga" }) Disk.Write(name);
+    const auto find = [](const char* url) { return CSystemPackManager::s_Instance->GetPackDescForUrl(url); };
+    EXPECT_TRUE(find("file://Media/Images/a.tga"));
+    for (const char* url : { "file://Config/a.tga", "file://Media/../Config/a.tga", "file://../user/Config/a.tga" })
+        EXPECT_FALSE(find(url)) << url;
+}
+
+TEST_F(ProgramWithPages, FollowsTheirLinks)
+{
+    Web.Documents = {
+        { "http://h.x/a", "<drovalink version='1'><label id='b' drovalink='./b'/></drovalink>" },
+        { "http://h.x/b", "<drovalink version='1'><label id='c' drovalink='#join=x'/></drovalink>" },
+        { "http://h.x/news", "<drovalink version='1'><label id='more' goto='./more'/></drovalink>" },
+        { "http://h.x/more", "<drovalink version='1'><label id='end'/></drovalink>" },
+    };
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    FindControlByName(Root.Get(), "ButtonBrowser")->OnAction();
+    Frames(5);
+    EXPECT_FALSE(browser.IsOpen()) << "there is no home page";
+    browser.OpenUrl(u"http://h.x/a");
+    Frames(5);
+    ASSERT_TRUE(browser.GetPage());
+    Click(*browser.GetPage(), "b");
+    EXPECT_TRUE(browser.GetPage()->GetFirstChild("c"));
+
+    Game->SystemOverlay->SetTavokLiveSubPage(u"http://h.x/news");
+    Frames(5);
+    ASSERT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage());
+    Click(*Game->SystemOverlay->GetTavokLiveSubPage(), "more");
+    ASSERT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage());
+    EXPECT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage()->GetFirstChild("end"));
+    EXPECT_TRUE(browser.GetPage()->GetFirstChild("c")) << "it has its own pages";
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "game/cards/card.h"
+#include "game/scores/ladder_ranking.h"
+
+// A line of the ladder: a player, or a group with what lies below it.
+class CGameControlCardLadderRanking : public CGameCardOf<CGameLadderRanking> {
+    MW_CLASS(CGameControlCardLadderRanking, CGameControlCard)
+
+    CGameControlCardLadderRanking();
+
+protected:
+    void UpdateStates() override;
+
+private:
+    static const SChild kChilds[];
+    // The first three ranks, where they are shown as medals.
+    template <auto Rank> u32 GetMedal() const { return UseTop3Medals && GetOf<Rank>() < 4 ? GetOf<Rank>() : 0; }
+    template <auto Rank> bool HasMedal() const { return GetMedal<Rank>() != 0; }
+    template <auto Rank> bool HasNumber() const { return GetMedal<Rank>() == 0; }
+    bool HasLogo() const { return GetLogo(); }
+    bool HasSubGroupLogo() const { return GetSubGroupLogo(); }
+    CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }
+    CPlugFileImg* GetSubGroupLogo() const { return GetDisplayed() ? GetDisplayed()->GetSubGroupLogoImage() : nullptr; }
+    CFastStringInt GetScoreText() const { return Widen(GetOf<&CGameLadderRanking::ScoreStr>()); }
+    float GetStarsRatio() const;
+
+    bool DoSelectionOnChildsCount = true; // what has nothing below it cannot be selected
+    bool UseTop3Medals = false;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/cards/card.h"
+#include "game/scores/league.h"
+
+// A zone or a group of players: where it lies, who is there, and a way out of it.
+class CGameControlCardLeague : public CGameCardOf<CGameLeague> {
+    MW_CLASS(CGameControlCardLeague, CGameControlCard)
+
+    CGameControlCardLeague();
+
+    CMwNodCall<CGameLeague*> UnsubscribeCallback;
+
+private:
+    static const SChild kChilds[];
+    void OnUnsubscribe() { UnsubscribeCallback(GetDisplayed()); }
+    CFastStringInt GetPath() const { return MakeDisplayablePath(GetOf<&CGameLeague::Path>()); }
+    CFastStringInt GetName() const;
+    template <auto Count> CFastString GetCountText() const;
+    CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }
+};

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "control/lists/list_item.h"
+#include "core/buffer.h"
+#include "game/cards/kinds/league.h"
+#include "game/map/lists/challenge_info.h"
+
+class CGamePlayerProfileChunk_AccountSettings;
+
+// A map or a folder of maps: what it is, what the player has reached on it, and who was faster. Pages choose the league
+// whose records are shown, and may offer others beside it.
+class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInfo> {
+    MW_CLASS(CGameControlCardCtnChallengeInfo, CGameControlCard)
+
+    CGameControlCardCtnChallengeInfo();
+    void SetDisplayedNod(CMwNod* nod) override;
+    void ConnectChilds() override;
+    void DisconnectChilds() override;
+    void BindActions(CMwNod* nod) override;
+    void OnCardFocusGained() override;
+    void OnCardFocusLost() override;
+    void SetCardSelected(bool isSelected) override;
+
+    void SetLeague(CGameLeague* league); // null: the first that the records have
+    void SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first = 0);
+    void ClearGroups() { SetGroups({}); }
+    void SelectGroup(u32 index);
+
+    CMwNodCall<u32> GroupSelectedHook;
+    CMwNodCall<> RemoveHook;
+    bool RemoveAllowed = true, ShowInfo = true;
+
+protected:
+    void UpdateStates() override;
+
+private:
+    static const SChild kChilds[];
+    const CGameCtnChallengeInfo* GetMap() const;    // null for a folder
+    const CGameCtnChallengeInfo* GetSigned() const; // null for one without an author
+
+    static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // of the player; null without a profile
+
+    // What it shows of the map.
+    CFastStringInt GetName() const;
+    CFastStringInt GetAuthor() const;
+    CFastStringInt GetCollection() const;
+    CFastStringInt GetPrice() const;
+    CFastString GetHighPrice() const;
+    CFastStringInt GetPlayerName() const;
+    template <auto Time> CFastStringInt GetTimeText() const;
+    CFastStringInt GetBestTimeText() const;
+    CFastStringInt GetOfficialRecordText() const;
+    u32 GetMedal() const { return GetSigned() ? u32(GetSigned()->Medal) : 0; }
+    u32 GetOfficialMedal() const { return GetSigned() ? GetSigned()->OfficialSkillMedal : 0; }
+    u32 GetNextMedalTime() const;
+    u32 GetRankingOrNone() const;
+    u32 GetLeagueRanking() const;
+    CFastStringInt GetLeagueRankingText() const;
+    u32 GetSkillScore() const;
+    CFastStringInt GetFullLeagueName() const { return League ? League->Name : u""; }
+    CFastStringInt GetLeagueName() const;
+    CPlugFileImg* GetLeagueLogo() const { return League ? League->GetLogoImage() : nullptr; }
+
+    template <EMedal Medal> bool HasMedal() const { return GetDisplayed() && GetDisplayed()->Medal == Medal; }
+    bool HasNoMedal() const { return !GetDisplayed() || GetDisplayed()->Medal < EMedal::Bronze; }
+    bool HasHighPrice() const { return !GetHighPrice().empty(); }
+    bool HasLeagueLogo() const { return GetLeagueLogo(); }
+    bool HasMood() const { return bool(BmpMood); }
+    bool HasMod() const { return bool(BmpMod); }
+    bool IsMap() const { return GetMap(); }
+    bool IsTimed() const { return !GetDisplayed() || GetDisplayed()->IsRaceMapType(); }
+    bool IsRanked() const { return GetRankingOrNone() != kNoScore; }
+    bool MayBeRanked() const { return !GetDisplayed() || IsRanked(); }
+    bool MayHaveSkill() const { return !GetDisplayed() || HasSkill(); }
+    bool HasSkill() const { return GetDisplayed() && GetSkillScore() != kNoScore; }
+    bool CanBeRemoved() const;
+    bool ShowsInfo() const { return ShowInfo; }
+    bool HasNoRecordSelected() const;
+
+    void ShowThumbnail();
+    void ShowAuthorZone();
+    void ShowEnvironment(const CGameCtnChallengeInfo& map);
+    void ShowLook();
+    void OnRemoveChallenge() { RemoveHook(); }
+
+    // Records and leagues: map_records.cpp.
+    void ShowSoloRecords();
+    void ShowRecords();
+    void ShowOwnRecords();
+    void ShowGroups();
+    void OnOfficialRecordSelected();
+    void OnGroupCardSelected();
+
+    CMwNodRef<CPlugBitmap> BmpMood, BmpMod, BmpBannerGrey, BmpBanner;
+    static constexpr u32 kNoLimit = 0xFFFFFFFF;
+    u32 LeagueNameMaxCharsCount = kNoLimit;
+    CMwNodRef<CGameLeague> League;
+    CFastBuffer<CMwNodRef<CGameLeague>> Groups;
+    std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
+    CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnRecord;
+};

@@ -1,0 +1,212 @@
+#include "control/entry.h"
+#include "control/lookup.h"
+#include "core/text/format.h"
+#include "game/cards/card_generic.h"
+#include "game/cards/kinds/map.h"
+#include "game/cards/kinds/row_types.h"
+#include "game/current_game.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/scores/scores.h"
+#include "system/fids.h"
+
+#include <algorithm>
+
+// The records of a map, those of the player, and the leagues among which he can compare himself.
+
+// The league.
+
+void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
+{
+    const auto held = Hold(this);
+    League = league;
+    ShowRecords();
+    UpdateStates();
+}
+
+CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueName() const
+{
+    const CFastStringInt name = GetFullLeagueName();
+    return name.size() > LeagueNameMaxCharsCount ? name.substr(0, LeagueNameMaxCharsCount) + u"..." : name;
+}
+
+// The map keeps two values of each, the former one first.
+u32 CGameControlCardCtnChallengeInfo::GetRankingOrNone() const
+{
+    return GetDisplayed() ? GetDisplayed()->OfficialSecondRankCount : kNoScore;
+}
+
+u32 CGameControlCardCtnChallengeInfo::GetSkillScore() const
+{
+    return GetSigned() ? GetSigned()->OfficialRankCount : kNoScore;
+}
+
+u32 CGameControlCardCtnChallengeInfo::GetLeagueRanking() const { return IsRanked() ? GetRankingOrNone() : 0; }
+
+CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueRankingText() const
+{
+    return GetDisplayed() ? Widen(Format("%d", s32(GetRankingOrNone()))) : u"???";
+}
+
+// Rows of records.
+
+static void ShowAsTime(CControlBase* card)
+{
+    if (auto* const entry = FindNamed<CControlEntry>(card, "EntryNat1")) entry->Type = EEntryType::TimeMmSsCc;
+}
+
+static CFastString GetRecordType(const CControlListItem* record) { return record ? "Record" : "Empty"; }
+
+using FScores = std::span<const CMwNodRef<CGameHighScore>>;
+
+static void ShowScores(CGameControlGridCard* grid, FScores scores)
+{
+    if (!grid) return;
+    const auto held = Hold(grid);
+    std::vector<CMwNodRef<CControlListItem>> rows;
+    for (const CMwNodRef<CGameHighScore>& score : scores) {
+        if (!score) continue;
+        const CMwNodRef<CControlListItem>& row = rows.emplace_back(new CControlListItem);
+        row->StrInt1 = score->GetName();
+        row->StrInt2 = score->Score;
+        row->StrInt3 = score->RankText;
+        row->Nat1 = score->Time;
+        row->Nat2 = score->GetRank();
+        row->Str1 = score->Login;
+    }
+    SetRowTypes<GetRecordType>(*grid);
+    grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
+    grid->AddNodsToDisplay(rows, true);
+    for (u32 cell = 0; cell < grid->GetItemsPerPage(); ++cell) ShowAsTime(grid->GetCard(cell));
+}
+
+void CGameControlCardCtnChallengeInfo::ShowSoloRecords()
+{
+    ShowScores(GetChild<CGameControlGridCard>("GridAllRecords"), GetMap() ? FScores(GetMap()->SoloScores) : FScores());
+}
+
+void CGameControlCardCtnChallengeInfo::ShowRecords()
+{
+    const CGameCtnChallengeInfo* const map = GetMap();
+    const CGameChallengeScores* const scores = map ? map->GeneralOfficialScores.Get() : nullptr;
+    const CGameChallengeScores::SZone* zone = nullptr;
+    if (scores && League)
+        zone = scores->FindZone(League->GetPathAndName());
+    else if (scores && !scores->Zones.empty())
+        zone = &scores->Zones[0];
+    if (auto* const official = GetChild<CGameControlGridCard>("GridAllOfficialRecords")) {
+        official->SetSelectCallback({ *this, &CGameControlCardCtnChallengeInfo::OnOfficialRecordSelected });
+        official->SetPageChangedCallback({ *this, &CGameControlCardCtnChallengeInfo::ShowOwnRecords });
+        ShowScores(official, zone ? FScores(zone->Scores) : FScores());
+    }
+    ShowOwnRecords();
+}
+
+void CGameControlCardCtnChallengeInfo::OnOfficialRecordSelected()
+{
+    auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    if (records) records->SetSelectedIndex(records->GetFocusedItemIndex());
+}
+
+bool CGameControlCardCtnChallengeInfo::HasNoRecordSelected() const
+{
+    const auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    return !records || records->GetSelectedIndex() == kNoPlace;
+}
+
+// The player's own.
+
+static bool IsOnPage(const CGameControlGridCard* grid, const CFastString& login)
+{
+    if (!grid || login.empty()) return false;
+    const u32 first = grid->GetCurrentPage() * grid->GetItemsPerPage();
+    for (u32 i = 0; i < grid->GetItemCountOnCurrentPage(); ++i) {
+        const auto* const row = static_cast<const CControlListItem*>(grid->GetNodToDisplay(first + i));
+        if (row && row->Str1 == login) return true;
+    }
+    return false;
+}
+
+const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo::GetAccount()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->AccountSettings.Get() : nullptr;
+}
+
+void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
+{
+    const CGameCtnChallengeInfo* const map = GetMap();
+    const auto* const account = GetAccount();
+    const CFastString login = account ? account->OnlineLogin : "";
+    const auto show = [map](CGameControlCard* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
+        if (card) card->SetDisplayedNod(row);
+        shown = row;
+        if (map) SetControlVisible(card, row);
+    };
+    CMwNodRef<CControlListItem> official, own;
+    if (map && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
+        official = new CControlListItem;
+        official->Nat1 = map->OfficialBestRecord;
+        official->Nat2 = GetRankingOrNone();
+    }
+    if (map && map->OfficialBestRecord != kNoScore) {
+        own = new CControlListItem;
+        own->StrInt1 = account ? account->NickName : u"";
+        own->Str1 = login;
+        own->StrInt2 = GetOfficialRecordText();
+        own->StrInt3 = GetLeagueRankingText();
+        own->Nat1 = map->OfficialBestRecord;
+        own->Nat2 = GetRankingOrNone();
+    }
+    show(GetChild<CGameControlCard>("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
+    show(GetChild<CGameControlCard>("CardPlayerRecord"), m_OwnRecord, own.Get());
+    ShowAsTime(GetChild("CardPlayerRecord"));
+}
+
+// The groups.
+
+void CGameControlCardCtnChallengeInfo::ConnectChilds()
+{
+    CGameControlCard::ConnectChilds();
+    m_GroupCards.clear();
+    CControlBase* const container = GetChild("ContainerGroups1234");
+    while (auto* const card =
+               FindNamed<CGameControlCardLeague>(container, Format("CardGroup%zu", m_GroupCards.size() + 1)))
+        m_GroupCards.emplace_back(card);
+}
+
+void CGameControlCardCtnChallengeInfo::SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first)
+{
+    const auto shown = leagues.subspan(std::min<size_t>(first, leagues.size()));
+    Groups = CFastBuffer<CMwNodRef<CGameLeague>>(shown.begin(), shown.end());
+    ShowGroups();
+}
+
+void CGameControlCardCtnChallengeInfo::ShowGroups()
+{
+    const auto held = Hold(this);
+    const auto cards = m_GroupCards;
+    for (u32 i = 0; i < cards.size(); ++i) {
+        CGameControlCardLeague* const card = cards[i].Get();
+        if (!card) continue;
+        const bool hasGroup = i < Groups.size();
+        card->BindMember(hasGroup ? this : nullptr, hasGroup ? Format("Groups[%u]", i) : "");
+        card->SetDisplayedNod(hasGroup ? Groups[i].Get() : nullptr);
+        if (hasGroup) card->SetSelectionCallback({ *this, &CGameControlCardCtnChallengeInfo::OnGroupCardSelected });
+        SetControlVisible(card, hasGroup);
+    }
+}
+
+void CGameControlCardCtnChallengeInfo::SelectGroup(u32 index)
+{
+    for (u32 i = 0; i < m_GroupCards.size(); ++i)
+        if (CGameControlCardLeague* const card = m_GroupCards[i].Get()) card->SetCardSelected(i == index);
+}
+
+void CGameControlCardCtnChallengeInfo::OnGroupCardSelected()
+{
+    const auto picked = std::ranges::find_if(m_GroupCards, [](const auto& card) { return card && card->HasFocus(); });
+    const u32 index = picked != m_GroupCards.end() ? u32(picked - m_GroupCards.begin()) : kNoPlace;
+    SelectGroup(index);
+    if (index != kNoPlace) GroupSelectedHook(index);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "game/cards/card.h"
+#include "game/online/online_event.h"
+
+// An event of the platform, with a button for what can be done about it.
+class CGameControlCardNetOnlineEvent : public CGameCardOf<CGameNetOnlineEvent> {
+    MW_CLASS(CGameControlCardNetOnlineEvent, CGameControlCard)
+
+    CGameControlCardNetOnlineEvent();
+
+    CMwNodCall<CGameNetOnlineEvent*> DrovaCodeCallback;
+
+protected:
+    void UpdateStates() override;
+
+private:
+    static const SChild kChilds[];
+    void OnUseDrovaCode() { DrovaCodeCallback(GetDisplayed()); }
+    bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineEvent::DrovaCode>().empty(); }
+};
+
+// A piece of news, which players may answer.
+class CGameControlCardNetOnlineNews : public CGameCardOf<CGameNetOnlineNews> {
+    MW_CLASS(CGameControlCardNetOnlineNews, CGameControlCard)
+
+    CGameControlCardNetOnlineNews();
+
+    CMwNodCall<CGameNetOnlineNews*> ViewRepliesCallback, EditReplyCallback, DrovaCodeCallback;
+
+protected:
+    void UpdateStates() override;
+
+private:
+    static const SChild kChilds[];
+    void OnViewReplies() { ViewRepliesCallback(GetDisplayed()); }
+    void OnEditReply() { EditReplyCallback(GetDisplayed()); }
+    void OnUseDrovaCode() { DrovaCodeCallback(GetDisplayed()); }
+    bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineNews::DrovaCode>().empty(); }
+    bool AllowsReplies() const { return GetOf<&CGameNetOnlineNews::AllowsReplies>(); }
+    bool IsReplyTooEarly() const { return GetTime() < GetOf<&CGameNetOnlineNews::ReplyTime>(); }
+    CFastString GetReplyCount() const;
+    CPlugFileImg* GetIcon() const;
+};

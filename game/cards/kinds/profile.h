@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/cards/card.h"
+#include "game/profile/profile.h"
+
+// A player of this machine. His name can be typed into the card; whoever lists the players does the rest.
+class CGameControlCardProfile : public CGameCardOf<CGamePlayerProfile> {
+    MW_CLASS(CGameControlCardProfile, CGameControlCard)
+
+    CGameControlCardProfile();
+    void BindActions(CMwNod* nod) override;
+
+    CMwNodCall<CGamePlayerProfile*> AvatarCallback;
+    CMwNodCall<> ChooseCallback, RemoveCallback, ConnectCallback;
+
+private:
+    static const SChild kChilds[];
+    void OnChooseProfile() { ChooseCallback(); }
+    void OnRemoveProfile() { RemoveCallback(); }
+    void OnConnectProfile() { ConnectCallback(); }
+    CGamePlayerProfileChunk_AccountSettings* GetAccount() const;
+    CFastStringInt GetLogin() const;
+    CFastStringInt GetNickName() const;
+    void SetNickName(const CFastStringInt& name);
+    CMwNod* GetAvatar() const { return nullptr; }
+    void SetAvatar(CMwNod*) { AvatarCallback(GetDisplayed()); }
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "game/cards/card.h"
+#include "game/online/ctn_server_info.h"
+
+// A game server as players find it, or a player who may be on one. Pages that know friends and favourites let players
+// change them here.
+class CGameControlCardCtnNetServerInfo : public CGameCardOf<CGameCtnNetServerInfo> {
+    MW_CLASS(CGameControlCardCtnNetServerInfo, CGameControlCard)
+
+    CGameControlCardCtnNetServerInfo();
+    void BindActions(CMwNod* nod) override;
+    void DisconnectChilds() override;
+
+    CMwNodCall<CGameCtnNetServerInfo*, bool> BuddyToggleHook, FavouriteToggleHook; // told what it is to be
+
+protected:
+    void UpdateStates() override;
+
+private:
+    using SPlaces = CGameCtnNetServerInfo::SPlaces;
+    enum class ELadderServerType : u32;
+    static constexpr bool IsOfPlayers(u32 SPlaces::*count)
+    {
+        return count == &SPlaces::Players || count == &SPlaces::MaxPlayers;
+    }
+
+    static const SChild kChilds[];
+    void OnChangeBuddyState() { BuddyToggleHook(GetDisplayed(), IsNoBuddy()); }
+    void OnChangeBuddyState_SetBuddy() { BuddyToggleHook(GetDisplayed(), true); }
+    void OnChangeBuddyState_SetNotBuddy() { BuddyToggleHook(GetDisplayed(), false); }
+    void OnChangeFavouriteState() { FavouriteToggleHook(GetDisplayed(), IsNoFavourite()); }
+    void OnChangeFavouriteState_SetFavourite() { FavouriteToggleHook(GetDisplayed(), true); }
+    void OnChangeFavouriteState_SetNotFavourite() { FavouriteToggleHook(GetDisplayed(), false); }
+
+    bool IsBuddy() const { return GetOf<&CGameCtnNetServerInfo::IsBuddy_HackForServerInfoUsedAsPlayer>(); }
+    bool IsNoBuddy() const { return GetDisplayed() && !IsBuddy(); }
+    bool IsFavourite() const { return GetOf<&CGameCtnNetServerInfo::IsFavourite>(); }
+    bool IsNoFavourite() const { return GetDisplayed() && !IsFavourite(); }
+    bool HasNoBuddyHook() const { return !BuddyToggleHook; }
+    bool HasNoFavouriteHook() const { return !FavouriteToggleHook; }
+    bool HasAddress() const { return m_HasAddress; }
+    bool IsServer() const { return GetDisplayed() && GetDisplayed()->IsServer(); }
+    bool IsFull() const { return GetDisplayed() && GetDisplayed()->IsFull(); }
+    bool IsFullSpectator() const { return GetDisplayed() && GetDisplayed()->IsSpectatorFull(); }
+    bool IsAllowingDownload() const { return !GetDisplayed() || GetDisplayed()->AllowDownload; }
+    bool IsPrivate() const { return GetDisplayed() && GetDisplayed()->IsPrivate(); }
+    bool IsPrivateForSpectator() const { return GetDisplayed() && GetDisplayed()->IsPrivateForSpectator(); }
+
+    CFastStringInt GetName() const { return CFastStringInt(16, u'X'); } // of former screens, which show others now
+    CFastStringInt GetHostName() const { return FromUtf8(GetOf<&CGameCtnNetServerInfo::NetHostName>()); }
+    CFastString GetPlayersCount() const;
+    template <auto Count> CFastString GetCount() const;
+    template <auto Count> float GetRatio() const;
+    template <auto Limit> CFastStringInt GetLimit() const;
+    template <auto Choice> u32 GetNumber() const { return u32(GetOf<Choice>()); }
+    // Members of which no server tells anything.
+    CFastString GetNoText() const { return {}; }
+    bool GetNo() const { return false; }
+    u32 GetZero() const { return 0; }
+
+    u32 GetState() const;
+    ELadderServerType GetLadderServerType() const;
+
+    CMwNodRef<CPlugBitmap> Logo, BmpBannerEnv;
+    bool m_HasAddress = true; // the last one that was shown
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CPlugFileImg;
+class CSystemData;
+
+// A team of players, as the master server knows it.
+class CGameNetTeamInfo : public CMwNod {
+    MW_CLASS(CGameNetTeamInfo, CMwNod)
+
+    CPlugFileImg* GetLogoImage() const; // null while it is on its way
+
+    CFastStringInt Path, Name, Description; // the path's parts are parted by '|'
+    CFastString HomeUrl;
+    CMwNodRef<CSystemData> Logo;
+    u32 MembersCount = 0, Wins = 0, Losses = 0, Draws = 0;
+    u32 Ranking = 0; // 0: none
+    CFastBuffer<CFastString> MembersLogin;
+    CFastBuffer<CFastStringInt> MembersNickName; // of the same players
+};
