@@ -190,16 +190,14 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
             co_await NextFrame();
             if (!progress.IsAborted() || download->IsFinished) continue;
             progress.Close();
-            const bool isHeldBack = download->CanResume() && !download->IsPaused;
+            const bool isHeldBack = download->CanResume() && !download->IsPaused && !download->IsShared();
             if (isHeldBack) download->Pause();
             const bool isCancelled = co_await AskYesNo(
                 dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
                                                             : u"Do you want to cancel this download?") });
             end.IsCancelled = isCancelled && !download->IsFinished;
-            if (end.IsCancelled)
-                download->Cancel();
-            else if (isHeldBack)
-                download->Resume();
+            if (end.IsCancelled) break; // others may still want it
+            if (isHeldBack) download->Resume();
         }
     }
     end.Error = download->ReturnedError;

@@ -89,6 +89,37 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
+// One who gives up, or only thinks about it, does not speak for the others.
+TEST_F(GameDownloads, GoOnForTheOthers)
+{
+    const std::string rock(2'000'000, 'r');
+    CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", rock, "Accept-Ranges: bytes\r\n"); });
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        SCOPED_TRACE(answer);
+        CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+        file.DeleteOnDisk(true);
+        SGameDownloadEnd ends[2];
+        const auto begin = [&](bool isQuiet) -> CMwRoutine {
+            return [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
+                *end = co_await std::move(routine);
+            }(Downloads->DownloadOrUpdateFile(&file, { web.GetUrl() }, u"Rock", 0, { .IsQuiet = isQuiet }),
+                                                                                     &ends[isQuiet]);
+        };
+        CMwRoutine player = begin(false), other = begin(true);
+        ASSERT_TRUE(player.Resume() && other.Resume());
+        const auto download = Downloads->CreateFileDataDownload(file, { web.GetUrl() }, {});
+        FramesUntil([&] { return download->CanResume(); });
+        EXPECT_TRUE(Press("ButtonAbort"));
+        ASSERT_TRUE(player.Resume());
+        EXPECT_TRUE(other.Resume()) << "while the player is asked";
+        EXPECT_TRUE(Press(answer));
+        FramesUntil([&] { return !(int(player.Resume()) | int(other.Resume())); });
+        EXPECT_EQ(ends[0].IsCancelled, answer == std::string("ButtonYes"));
+        EXPECT_TRUE(ends[1].IsOk);
+        EXPECT_TRUE(Files.Disk.Read("user/Media/Rock.zip") == rock);
+    }
+}
+
 TEST_F(GameDownloads, AskBeforeTheyStop)
 {
     CScriptedWebServer slow([](const std::string&) {
@@ -128,6 +159,9 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     EXPECT_FALSE(desc.GetFid());
     EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Cache"));
 
+    EXPECT_TRUE(fetch("/good").IsOk);
+    std::filesystem::remove_all(Files.Disk.Host / "user/Cache");
+    EXPECT_FALSE(fetch("/bad").IsOk) << "though it was here once";
     EXPECT_TRUE(fetch("/good").IsOk);
     ASSERT_TRUE(desc.IsReady());
     EXPECT_EQ(desc.GetFid()->FileName, CSystemPackManager::MakeCacheFileName(desc.Name, desc.Checksum));
