@@ -92,8 +92,10 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
 // One who gives up, or only thinks about it, does not speak for the others.
 TEST_F(GameDownloads, GoOnForTheOthers)
 {
-    const std::string rock(2'000'000, 'r');
-    CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", rock, "Accept-Ranges: bytes\r\n"); });
+    CScriptedWebServer slow([](const std::string&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return WebAnswer("200 OK", "rock");
+    });
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
         SCOPED_TRACE(answer);
         CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
@@ -102,13 +104,11 @@ TEST_F(GameDownloads, GoOnForTheOthers)
         const auto begin = [&](bool isQuiet) -> CMwRoutine {
             return [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
                 *end = co_await std::move(routine);
-            }(Downloads->DownloadOrUpdateFile(&file, { web.GetUrl() }, u"Rock", 0, { .IsQuiet = isQuiet }),
+            }(Downloads->DownloadOrUpdateFile(&file, { slow.GetUrl() }, u"Rock", 0, { .IsQuiet = isQuiet }),
                                                                                      &ends[isQuiet]);
         };
         CMwRoutine player = begin(false), other = begin(true);
         ASSERT_TRUE(player.Resume() && other.Resume());
-        const auto download = Downloads->CreateFileDataDownload(file, { web.GetUrl() }, {});
-        FramesUntil([&] { return download->CanResume(); });
         EXPECT_TRUE(Press("ButtonAbort"));
         ASSERT_TRUE(player.Resume());
         EXPECT_TRUE(other.Resume()) << "while the player is asked";
@@ -116,7 +116,7 @@ TEST_F(GameDownloads, GoOnForTheOthers)
         FramesUntil([&] { return !(int(player.Resume()) | int(other.Resume())); });
         EXPECT_EQ(ends[0].IsCancelled, answer == std::string("ButtonYes"));
         EXPECT_TRUE(ends[1].IsOk);
-        EXPECT_TRUE(Files.Disk.Read("user/Media/Rock.zip") == rock);
+        EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "rock");
     }
 }
 
