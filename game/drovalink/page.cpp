@@ -60,7 +60,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return ParseHttpUrl(m_Params.Url).Server; // files have none
+    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server; // files have none
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
