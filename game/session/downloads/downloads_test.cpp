@@ -202,6 +202,17 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
+
+    // The player leaves the page before its picture has come, and goes on to others.
+    CMwNodRef<CSystemData> late = new CSystemData;
+    late->SetUrl(GetUrl("/c.png"));
+    late->GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    const auto download = Downloads->CreatePackDescDataDownload(*late->PackDesc, {});
+    Downloads->PauseByTag(1000, 2000);
+    EXPECT_TRUE(download->IsPaused);
+    late = nullptr;
+    Downloads->PauseByTag(1000, 2000);
+    EXPECT_TRUE(download->IsFinished);
 }
 
 TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)
