@@ -133,7 +133,8 @@ bool CGameNetDataDownload::Install()
     const SSha256 checksum = m_Incoming->GetChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->HasMarkerChecksum() && !IsLightMapName(PackDesc->Name);
     // A newer version of a file that is here may differ. What others refer to by its content may not.
-    if (isKnownByContent && !PackDesc->GetFid()) m_Source.Checksum = PackDesc->Checksum;
+    const bool isHere = GetFile() && GetFile()->Exists();
+    if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
     if (IsSourceUnusable || !m_Incoming->Install()) return false;
     if (!PackDesc) return true;
@@ -217,8 +218,14 @@ void CGameNetDataDownload::Tell()
     for (const FObserver& observer : std::vector(Observers)) observer(*this);
 }
 
+u32 CGameNetDataDownload::CountInterested() const
+{
+    return m_WaiterCount + u32(std::ranges::count_if(Observers, &FObserver::operator bool));
+}
+bool CGameNetDataDownload::IsShared() const { return CountInterested() > 1; }
+
 CGameNetDataDownload::CWaiter::~CWaiter()
 {
-    if (--m_Download->m_WaiterCount == 0 && std::ranges::none_of(m_Download->Observers, &FObserver::operator bool))
-        m_Download->Cancel();
+    --m_Download->m_WaiterCount;
+    if (m_Download->CountInterested() == 0) m_Download->Cancel();
 }
