@@ -166,6 +166,8 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     ASSERT_TRUE(desc.IsReady());
     EXPECT_EQ(desc.GetFid()->FileName, CSystemPackManager::MakeCacheFileName(desc.Name, desc.Checksum));
     EXPECT_TRUE(fetch("/bad").IsOk);
+    Server.Files["/page"] = "\n<!DOCTYPE html><p>Log in!</p>";
+    EXPECT_EQ(fetch("/page").Error, CGameNetDataDownload::kNotStored);
     EXPECT_EQ(desc.Checksum, ComputeSha256("rick"));
     EXPECT_EQ(Files.Disk.Read("user/Cache/" + ToUtf8(desc.GetFid()->FileName)), "rick");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"), {}), 1);
