@@ -109,10 +109,14 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    const CLogCapture log;
-    Map->OutOfZoneVolume.Steps = { 100000, 100000, 100000 };
-    EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
-    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+    // Strangers would have gigabytes of it.
+    for (const u32 steps : { 100000, 13 }) {
+        const CLogCapture log;
+        Map->OutOfZoneVolume.Steps = { steps, steps, steps };
+        for (u32 x = 0; x < 8 * 13; x += 2) Map->OutOfZoneVolume.Boxes.push_back({ { x, 0, 0 }, { x, 207, 103 } });
+        EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
+        EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+    }
 }
 
 TEST_F(SceneGrids, LakesAreWater)
