@@ -334,6 +334,9 @@ void CCurlTransfer::End(CURLcode code)
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
     Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
     IsShort = code == CURLE_PARTIAL_FILE;
+    const char* url = "";
+    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
+    IsFromOtherHost = strcasecmp(GetHost(m_Curl, url).c_str(), GetHost(m_Curl, m_Request.Url.c_str()).c_str()) != 0;
     HasEnded = true;
 }
 

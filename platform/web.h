@@ -36,8 +36,9 @@ public:
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;
     bool HasEnded = false;
-    u32 Error = 0;        // in the numbers that players and scripts know
-    bool IsShort = false; // it broke off before the announced end
+    u32 Error = 0;                // in the numbers that players and scripts know
+    bool IsShort = false;         // it broke off before the announced end
+    bool IsFromOtherHost = false; // than the one that was asked: that led there
 };
 
 // Several go on at the same time; those to one server share their connections. The library behind them is loaded when

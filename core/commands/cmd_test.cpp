@@ -305,6 +305,27 @@ TEST_F(Commands, RoutinesMayLetThemselvesGo)
     EXPECT_EQ(Log, "!AS");
 }
 
+// In templates, too, where the compiler forgets about arguments that are made of {}.
+TEST_F(Commands, RoutinesEndWhenTheyAreReplaced)
+{
+    struct STask {
+        static CMwRoutine Run(std::string& log)
+        {
+            const SHeld dialog{ log, 'D' };
+            for (;;) co_await NextFrame();
+        }
+    };
+    const auto replace = [](auto& log) {
+        CMwRoutine routine = STask::Run(log);
+        routine.Resume();
+        routine = {};
+        log += '.';
+    };
+    std::string log;
+    replace(log);
+    EXPECT_EQ(log, "D.");
+}
+
 TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
 {
     struct SMany {

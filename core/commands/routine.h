@@ -50,9 +50,9 @@ public:
 
     CMwRoutineOf() = default;
     CMwRoutineOf(CMwRoutineOf&& other) noexcept : m_State(std::exchange(other.m_State, nullptr)) {}
-    CMwRoutineOf& operator=(CMwRoutineOf other) noexcept
+    CMwRoutineOf& operator=(CMwRoutineOf&& other) noexcept
     {
-        std::swap(m_State, other.m_State);
+        const CMwRoutineOf old(std::exchange(m_State, std::exchange(other.m_State, nullptr)));
         return *this;
     }
     ~CMwRoutineOf()

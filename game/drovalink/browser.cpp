@@ -260,7 +260,8 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
                                         .ActionCallback = { *this, &CGameDrovalinkBrowser::OnPageAction },
                                         .RefreshTime = resource.Content.ExpiryTime,
                                         .ScriptHandler = m_ScriptHandler,
-                                        .UsePersistentTraits = true };
+                                        .UsePersistentTraits = true,
+                                        .IsFromOtherHost = resource.Content.IsFromOtherHost };
     for (const auto& [name, url] : host.GetInternalUrls()) params.Dictionary.AddPair("Internal" + name + "Url.en", url);
     ReleasePage();
     CurrentPage = new CGameDrovalinkPage(std::move(params));

@@ -56,14 +56,11 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
 }
 
-CGameDrovalinkPage::~CGameDrovalinkPage()
-{
-    Clear();
-}
+CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return ParseHttpUrl(m_Params.Url).Server; // files have none
+    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server; // files have none
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
@@ -137,6 +134,7 @@ void CGameDrovalinkPage::Clear()
     MainFrame = nullptr;
     Elements.clear();
     m_ControlCount = 0;
+    m_TextSize = 0;
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
@@ -209,6 +207,15 @@ bool CGameDrovalinkPage::TakeControls(u32 count)
     constexpr u32 kMax = 100'000;
     if (count > kMax - m_ControlCount) return Drop("controls"), false;
     m_ControlCount += count;
+    return true;
+}
+
+bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
+{
+    constexpr s64 kMax = 10'000'000;
+    const s64 size = m_TextSize - s64(former) + s64(present);
+    if (present > former && size > kMax) return Drop("texts"), false;
+    m_TextSize = size;
     return true;
 }
 

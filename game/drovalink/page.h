@@ -42,6 +42,7 @@ class CGameDrovalinkPage : public CMwNod {
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
     bool TakeControls(u32 count);                                           // false: it has too many
+    bool TakeText(size_t former, size_t present); // of an element, as its script changes it; false: too much in all
     u32 AddElement(CGameDrovalinkControl& element);
     u32 GetElementCount() const { return u32(Elements.size()); } // with those that left
     void RemoveElement(CGameDrovalinkControl& element);
@@ -78,7 +79,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastBuffer<CFastStringInt> Data;
     };
     bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
-    std::vector<SCustomEvent> TakeCustomEvents() { return std::exchange(m_CustomEvents, {}); }
+    std::vector<SCustomEvent> TakeCustomEvents();
 
 private:
     CGameDrovalinkScriptHandler* GetScriptHandler() const;
@@ -104,10 +105,11 @@ private:
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there
-    std::map<u32, CGameDrovalinkEntry*> m_Entries; // so are these
+    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // so are these
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_ControlCount = 0, m_NameCount = 0;
+    s64 m_TextSize = 0;                                              // beyond that of the document, in characters
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
     u32 m_AskTime = 0;                                               // ms, when they were last asked for
@@ -123,6 +125,7 @@ private:
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
     std::vector<SCustomEvent> m_CustomEvents;
+    size_t m_CustomTextSize = 0; // of all of them
     static constexpr u32 kMaxLooks = 10'000'000;
     u32 m_LooksLeft = kMaxLooks; // at elements, in one run of the script
     u32 m_UserActions = 0;       // each is good for one link of the script's that leads out of the pages

@@ -54,6 +54,7 @@ void SGameDrovalinkPageContainer::TakeDocument()
     if (m_Page) m_Page->DetachFromFrame();
     m_Params.RefreshTime = resource->Content.ExpiryTime;
     m_Params.Url = resource->Content.Url;
+    m_Params.IsFromOtherHost = resource->Content.IsFromOtherHost;
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
     m_Page->AttachToFrame(static_cast<CControlFrame&>(*m_Frame));

@@ -41,6 +41,7 @@ struct SGameDrovalinkPageParams {
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
     bool IsFromPrivateHost = false; // a game server in the local network sent it: its scripts may ask there, too
+    bool IsFromOtherHost = false;   // than its address says: there it has no rights
     u32 HttpContext = 0;            // what its links are for
     u32 Version = 0;
     SDrovalinkDictionary Dictionary = {};

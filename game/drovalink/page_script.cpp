@@ -91,8 +91,17 @@ bool CGameDrovalinkPage::OpenScriptLink(const SUrlLinkInfo& link)
 
 bool CGameDrovalinkPage::SendCustomEvent(SCustomEvent event)
 {
-    constexpr size_t kMax = 1000;
-    if (m_CustomEvents.size() >= kMax) return Drop("custom events"), false;
+    constexpr size_t kMax = 1000, kMaxText = 10'000'000;
+    size_t size = m_CustomTextSize + event.Type.size();
+    for (const CFastStringInt& text : event.Data) size += text.size();
+    if (m_CustomEvents.size() >= kMax || size > kMaxText) return Drop("custom events"), false;
+    m_CustomTextSize = size;
     m_CustomEvents.push_back(std::move(event));
     return true;
+}
+
+std::vector<CGameDrovalinkPage::SCustomEvent> CGameDrovalinkPage::TakeCustomEvents()
+{
+    m_CustomTextSize = 0;
+    return std::exchange(m_CustomEvents, {});
 }

@@ -272,6 +272,21 @@ TEST_F(Pages, MayBeFragments)
     EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
 }
 
+// Else a script could fill the memory with them.
+TEST_F(Pages, HoldSoMuchText)
+{
+    Show("<label id='a' text='abc'/><entry id='b'/>");
+    CLogCapture log;
+    const CFastStringInt most(10'000'000, u'x');
+    WriteMember(Find("b"), "Value", most);
+    WriteMember(Find("a"), "Value", CFastStringInt(u"abcd"));
+    EXPECT_EQ(Text(Find("a"), "Value"), "abc");
+    WriteMember(Find("b"), "Value", CFastStringInt());
+    WriteMember(Find("a"), "Value", CFastStringInt(u"abcd"));
+    EXPECT_EQ(Text(Find("a"), "Value"), "abcd");
+    EXPECT_EQ(log.Text, "Too many texts on the page http://h.x/p/q.xml\n");
+}
+
 TEST_F(Pages, HaveSoManyControls)
 {
     Show("");

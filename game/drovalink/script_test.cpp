@@ -232,7 +232,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     CScriptedWebServer web([](const std::string& request) {
         const bool leadsOn = request.starts_with("GET /on");
         return WebAnswer(leadsOn ? "302 Found" : "200 OK", "",
-                         leadsOn ? "Location: /\r\n" : "Set-Cookie: secret=1; path=/\r\n");
+                         leadsOn ? "Location: /\r\n" : "Set-Cookie: jar=1; path=/\r\n");
     });
     const auto get = [&](const std::string& page, const std::string& url) {
         Show("", { .Url = page });
@@ -247,13 +247,15 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
         EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
     EXPECT_EQ(get("http://example.org#.localhost/", web.GetUrl()), 12029u);
+    Show("", { .Url = web.GetUrl(), .IsFromOtherHost = true });
+    EXPECT_FALSE(Page->GetHttp().ReachesPrivateHosts);
     EXPECT_EQ(web.TakeRequests().size(), 1u);
     EXPECT_EQ(get("http://127.0.0.2/", web.GetUrl() + "/on"), 200u);
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u);
     const std::vector<std::string> requests = web.TakeRequests();
     ASSERT_EQ(requests.size(), 3u);
-    EXPECT_EQ(requests[0].find("secret"), std::string::npos);
-    EXPECT_NE(requests[2].find("Cookie: secret=1"), std::string::npos);
+    EXPECT_EQ(requests[0].find("jar"), std::string::npos);
+    EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
 TEST(PrivateHosts, AreKnownByTheirNumbers)

@@ -1,4 +1,4 @@
-#include "core/class_info.h"
+#include "core/class_registry.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
@@ -31,12 +31,7 @@ CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
 
 CGameCtnEditorCommon::~CGameCtnEditorCommon() { RemoveGrid(); }
 
-CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const
-{
-    for (const CMwClassInfo* info = CMwClassInfo::s_Head; info; info = info->Next)
-        if (info->ClassId == classId && info->Factory) return info->Factory();
-    return {};
-}
+CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const { return CreateNodByClassId(classId); }
 
 SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
 {

@@ -267,12 +267,15 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
         Editor->Parts[classId] = [&tools]() -> CMwNodRef<CMwNod> { return new CTestTool(tools); };
     for (const EPlaceMode mode : { EPlaceMode::Decals, EPlaceMode::Traffic, EPlaceMode::CopyPaste }) {
         Editor->SetPlaceMode(mode);
+        if (mode == EPlaceMode::CopyPaste) Editor->SetEditMode(EEditMode::SelectionRemove, false);
+        const EEditMode editMode = Editor->GetModes().Edit;
         const int toolCount = tools;
         Editor->Quit();
         EXPECT_EQ(tools, 0);
         EXPECT_FALSE(EditorRun.Resume());
         Start(); // "No"
         EXPECT_EQ(Editor->GetModes().Place, mode);
+        EXPECT_EQ(Editor->GetModes().Edit, editMode);
         EXPECT_EQ(tools, toolCount);
         EXPECT_EQ(toolCount, mode != EPlaceMode::CopyPaste);
     }

@@ -89,7 +89,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         break;
     case EPlaceMode::CopyPaste:
         SelectMacroblockModel(CopyPasteMacroBlockInfo.Get());
-        if (!CurrentMacroBlockInfo) Modes.Edit = EEditMode::SelectionAdd;
+        if (!CurrentMacroBlockInfo && !Modes.IsSelecting()) Modes.Edit = EEditMode::SelectionAdd;
         break;
     case EPlaceMode::OffZone:
         if (Cursor) GetCursor()->SubdivFactors = { 3, 1, 3 };
@@ -106,6 +106,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     m_Input->ReleasePlacing();
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
+    case EPlaceMode::CopyPaste:
         SelectMacroblockModel(nullptr);
         break;
     case EPlaceMode::Decals:
@@ -115,10 +116,6 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     case EPlaceMode::Traffic:
         StopTool(EditorTraffic);
         StopTool(EditorBody);
-        break;
-    case EPlaceMode::CopyPaste:
-        if (Modes.IsSelecting()) Modes.Edit = EEditMode::Place;
-        SelectMacroblockModel(nullptr);
         break;
     case EPlaceMode::OffZone:
         if (Cursor) GetCursor()->SubdivFactors = { 1, 1, 1 };

@@ -24,7 +24,8 @@ class CGameDrovaNetResource : public CMwNod {
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
         u64 FileTime = 0; // as files count it
         std::shared_ptr<CXmlTree> Document;
-        u32 ExpiryTime = 0; // engine time until which it counts as fresh, in ms
+        u32 ExpiryTime = 0;           // engine time until which it counts as fresh, in ms
+        bool IsFromOtherHost = false; // than its address says
     };
 
     // While new content is fetched, the old one is kept. The first one counts until it is restored or dropped.

@@ -178,6 +178,7 @@ bool CNetHttpClient::PollRequest(CNetHttpResult& result)
             return Fail(result, kTimedOut, "Request timeout.");
     }
     if (!transfer.HasEnded) return false;
+    result.IsFromOtherHost = transfer.IsFromOtherHost;
     if (transfer.Error != 0) return Fail(result, transfer.Error, "Failed in async operation, Error: ", true);
     return EndBody(result);
 }

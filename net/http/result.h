@@ -36,6 +36,7 @@ class CNetHttpResult : public CMwNod {
     u32 RangeStart = 0;       // where the body begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
+    bool IsFromOtherHost = false; // the server led there
     CFastString ContentType, ContentEncoding;
     SPackedDateTime LastModified;
 

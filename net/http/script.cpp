@@ -71,7 +71,9 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     const SHttpUrl parts = ParseHttpUrl(url);
     auto client = std::make_unique<CNetHttpClient>();
-    if (SlotsAvailable == 0 || !client->Connect(parts.Server, parts.Port, {}, parts.IsSecure)) {
+    const u64 size = resource ? resource->size() : 0;
+    if (SlotsAvailable == 0 || !SScriptMemory::HasRoomFor(size) ||
+        !client->Connect(parts.Server, parts.Port, {}, parts.IsSecure)) {
         MwMethodErrorText = "Unable to create the request";
         return kParamFailed;
     }
@@ -80,6 +82,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     client->Limits = { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !ReachesPrivateHosts };
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
+    created->Hold(size);
     constexpr u32 kMaxAnswer = 16 << 20;
     created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
     created->HttpResult->MaxSize = kMaxAnswer;

@@ -11,6 +11,7 @@ class CNetScriptHttpRequest : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
+    void Hold(u64 size) { m_Memory.Take(size); } // of the script's memory, for what is sent
 
     CMwId Id; // by which scripts find it
     CFastString Result;

@@ -87,6 +87,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     using enum CNetHttpResult::EStatus;
     constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
     m_EarlierTime += GetClockTime() - m_StartTime;
+    IsFromOtherHost |= result.IsFromOtherHost;
     ErrorCode = 0;
     if (result.Status == Cancelled) {
         ErrorCode = kNetCancelled;

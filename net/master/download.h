@@ -26,10 +26,11 @@ public:
     u32 GetElapsedTime() const; // while it ran, in ms
 
     SNetDownloadOptions Options;
-    u32 RangeStart;       // all before it is here
-    CFastString Data;     // from the first range start on
-    u32 ExpectedSize = 0; // of the whole, when known
-    u64 LastModified = 0; // as files count it
+    u32 RangeStart;               // all before it is here
+    CFastString Data;             // from the first range start on
+    u32 ExpectedSize = 0;         // of the whole, when known
+    u64 LastModified = 0;         // as files count it
+    bool IsFromOtherHost = false; // the server led there
     bool IsPost = false;
     CFastString PostBody;
 

@@ -102,6 +102,7 @@ void CGameControlGridCtnChallengeGroup::Rebuild()
         const CMwNodRef<CSceneMobil> copy = m_CardTemplate->Duplicate();
         if (!copy) continue;
         const CMwNodRef<CGameControlCard>& card = m_Cards.emplace_back(static_cast<CGameControlCard*>(copy.Get()));
+        card->IsNotArchived = true;
         card->SetDisplayedNod(group->Maps[i].Get());
         card->SetSelectionCallback(m_CardCallback);
         AddControl(*card, { 0, float(i), 0 });
@@ -159,6 +160,7 @@ void CGameControlGridCtnCampaign::Rebuild()
     for (const auto& grid : std::exchange(m_Groups, {})) RemoveControl(*grid);
     for (u32 i = 0; i < campaign->ChallengeGroups.size(); ++i) {
         const auto grid = m_Groups.emplace_back(CreateControl<CGameControlGridCtnChallengeGroup>());
+        grid->IsNotArchived = true;
         grid->SetCardTemplate(ChallengeCardTemplate.Get());
         grid->SetCardCallback(m_CardCallback);
         grid->SetChallengeGroup(campaign->ChallengeGroups[i].Get());
@@ -175,6 +177,7 @@ void CGameControlGridCtnCampaign::RebuildNames()
     names->RemoveAllControls();
     for (u32 i = 0; i < m_Groups.size(); ++i) {
         const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
+        label->IsNotArchived = true;
         names->AddControl(*label, { float(i), 0, 0 });
         m_Groups[i]->SetNameLabel(label.Get());
     }

@@ -10,7 +10,6 @@
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
 #include "plug/file/bitmap.h"
@@ -175,12 +174,6 @@ void CGameControlCardCtnChallengeInfo::DisconnectChilds()
 
 // Texts and numbers.
 
-static CGamePlayerProfileChunk_AccountSettings* GetCurrentAccount()
-{
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->AccountSettings.Get() : nullptr;
-}
-
 CFastStringInt CGameControlCardCtnChallengeInfo::GetName() const
 {
     return GetDisplayed() ? GetDisplayed()->Name : u"???";
@@ -209,7 +202,7 @@ CFastString CGameControlCardCtnChallengeInfo::GetHighPrice() const
 
 CFastStringInt CGameControlCardCtnChallengeInfo::GetPlayerName() const
 {
-    return GetMap() && GetCurrentAccount() ? GetCurrentAccount()->NickName : u"???";
+    return GetMap() && GetAccount() ? GetAccount()->NickName : u"???";
 }
 
 template <auto Time> CFastStringInt CGameControlCardCtnChallengeInfo::GetTimeText() const

@@ -5,7 +5,7 @@
 #include "game/cards/kinds/league.h"
 #include "game/map/lists/challenge_info.h"
 
-class CControlLabel;
+class CGamePlayerProfileChunk_AccountSettings;
 
 // A map or a folder of maps: what it is, what the player has reached on it, and who was faster. Pages choose the league
 // whose records are shown, and may offer others beside it.
@@ -37,6 +37,8 @@ private:
     static const SChild kChilds[];
     const CGameCtnChallengeInfo* GetMap() const;    // null for a folder
     const CGameCtnChallengeInfo* GetSigned() const; // null for one without an author
+
+    static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // of the player; null without a profile
 
     // What it shows of the map.
     CFastStringInt GetName() const;

@@ -1,6 +1,7 @@
 #include "game/cards/kinds/map.h"
 
 #include "game/current_game.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/scores/scores.h"
@@ -64,7 +65,8 @@ TEST_F(MapCards, TellWhatWasReached)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
-    card->SetDisplayedNod(card.Get()); // before its controls are known, too
+    const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
+    card->SetDisplayedNod(replay.Get()); // before its controls are known, too
     EXPECT_FALSE(card->GetDisplayed());
     card->SetDisplayedNod(Map.Get());
     Frame();

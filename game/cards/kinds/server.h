@@ -54,9 +54,11 @@ private:
     template <auto Count> float GetRatio() const;
     template <auto Limit> CFastStringInt GetLimit() const;
     template <auto Choice> u32 GetNumber() const { return u32(GetOf<Choice>()); }
+    // Members of which no server tells anything.
     CFastString GetNoText() const { return {}; }
     bool GetNo() const { return false; }
     u32 GetZero() const { return 0; }
+
     u32 GetState() const;
     ELadderServerType GetLadderServerType() const;
 

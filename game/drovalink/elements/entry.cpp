@@ -7,7 +7,7 @@ MW_CLASS_TABLE(CGameDrovalinkEntry) = {
     .ClassId = 0x03017000,
     .MemberTags = kForScripts,
     .Members = {
-        FIELD(Value, .Access = kReadWrite),
+        FIELD(Value, .Access = kReadWrite, SET(SetValue)),
         ACTION(StartEdition),
     },
 };
@@ -28,6 +28,11 @@ CGameDrovalinkEntry::CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlEl
     LayOutText(*entry, node);
     BindSubmit(node);
     page.AddEntry(*this);
+}
+
+void CGameDrovalinkEntry::SetValue(const CFastStringInt& value)
+{
+    if (GetPage() && GetPage()->TakeText(Value.size(), value.size())) Value = value;
 }
 
 void CGameDrovalinkEntry::StartEdition() { FocusControl(*Control); }

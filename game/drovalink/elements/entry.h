@@ -9,6 +9,7 @@ class CGameDrovalinkEntry : public CGameDrovalinkControl {
     CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent);
     void StartEdition();
+    void SetValue(const CFastStringInt& value);
 
     // What a link sends for it.
     struct SPostData {

@@ -104,7 +104,7 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
 
 void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 {
-    if (!Control->SetText(newText)) return;
+    if (!GetPage() || !GetPage()->TakeText(GetValue().size(), newText.size()) || !Control->SetText(newText)) return;
     if (HasTranslationMark(newText)) Control->NoTextTranslation = false;
     Control->Draw();
 }

@@ -113,7 +113,7 @@ void CGameDrovalinkQuad::LookForPictures(bool asks)
 
 template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetText(const CFastString& text)
 {
-    if (text == this->*Field) return;
+    if (text == this->*Field || !GetPage() || !GetPage()->TakeText((this->*Field).size(), text.size())) return;
     this->*Field = text;
     UpdateVisual();
 }
@@ -126,7 +126,7 @@ bool CGameDrovalinkQuad::IsDownloading() const
 
 void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)
 {
-    if (!GetPage()) return;
+    if (!GetPage() || !GetPage()->TakeText(ImageUrl.size(), fieldName.size())) return;
     ImageUrl = fieldName;
     m_IsImageChanged = true;
     ShowChangedImage();

@@ -36,7 +36,9 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };
-    co_return SGameWebDocument{ .Content = std::move(guard.Transfer->Data), .Time = guard.Transfer->LastModified };
+    co_return SGameWebDocument{ .Content = std::move(guard.Transfer->Data),
+                                .Time = guard.Transfer->LastModified,
+                                .IsFromOtherHost = guard.Transfer->IsFromOtherHost };
 }
 
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime)

@@ -16,7 +16,8 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0; // when it changed, as files count it
+    u64 Time = 0;                 // when it changed, as files count it
+    bool IsFromOtherHost = false; // the server led there
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);
 

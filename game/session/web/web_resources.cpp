@@ -197,6 +197,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.Document = document;
     content.Kind = kind;
     content.FileTime = answer.Time;
+    content.IsFromOtherHost = answer.IsFromOtherHost;
 }
 
 // Leaves it without a document when that has to be fetched.

@@ -92,6 +92,24 @@ TEST_F(WebPages, FollowTenRedirections)
     EXPECT_EQ(Asked, "");
 }
 
+// Else whoever is led away by a site could speak for it.
+TEST_F(WebPages, AreKnownToComeFromElsewhere)
+{
+    std::string there;
+    CScriptedWebServer web([&](const std::string& request) {
+        const bool leadsOn = request.starts_with("GET /on");
+        return WebAnswer(leadsOn ? "302 Found" : "200 OK", leadsOn ? "" : "<drovalink/>",
+                         leadsOn ? "Location: " + there + "\r\n" : "");
+    });
+    there = "http://localhost:" + std::to_string(web.Port) + "/page";
+    const auto isFromOtherHost = [&](const char* path) {
+        const auto page = Open(web.GetUrl() + path);
+        return page.Resource && page.Resource->Content.IsFromOtherHost;
+    };
+    EXPECT_TRUE(isFromOtherHost("/on"));
+    EXPECT_FALSE(isFromOtherHost("/page"));
+}
+
 TEST_F(WebPages, StopWhenTheyAreCancelled)
 {
     Server.Files["/a"] = Server.Files["/b"] = "<drovalink/>";
@@ -243,8 +261,7 @@ TEST_F(WebPages, ShowFilesOfThisGame)
     EXPECT_TRUE(Files->GetUserFolder()->GetFidByPath(u"Media\\Drovalinks\\Cars\\page.xml"));
     EXPECT_EQ(Packs.PackDescs.size(), 1u);
     EXPECT_TRUE(Open("file://Media/Drovalinks/resources/page.xml").Resource);
-    EXPECT_TRUE(
-        Web->FindResourceByUrl("file://Media/Drovalinks/loadscreens/loadscreen1.xml")->Content.Document);
+    EXPECT_TRUE(Web->FindResourceByUrl("file://Media/Drovalinks/loadscreens/loadscreen1.xml")->Content.Document);
     CSystemData picture;
     picture.SetUrl("file://Media/Drovalinks/resources/a.png");
     EXPECT_FALSE(picture.NeedsDownload());
