@@ -48,7 +48,7 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
 }
 
 // A few boxes of a stranger's map, one beside the other with a gap between them, would give hundreds of times as many.
-static constexpr u32 kMaxOffZoneFaces = 2'000'000; // those around the largest map are 1.3 million
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map, all covered, has 1.95
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
 {

@@ -109,11 +109,17 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    // Strangers would have gigabytes of it.
-    for (const u32 steps : { 100000, 13 }) {
+    // Strangers would have gigabytes of it, or keep everybody waiting.
+    const struct {
+        GmNat3 Steps;
+        u32 BoxCount;
+    } strange[] = { { { 100000, 100000, 100000 }, 1 }, { { 13, 13, 13 }, 52 }, { { 8000, 1, 1 }, 5000 } };
+    for (const auto& [steps, boxCount] : strange) {
         const CLogCapture log;
-        Map->OutOfZoneVolume.Steps = { steps, steps, steps };
-        for (u32 x = 0; x < 8 * 13; x += 2) Map->OutOfZoneVolume.Boxes.push_back({ { x, 0, 0 }, { x, 207, 103 } });
+        Map->OutOfZoneVolume.Steps = steps;
+        Map->OutOfZoneVolume.Boxes.clear();
+        for (u32 i = 0; i < boxCount; ++i)
+            Map->OutOfZoneVolume.Boxes.push_back({ { 2 * i, 0, 0 }, { 2 * i, 207, 103 } });
         EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
         EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
     }
