@@ -9,6 +9,7 @@
 #include "game/application/content/start_up.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
+#include "game/application/local_game.h"
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
@@ -237,12 +238,17 @@ CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() con
 }
 CMwNodRef<CGameCtnChallengeScript> CGameCtnApp::CreateChallengeScript() const { return new CGameCtnChallengeScript; }
 
+CMwId CGameCtnApp::GetCurrentTitleId() const
+{
+    const CMwNod* const title = Game.Title.Nod();
+    return title ? title->GetId() : CMwId();
+}
+
 bool CGameCtnApp::IsModeScriptAvailable() const
 {
-    constexpr u32 kSoloKinds[] = { 1, 2, 3, 4, 8 }, kSplitScreen = 14;
-    if (LocalGameKind == kSplitScreen) return true;
+    if (LocalGameKind == kLocalSplitScreen) return true;
     const bool isNamed = !SoloModeScriptName.empty() || (CurrentCampaign && !CurrentCampaign->ModeScriptName.empty());
-    return isNamed && std::ranges::find(kSoloKinds, LocalGameKind) != std::end(kSoloKinds);
+    return isNamed && IsPlayMode(LocalGameKind);
 }
 
 CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }

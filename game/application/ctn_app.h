@@ -45,7 +45,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
     virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: not in the list of maps
-    virtual CMwId GetCurrentTitleId() const { return {}; }                           // that new maps belong to
+    virtual CMwId GetCurrentTitleId() const;                                         // that new maps belong to
     // Whether one can drive from its start to its end: else the text says what is missing.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
     virtual bool IsModeScriptAvailable() const; // for what is played
@@ -77,9 +77,9 @@ class CGameCtnApp : public CGameApp {
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
     virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
 
-    virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() { return {}; }
+    virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword();
     enum class EMapEditor { None, Simple, Advanced };
-    virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor() { return {}; }
+    virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor();
     struct SArticleQuestion {
         CMwNodRef<CGameCtnChapter> Chapter; // that offers them
         u32 ClassId;
@@ -93,7 +93,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion) { return {}; }
     virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle>) { return {}; } // makes it the current one
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality() { return {}; }
-    virtual CMwRoutine DialogDisplayChallengeCard() { return {}; } // of the current map
+    virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
     // Of the server that the player is on.
     struct SServerScriptSettings {
@@ -159,7 +159,7 @@ class CGameCtnApp : public CGameApp {
     const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
 
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
-    u32 LocalGameKind = 0;                                       // without a server; 0: nothing is played
+    u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
     bool IsVehicleOptional = false;                              // maps that name none can be played

@@ -69,6 +69,6 @@ void CMapChoosers::MenuChooseChallenge_Leave()
     if (page == 10)
         Menus.RunAction(isOnline ? "MenuInternetLeague" : "MenuMultiPlayerNetworkLan");
     else
-        Menus.ShowPage(page == 16 ? 11 : page == 18 ? 27 : page);
+        Menus.ShowPage(page == 2 ? 17 : page == 16 ? 11 : page == 18 ? 27 : page);
     if (!Menus.CurrentFrame) Menus.ShowPage(1);
 }

@@ -1,6 +1,5 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
-#include "game/menu_pages/editing/editors_page.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/title_dialog.h"
@@ -53,6 +52,13 @@ struct CScriptedPlatform : SGameMenusPlatform {
     bool HasTitles = true, IsLoadable = true;
     STitleRequest Request;
     CFastString Log;
+};
+
+struct CTestBackground : SGameMenuBackground {
+    void SetEnabled(bool isEnabled) override { IsEnabled = isEnabled; }
+    void Update() override {}
+    void SetupFrame(CGameMenuFrame&, u32) override {}
+    bool IsEnabled = false;
 };
 
 struct MenuPages : testing::Test, SGameMenus {
@@ -144,10 +150,10 @@ TEST_F(MenuPages, LeadToEditorsAndBack)
                   Press(Menus->Dialogs, "ButtonSimple");
               }),
               2u);
-    EXPECT_TRUE(Menus->Part<CEditorsPage>().IsSimpleEditor);
+    EXPECT_TRUE(Game->IsEditorSimple);
     game.ProposeSimpleEditor = false;
     EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), 2u);
-    EXPECT_FALSE(Menus->Part<CEditorsPage>().IsSimpleEditor);
+    EXPECT_FALSE(Game->IsEditorSimple);
 }
 
 TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
@@ -282,7 +288,63 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), 1u);
-    EXPECT_TRUE(FileExists(file));
+    Run();
+    EXPECT_TRUE(FileExists(file)) << "it was installed";
+}
+
+TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
+{
+    const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("map1", u"Bay");
+    CFastString message;
+    const auto open = [&](const char* title) {
+        MapInfoCache().ClearCache();
+        map->TitleId = *title ? CMwId(title) : CMwId();
+        const std::vector<u8> bytes = SaveFile(*map);
+        Disk.Write("user/Maps/Mine.Map.Kvz", { reinterpret_cast<const char*>(bytes.data()), bytes.size() });
+        Ask({ .Kind = EKind::PlayMap, .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz" } });
+        Platform.Log.clear();
+        return Run([&] { message = GetShown(Game->BasicDialogs->Dialogs); });
+    };
+    EXPECT_EQ(open("Race"), 1u);
+    EXPECT_EQ(Platform.Log, "find Race ");
+    EXPECT_EQ(open(""), 1u);
+    EXPECT_EQ(Platform.Log, "");
+    Platform.HasTitles = false;
+    EXPECT_EQ(open("Race"), 0u);
+    EXPECT_EQ(message, "FrameMessage");
+}
+
+TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
+{
+    CTestBackground background;
+    Menus->Background = &background;
+    Run();
+    EXPECT_TRUE(background.IsEnabled);
+    Platform.IsLoadable = false;
+    Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
+    EXPECT_EQ(Run(), 0u);
+    EXPECT_TRUE(background.IsEnabled);
+    Platform.IsLoadable = true;
+    Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
+    EXPECT_EQ(Run(), 7u);
+    EXPECT_FALSE(background.IsEnabled);
+}
+
+// The game may end while the menus wait for something.
+TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
+{
+    for (int waits = 0; waits < 4; ++waits) {
+        Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
+        Ask({ .Kind = EKind::InviteBuddy, .Texts = { "nobody" } });
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus) -> CMwRoutine { co_await menus->DoMenus(); };
+        CMwRoutine routine = run(Menus.Get());
+        for (int i = 0; i < waits; ++i) EXPECT_TRUE(routine.Resume());
+        EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), waits == 3 ? "FrameMessage" : "");
+        routine = {};
+        EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
+        EXPECT_EQ(Menus->MenuResult, 0u);
+        Game->PendingDrovaCodeActions.clear();
+    }
 }
 
 TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)

@@ -56,7 +56,7 @@ struct SSubject {
 
 static bool IsJoin(EAction kind) { return kind >= EAction::JoinAsPlayer && kind <= EAction::JoinAsReferee; }
 
-// The rest are done where the player is.
+// The rest are done where the player is: a map of his own that names none, too.
 static bool NeedsTitle(EAction kind)
 {
     return (kind >= EAction::PlayDownloadedMap && kind <= EAction::JoinAsReferee) || kind >= EAction::ShowScore;
@@ -115,7 +115,7 @@ static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& 
 static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
     const SSubject subject(action);
-    if (NeedsTitle(action.Kind)) {
+    if (NeedsTitle(action.Kind) || (menus->Platform && subject.Map && subject.Title.IsAssigned())) {
         if (!subject.Title.IsAssigned()) {
             co_await ShowMessage(menus->BasicDialogs, u"Could not determine the title to use.");
             co_return;
@@ -127,7 +127,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
                                  TranslateWith(u"Could not find the title %1.", Widen(subject.Title.GetText())));
             co_return;
         }
-        if (menus->Background) menus->Background->SetEnabled(false);
+        if (menus->Background && action.Kind != EAction::PlayMap) menus->Background->SetEnabled(false);
         if (IsJoin(action.Kind)) {
             menus->TitleToLaunch = title;
             if (co_await menus->Platform->JoinServer(action)) menus->MenuResult = 39;
@@ -144,6 +144,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
+    if (menus->MenuResult == 0 && menus->Background) menus->Background->SetEnabled(true); // the menus go on
     if (!menus->App) co_return;
     auto& actions = menus->App->PendingDrovaCodeActions;
     if (!actions.empty()) actions.erase(actions.begin());
@@ -161,12 +162,13 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
 void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
 {
     if (!menus.App || !menus.App->LaunchedAction) return;
-    const SSubject subject(*std::exchange(menus.App->LaunchedAction, {}));
+    const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
+    const SSubject subject(action);
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;
     menus.ReplayInfos.clear();
     if (!subject.File) return;
-    DeleteIfTemporary(*menus.App, subject.File);
+    if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File); // that one was installed
     if (subject.File->Exists()) return;
     if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);
     if (subject.Replay) ReplayRecordInfos().Remove(*subject.Replay);

@@ -51,10 +51,11 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
 void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
 {
     constexpr u32 kSearchTime = 3000;
+    constexpr size_t kMostQueries = 250; // each takes a connection
     auto& servers = m_Session.OnlinePlayers;
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
-    if (Now() - m_SearchStart > kSearchTime || isKnown) return;
+    if (Now() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
     // The same one on another way: two servers of one computer have different ports.
     const auto former = std::ranges::find_if(servers, [&](const auto& each) {
         return each->Address.Port == address.Port && EqualsNoCase(each->NetHostName, answer.HostName);

@@ -93,7 +93,7 @@ void CGameCtnNetwork::SendTimeSync()
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     SGameNetMember& local = MemberOf(*this, *LocalPlayer);
     if (!Client->IsServerConnectionEstablished() || IsLate(core) ||
-        core.Timer.NowMs < local.LastTimeSync + GameNetTuning.TimeSyncInterval)
+        core.Timer.NowMs - local.LastTimeSync < GameNetTuning.TimeSyncInterval)
         return;
     CGameNetFormTimeSync form;
     Client->Send(form);

@@ -25,6 +25,20 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
            (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
 }
 
+void CGameNetFileTransfer::SetPlayer(const SPeer& player)
+{
+    for (const auto& peer : IPSources)
+        if (peer->PlayerUId == player.PlayerId && (peer->Address != player.Address || peer->P2PKey != player.Key))
+            peer->SetPlayer(CNetFileTransferForm::kNoPlayer, nullptr);
+    AddIPSource(player);
+}
+
+void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
+{
+    for (const auto& peer : IPSources)
+        if (peer->PlayerUId == playerId) peer->SetPlayer(CNetFileTransferForm::kNoPlayer, nullptr);
+}
+
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
 void CGameNetFileTransfer::UpdateBudget()
@@ -46,8 +60,12 @@ void CGameNetFileTransfer::UpdateBudget()
     if (m_Session.IsInNetworkGame && !m_Session.IsHosting) { // players come first
         const s32 ping = client.TimeSync.GamePing;
         const u32 pause = ping >= 200 ? 60'000 : ping >= 80 ? 15'000 : 0;
-        if (pause != 0) m_PausedUntil = GetNow() + pause;
-        if (GetNow() < m_PausedUntil) upload = 0;
+        if (pause != 0) {
+            m_PauseStart = GetNow();
+            m_Pause = pause;
+        }
+        if (GetNow() - m_PauseStart >= m_Pause) m_Pause = 0;
+        if (m_Pause != 0) upload = 0;
     }
     SetReceiveBandwidthLimit(download);
     SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);

@@ -11,10 +11,14 @@ class CGameNetFileTransfer : public CNetFileTransfer {
     explicit CGameNetFileTransfer(CGameNetwork& session);
     bool IsSessionConnection(const CNetConnection& connection) const override;
 
+    // A player has one address. Whoever was known by another one is a stranger from then on.
+    void SetPlayer(const SPeer& player);
+    void ForgetPlayer(u8 playerId);
+
     // Each frame: what the game leaves of the player's rates.
     void UpdateBudget();
 
 private:
     CGameNetwork& m_Session;
-    u32 m_PausedUntil = 0; // the game was late
+    u32 m_PauseStart = 0, m_Pause = 0; // ms: the game was late
 };

@@ -2,10 +2,13 @@
 #include "game/session/file_transfer.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
+#include "net/transfer/peer.h"
 #include "tests/installation.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -90,6 +93,26 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     for (int i = 0; i < 20000 && !wanted.GetFid(); ++i) Run(1);
     ASSERT_TRUE(wanted.GetFid());
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
+}
+
+// However often he moves: else one player could take all places that transfers have.
+TEST_F(GameTransfers, PlayersHaveOneAddress)
+{
+    const u8 id = Guest.Machine->LocalPlayer->GetPlayerId();
+    const auto countAddresses = [&] {
+        return std::ranges::count(Host.Machine->FileTransfer->IPSources, id, &CNetIPSource::PlayerUId);
+    };
+    Host.Machine.Do([&] {
+        CGameNetPlayerInfo* const player = FindPlayerInfoById(*Host.Machine, id);
+        ASSERT_TRUE(player);
+        for (int i = 0; i < 3; ++i) {
+            ++player->PortAux;
+            Host.Machine->OnPlayerInfoChanged(*player);
+        }
+        EXPECT_EQ(countAddresses(), 1);
+        RemovePlayer(*Host.Machine, *player);
+        EXPECT_EQ(countAddresses(), 0);
+    });
 }
 
 // The smallest budget, not an endless one.

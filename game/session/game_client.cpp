@@ -75,7 +75,8 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
 
 void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectChallengeData* challenge)
 {
-    if (!challenge || challenge->Kind != SGameChallengeData::kKind || m_Signed.Get() == &connection) return;
+    if (!challenge || challenge->Kind != SGameChallengeData::kKind || &connection != GetMainConnection()) return;
+    if (m_Signed.Get() == &connection) return;
     const std::vector<u8>& bytes = static_cast<const SGameChallengeData*>(challenge)->Challenge;
     if (bytes.size() != SGameChallengeData::kSize) return; // it could be something else that is signed here
     m_Signed = &connection;

@@ -20,6 +20,8 @@
 
 #include <algorithm>
 
+static constexpr const char* kCorruptedLogin = "Corrupted login.";
+
 CGameNetServer::CGameNetServer(CGameNetwork& session)
     : CNetServer(session.GameName, session.GameVersion), m_Session(session)
 {
@@ -91,6 +93,8 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
+    else if (NormalizeLogin(player.Login, false).empty()) // his record would name somebody else
+        *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
     return answer->empty();
@@ -143,7 +147,7 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     if (request.Kind != SGameRequestData::kKind || response.Kind != SGameChallengeData::kKind) return;
     const auto& player = static_cast<const SGameRequestData&>(request);
     const auto& answer = static_cast<const SGameResponseData&>(response);
-    const CFastString refusal = "Corrupted login.";
+    const CFastString refusal = kCorruptedLogin;
     const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // it counts once
     const bool isProven = IsLoginProven(player, answer.Response, challenge, m_Session.MasterServer.Get());
     Answer(player, client, isProven ? nullptr : &refusal);
@@ -171,9 +175,21 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     SendAnswer(answer, client);
 }
 
+// Each takes a file handle. Who only has a question is soon gone again; who transfers files needs longer.
+void CGameNetServer::LimitStrangers(SNetServerConnection& client)
+{
+    const auto isStranger = [](const SNetServerConnectionRef& each) {
+        return each->Connection->State == CNetConnection::Connected &&
+               InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone;
+    };
+    if (std::ranges::count_if(GetClients(), isStranger) > NetSettings.MaxPending) return DisconnectClient(client);
+    CNetConnection& connection = *client.Connection;
+    if (!connection.RequestData) connection.DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
+}
+
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
-    if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return;
+    if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
     Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));

@@ -56,9 +56,9 @@ protected:
 private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
+    void LimitStrangers(SNetServerConnection& client);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
-    u32 m_AnswerCount = 0;
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

@@ -135,6 +135,7 @@ CMwRoutine Host(CGameNetwork& session)
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
     session.LocalPlayer->NetFlag3 = true;
+    session.LocalPlayer->NetFlag6 = false;     // on the last server, perhaps
     session.AdmitPlayer(*session.LocalPlayer); // the first one: who was on the last server counts no more
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
@@ -309,6 +310,48 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     }
 }
 
+// From the menus to the menus, as often as the player likes.
+CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENext>& roundEnd)
+{
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(true, false);
+    for (;;) {
+        ReturnToMenus(session);
+        co_await NextFrame();
+        if (!session.ErrorText.empty()) co_await AskToConfirm(std::exchange(session.ErrorText, {}));
+        session.IsJoinRefused = false;
+        if (session.IsQuitting) co_return;
+
+        const bool isRemembered = session.PendingJoin.has_value();
+        CGameNetwork::SMenuChoice choice;
+        if (isRemembered)
+            choice = *std::exchange(session.PendingJoin, {});
+        else
+            choice = co_await session.MainLoop_Menus();
+        if (choice.Action == CGameNetwork::EMenuAction::Quit) break;
+        if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
+            session.ErrorText = isRemembered ? u"Wrong title." : u"";
+            if (isRemembered) continue;
+            session.PendingJoin = choice; // the application switches to that title, and starts this again
+            co_return;
+        }
+        session.ServerInfo->ChallengeSequenceNumber = 0;
+        ResetLocalPlayer(session);
+        gameEnd.SetDue(true);
+        if (choice.Action == CGameNetwork::EMenuAction::Host)
+            co_await Host(session);
+        else if (choice.Server)
+            co_await Join(session, choice);
+        if (IsInGame(session)) {
+            co_await PlayGame(session, choice, roundEnd);
+            co_await gameEnd.Start();
+        }
+        gameEnd.SetDue(false);
+    }
+    session.Browser->CancelServerQueries();
+    session.ServerInfo->ClearServerHostName();
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(true, false);
+}
+
 } // namespace
 
 CMwRoutineOf<ENext> CGameNetwork::MainLoop_RoundEnd() { co_return ENext::Leave; }
@@ -324,45 +367,9 @@ CMwRoutine CGameNetwork::MainLoop()
 {
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
-    if (!EnableNetwork(*this, true)) {
+    if (EnableNetwork(*this, true))
+        co_await PlayGames(*this, gameEnd, roundEnd);
+    else
         co_await AskToConfirm(u"Could not initialize the network.");
-        co_return;
-    }
-    if (MasterServer) MasterServer->RequestLiveUpdate(true, false);
-    for (;;) {
-        ReturnToMenus(*this);
-        co_await NextFrame();
-        if (!ErrorText.empty()) co_await AskToConfirm(std::exchange(ErrorText, {}));
-        IsJoinRefused = false;
-        if (IsQuitting) co_return;
-
-        const bool isRemembered = PendingJoin.has_value();
-        SMenuChoice choice;
-        if (isRemembered)
-            choice = *std::exchange(PendingJoin, {});
-        else
-            choice = co_await MainLoop_Menus();
-        if (choice.Action == EMenuAction::Quit) break;
-        if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
-            ErrorText = isRemembered ? u"Wrong title." : u"";
-            if (isRemembered) continue;
-            PendingJoin = choice; // the application switches to that title, and starts this again
-            co_return;
-        }
-        ServerInfo->ChallengeSequenceNumber = 0;
-        ResetLocalPlayer(*this);
-        gameEnd.SetDue(true);
-        if (choice.Action == EMenuAction::Host)
-            co_await Host(*this);
-        else if (choice.Server)
-            co_await Join(*this, choice);
-        if (IsInGame(*this)) {
-            co_await PlayGame(*this, choice, roundEnd);
-            co_await gameEnd.Start();
-        }
-        gameEnd.SetDue(false);
-    }
-    Browser->CancelServerQueries();
-    ServerInfo->ClearServerHostName();
-    if (MasterServer) MasterServer->RequestLiveUpdate(true, false);
+    roundEnd.SetDue(false); // nobody has aborted it
 }

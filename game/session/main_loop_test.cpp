@@ -174,4 +174,5 @@ TEST(GameMainLoop, TitlesAreSwitchedOnce)
     ASSERT_TRUE(run());
     EXPECT_FALSE(player->PendingJoin);
     EXPECT_NE(log.Text.find("Wrong title."), log.Text.npos);
+    EXPECT_EQ(player->RoundEnds, 0) << "there was none";
 }

@@ -10,6 +10,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "net/master/account_rules.h"
 
 #include <algorithm>
 
@@ -17,6 +18,14 @@ namespace {
 
 // His machine has loaded what is played here, as far as it says so itself.
 bool WasSynchronised(const CGameNetPlayerInfo& player) { return IsSyncState(player.State); }
+
+u8 ReadLevel(CClassicArchive& archive)
+{
+    u8 level = 0;
+    DoFields(archive, level);
+    if (level < kPlayerState || level > kPlayerAll) archive.ThrowCorrupted("An unknown kind of player record");
+    return level;
+}
 
 void SkipPlayerInfo(CGameNetwork& session, CClassicArchive& archive, u32 level)
 {
@@ -77,9 +86,10 @@ void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
 void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client)
 {
     SGameConnectionInfo& info = InfoOf(client);
-    u8 id = CGameNetFormAdmin::kNoMore, level = 0;
-    DoFields(archive, id, level);
+    u8 id = CGameNetFormAdmin::kNoMore;
+    DoFields(archive, id);
     if (id != info.PlayerId) return;
+    const u8 level = ReadLevel(archive);
     CMwNodRef<CGameNetPlayerInfo> player(FindPlayerInfoById(session, id));
     const bool isNew = !player;
     const bool wasSynchronised = player && WasSynchronised(*player);
@@ -118,13 +128,13 @@ void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive)
 {
     const bool isJoined = session.Client && session.Client->IsServerConnectionEstablished();
     for (u32 count = 0; count < 254; ++count) {
-        u8 id = CGameNetFormAdmin::kNoMore, level = 0;
+        u8 id = CGameNetFormAdmin::kNoMore;
         DoFields(archive, id);
         if (id == CGameNetFormAdmin::kNoMore) return;
-        DoFields(archive, level);
+        const u8 level = ReadLevel(archive);
         CMwNodRef<CGameNetPlayerInfo> player(FindPlayerInfoById(session, id));
         const bool isReserved = id >= CGameNetForm::kToReferees;
-        const CFastString login = CGameNetPlayerInfo::PeekNetFormLogin(archive, level);
+        const CFastString login = NormalizeLogin(CGameNetPlayerInfo::PeekNetFormLogin(archive, level), false);
         const bool isLocal = session.LocalPlayer && (player == session.LocalPlayer ||
                                                      (level == kPlayerAll && login == session.LocalPlayer->GetLogin()));
         const bool isNew = level == kPlayerAll && (!player || player->GetLogin() != login);

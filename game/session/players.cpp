@@ -39,7 +39,10 @@ CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFa
 
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player)
 {
-    session.LocalPlayer = player;
+    const CMwNodRef<CGameNetPlayerInfo> former = std::exchange(session.LocalPlayer, player);
+    std::erase(session.PlayingPlayers, former);
+    std::erase(session.PlayerInfos, former);
+    session.Members->All.erase(former.Get());
     session.PlayerInfos.insert(session.PlayerInfos.begin(), player);
     session.AdmitPlayer(*player);
 }
@@ -49,6 +52,8 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     const CMwNodRef<CGameNetPlayerInfo> held(&player);
     if (held == session.LocalPlayer) return;
     if (MemberOf(session, player).Sync == SGameNetMember::Synchronised) session.OnPlayerDisconnected(player);
+    SetPlayerReferee(session, player, false);
+    if (session.FileTransfer) session.FileTransfer->ForgetPlayer(player.GetPlayerId());
     std::erase(session.PlayingPlayers, held);
     std::erase(session.PlayerInfos, held);
     if (MemberOf(session, player).Sync != SGameNetMember::Unknown) session.OnPlayerLeft(player);
@@ -107,7 +112,7 @@ static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNe
 void CGameNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && FileTransfer)
-        FileTransfer->AddIPSource(ToPeer(*this, player));
+        FileTransfer->SetPlayer(ToPeer(*this, player));
     SetPlayerReferee(*this, player, player.NetFlag6);
     MemberOf(*this, player).IsPending = true;
 }
@@ -118,11 +123,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     member.IsPending = false;
     member.Sync = SGameNetMember::Admitted;
     SetPlayerReferee(*this, player, false);
-    if (!FileTransfer || &player == LocalPlayer.Get()) return;
-    CNetFileTransfer::SPeer peer = ToPeer(*this, player);
-    peer.PlayerId = SNetPlayerIdPool::kNone;
-    peer.GameConnection = nullptr;
-    FileTransfer->SetIPSourcePlayer(peer);
+    if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->ForgetPlayer(player.GetPlayerId());
 }
 
 void ProcessPendingPlayers(CGameNetwork& session)
@@ -141,7 +142,7 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
 {
     const u8 id = player.GetPlayerId();
     const bool isListed = std::ranges::find(session.RefereeIds, id) != session.RefereeIds.end();
-    if (player.NetFlag4 || isReferee == isListed) return;
+    if (isReferee == isListed || (isReferee && player.NetFlag4)) return;
     if (isReferee)
         session.RefereeIds.push_back(id);
     else
@@ -181,6 +182,7 @@ void DisconnectPlayer(CGameNetwork& session, u8 id)
 void DisconnectAllPlayers(CGameNetwork& session)
 {
     if (!session.Server) return;
-    for (const SNetServerConnectionRef& client : std::vector(session.Server->Players))
-        DisconnectPlayer(session, InfoOf(*client).PlayerId);
+    for (const SNetServerConnectionRef& client : std::vector(session.Server->GetClients()))
+        if (const u8 id = InfoOf(*client).PlayerId; id != SNetPlayerIdPool::kNone)
+            session.Server->DisconnectClient(*client, Format("Disconnection by server of player %d", id));
 }

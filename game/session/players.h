@@ -27,7 +27,6 @@ CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
-void AddPlayerInfo(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never the local one
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
@@ -43,4 +42,4 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);
-void DisconnectAllPlayers(CGameNetwork& session);
+void DisconnectAllPlayers(CGameNetwork& session); // also who is just coming in

@@ -40,6 +40,7 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())
         return session.FileTransfer->OnFormReceived(form, *sender.Connection);
+    form.SenderPlayerId = InfoOf(sender).PlayerId; // who gets the answers
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }

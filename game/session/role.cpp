@@ -174,7 +174,7 @@ void ResetLocalPlayer(CGameNetwork& session)
 void LeaveServer(CGameNetwork& session)
 {
     CGameNetServerInfo& server = *session.ServerInfo;
-    if (session.Client) session.Client->Disconnect();
+    if (session.Client) session.Client->Disconnect(nullptr, false); // he knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
     const bool wasListed = !server.IsIdle() && !server.IsKindValid();
@@ -193,6 +193,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
+    RefereeIds.clear(); // the local player's, too
 }
 
 void ApplyNetRates(CGameNetwork& session)

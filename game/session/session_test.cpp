@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "game/session/messages/admin_form.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
@@ -29,6 +30,18 @@ protected:
         CMachine& client = Add(login);
         client.Join(Host, role, password);
         return client;
+    }
+    // Without a request he is no player.
+    CMwNodRef<CNetConnection> Connect(CMachine& client, std::shared_ptr<CNetRequestData> request = nullptr)
+    {
+        client.Enable();
+        return client.Do([&] {
+            const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
+            const SSockAddr& address = Host->Server->Info->LocalTcp;
+            server->SetAddresses(address.Ip, address.Port, address.Port);
+            const bool isMain = bool(request);
+            return CMwNodRef(&client->Client->Connect(*server, std::move(request), false, isMain));
+        });
     }
     void Run(int frames)
     {
@@ -153,6 +166,75 @@ TEST_F(GameSession, SpectatorsStaySpectators)
     EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nYour IP was banned from this server.");
 }
 
+// Part of a record that nobody knows would keep the others from hearing of him.
+TEST_F(GameSession, NobodyPlaysUnseen)
+{
+    CMachine &ada = Join("ada"), &bob = Join("bob");
+    for (int i = 0; i < 100 && !OnHost(bob); ++i) Run(1);
+    bob.Do([&] {
+        CGameNetFormAdmin form(CGameNetFormAdmin::PlayerInfos);
+        CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+        u8 unknown = kPlayerAll + 1;
+        DoFields(archive, IdOf(bob), unknown);
+        bob->LocalPlayer->NetArchive(archive, unknown);
+        bob->Client->Send(form);
+    });
+    Run(100);
+    EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
+}
+
+// With a login of blanks his record could name anybody.
+TEST_F(GameSession, EverybodyHasALogin)
+{
+    CMachine& ada = Add("ada");
+    const auto request = std::make_shared<SGameRequestData>();
+    request->Login = " ";
+    request->NetVersion = "392";
+    request->ExeBuild = "v2012-12-20 (3.3.0)";
+    Connect(ada, request);
+    Run(10);
+    EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nCorrupted login.");
+}
+
+TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
+{
+    CMachine& ada = Join("ada");
+    ada.Do([&] { LeaveServer(*ada); });
+    EXPECT_EQ(ToUtf8(ada->ErrorText), "");
+}
+
+// Also who is not quite there.
+TEST_F(GameSession, AllAreSentAway)
+{
+    CMachine &ada = Join("ada"), &bob = Add("bob");
+    Run(60);
+    bob.Join(Host);
+    const auto isAccepted = [&] {
+        const auto& clients = Host->Server->GetClients();
+        return clients.size() == 2 && InfoOf(*clients.back()).PlayerId != SNetPlayerIdPool::kNone;
+    };
+    for (int i = 0; i < 100 && !isAccepted(); ++i) Run(1);
+    ASSERT_EQ(Host->Server->Players.size(), 1u) << "his datagrams are still tested";
+    Host.Do([&] { DisconnectAllPlayers(*Host); });
+    Run(60);
+    EXPECT_TRUE(Host->Server->Players.empty());
+    for (CMachine* client : { &ada, &bob }) client->Do([&] { EXPECT_FALSE(IsInGame(**client)); });
+}
+
+// The host is still loading when he leaves again.
+TEST_F(GameSession, RefereesAreForgotten)
+{
+    ++Host->ServerInfo->ChallengeSequenceNumber;
+    Host->ServerInfo->SetRefereePassword("whistle");
+    CMachine& ada = Join("ada", EGameRole::Referee, "whistle");
+    Run(60);
+    EXPECT_EQ(Host->RefereeIds, std::vector<u8>{ IdOf(ada) });
+    ada.Do([&] { LeaveServer(*ada); });
+    Run(60);
+    EXPECT_TRUE(Host->RefereeIds.empty());
+    EXPECT_EQ(Host->ServerInfo->RefereesCount, 0u);
+}
+
 TEST_F(GameSession, VersionsHaveToBeTheSame)
 {
     const struct {
@@ -228,14 +310,7 @@ TEST_F(GameSession, ServersAnswerWhoLooksForThem)
 TEST_F(GameSession, StrangersDoNotPlay)
 {
     CMachine& stranger = Add("ada");
-    stranger.Enable();
-    CMwNodRef<CNetConnection> connection;
-    stranger.Do([&] {
-        const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
-        const SSockAddr& address = Host->Server->Info->LocalTcp;
-        server->SetAddresses(address.Ip, address.Port, address.Port);
-        connection = &stranger->Client->Connect(*server, nullptr, false, false);
-    });
+    const CMwNodRef<CNetConnection> connection = Connect(stranger);
     Run(10);
     ASSERT_EQ(connection->State, CNetConnection::Connected);
     stranger.Do([&] {
@@ -245,6 +320,18 @@ TEST_F(GameSession, StrangersDoNotPlay)
     });
     Run(10);
     EXPECT_NE(connection->State, CNetConnection::Connected);
+    EXPECT_TRUE(Host->Server->GetClients().empty());
+}
+
+// Who asks nothing takes a connection from others.
+TEST_F(GameSession, SilentStrangersAreSentAway)
+{
+    CMachine& stranger = Add("ada");
+    Connect(stranger);
+    Run(10);
+    EXPECT_EQ(Host->Server->GetClients().size(), 1u);
+    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Run(10);
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 

@@ -8,7 +8,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 
-static bool HasPassed(u32 last, u32 interval, u32 now) { return last == 0 || last + interval < now; }
+static bool HasPassed(u32 last, u32 interval, u32 now) { return last == 0 || now - last > interval; }
 
 void CGameNetwork::Tick()
 {
@@ -48,7 +48,7 @@ void CGameNetwork::UpdatePacketLoss(u32 now)
 {
     constexpr u32 kInterval = 100;
     const u32 size = u32(PacketLoss.Times.size()), latest = PacketLoss.Times[(PacketLoss.Next + size - 1) % size];
-    if (latest != SPacketLoss::kNoTime && now < latest + kInterval) return;
+    if (latest != SPacketLoss::kNoTime && now - latest < kInterval) return;
     float ratio = 0;
     if (CNetConnection* const server = Client->GetMainConnection()) {
         ratio = server->GetLossRatio();

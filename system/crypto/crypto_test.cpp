@@ -85,3 +85,15 @@ TEST(RsaKey, GivesTextsBackWithItsOtherHalf)
     EXPECT_FALSE(other.EncryptString(text, CRsaKey::Private, &cipher));
     EXPECT_FALSE(other.VerifySha1Signature("data", "short"));
 }
+
+// Whoever may choose any exponent can make a key that opens what somebody else has written.
+TEST(RsaKey, ExponentsAreShort)
+{
+    const auto isTaken = [](std::string_view exponent) {
+        const CFastString modulus("\x02\x05\x00\xC0\x00\x00\x01", 7);
+        const CFastString numbers = modulus + '\x02' + char(exponent.size()) + CFastString(exponent);
+        return CRsaKey().Import(Base64Encode(CFastString("\x30") + char(numbers.size()) + numbers), CRsaKey::PublicKey);
+    };
+    EXPECT_TRUE(isTaken({ "\x01\x00\x01", 3 }));
+    EXPECT_FALSE(isTaken({ "\x01\x00\x00\x00\x01", 5 }));
+}

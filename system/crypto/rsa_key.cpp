@@ -52,6 +52,9 @@ bool CRsaKey::Import(std::string_view text, EForm form)
     const auto decode = form == PrivateKey ? d2i_RSAPrivateKey : form == PublicKey ? d2i_RSAPublicKey : d2i_RSA_PUBKEY;
     const u8* at = Bytes(der);
     m_Key.reset(decode(nullptr, &at, long(der.size())));
+    // With a long exponent anybody can make a key that opens a text which somebody else has written.
+    constexpr int kLongestExponent = 32;
+    if (m_Key && BN_num_bits(RSA_get0_e(m_Key.get())) > kLongestExponent) m_Key.reset();
     return bool(m_Key);
 }
 

@@ -120,9 +120,10 @@ static bool IsOnPage(const CGameControlGridCard* grid, const CFastString& login)
 {
     if (!grid || login.empty()) return false;
     const u32 first = grid->GetCurrentPage() * grid->GetItemsPerPage();
-    for (u32 i = 0; i < grid->GetItemCountOnCurrentPage(); ++i) {
-        const auto* const row = static_cast<const CControlListItem*>(grid->GetNodToDisplay(first + i));
-        if (row && row->Str1 == login) return true;
+    for (u32 i = 0; i < grid->GetItemsPerPage(); ++i) {
+        const CMwNod* const row = grid->GetNodToDisplay(first + i); // a screen may add others
+        const bool isRecord = row && row->IsKindOf(ClassIdOf<CControlListItem>);
+        if (isRecord && static_cast<const CControlListItem*>(row)->Str1 == login) return true;
     }
     return false;
 }

@@ -11,11 +11,15 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
-#include "game/menu_pages/editing/map_dialogs.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menu_pages/editing/sound_editor.h"
+#include "game/menu_pages/title_dialog.h"
+#include "game/menus/editing/map_dialogs.h"
+#include "game/menus/menu_answers.h"
 #include "game/podium_info.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/interface_settings.h"
+#include "plug/file/bitmap.h"
 #include "plug/sound/sound_engine.h"
 #include "plug/sound/sound_multi.h"
 #include "plug/sound/sound_surface.h"
@@ -76,6 +80,69 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
     EXPECT_EQ(Menus->LastString, u"");
 }
 
+// The application waits for the player.
+TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel
+        FrameDialogChooseEditor: Button ButtonSimple, Button ButtonAdvanced, Button ButtonCancel
+        FrameDialogEditorChallengeCard: Button ButtonOk)");
+    const auto ask = [&]<class T>(CMwRoutineOf<T> question, const char* button, const CFastStringInt& text = {}) {
+        EXPECT_TRUE(question.Resume());
+        if (!text.empty()) Menus->LastString = text;
+        Press(Menus->Dialogs, button);
+        T answer = {};
+        const auto run = [](CMwRoutineOf<T> question, T* answer) -> CMwRoutine {
+            *answer = co_await std::move(question);
+        };
+        EXPECT_FALSE(run(std::move(question), &answer).Resume());
+        EXPECT_EQ(GetShown(Menus->Dialogs), "");
+        return answer;
+    };
+    EXPECT_EQ(ask(Game->DialogAskPassword(), "ButtonOk", u"secret"), u"secret");
+    EXPECT_EQ(Menus->LastString, u"") << "for others to see";
+    EXPECT_EQ(ask(Game->DialogAskPassword(), "ButtonCancel", u"secret"), std::nullopt);
+
+    using enum CGameCtnApp::EMapEditor;
+    Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ProposeSimpleEditor = true;
+    EXPECT_EQ(ask(Game->DialogChooseMapEditor(), "ButtonSimple"), Simple);
+    EXPECT_EQ(ask(Game->DialogChooseMapEditor(), "ButtonAdvanced"), Advanced);
+    EXPECT_EQ(ask(Game->DialogChooseMapEditor(), "ButtonCancel"), None);
+
+    CMwRoutine card = Game->DialogDisplayChallengeCard();
+    EXPECT_TRUE(card.Resume());
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_FALSE(card.Resume());
+}
+
+// Whoever asks may end at any moment.
+TEST_F(EditingDialogs, EndWithTheRoutinesThatWaitForThem)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword:
+        FrameDialogEditorChallengeCard:
+        FrameDialogEditorSetDifficulty:
+        FrameDialogEditorCreateObjectives:
+        FrameDialogEditorSetChallengeType:
+        FrameDialogEditorMTSequences:
+        FrameDialogDrovaTitle:)");
+    using CAnswer = CGameCtnMenus::CAnswer;
+    const std::function<CAnswer()> dialogs[] = {
+        [&] { return Menus->Part<CMapDialogs>().DialogAskPassword(u"a"); },
+        [&] { return Menus->Part<CMapDialogs>().DialogDisplayChallengeCard(); },
+        [&] { return Menus->Part<CMapDialogs>().DialogSetDifficulty(); },
+        [&] { return Menus->Part<CMapDialogs>().DialogCreateObjectives(); },
+        [&] { return Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); },
+        [&] { return Menus->Part<CCutScenesDialog>().DialogEditCutScenes(); },
+        [&] { return Menus->Part<CTitleDialog>().DialogDrovaTitle({}, true); },
+    };
+    for (const auto& open : dialogs) {
+        auto waiting = WaitForAnswer(Menus.Get(), open());
+        EXPECT_TRUE(waiting.Resume());
+        EXPECT_NE(GetShown(Menus->Dialogs), "");
+        waiting = {};
+        EXPECT_EQ(GetShown(Menus->Dialogs), "");
+    }
+}
+
 TEST_F(EditingDialogs, TheCardShowsWhatTheMapHas)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorChallengeCard: Button ButtonOk, Frame CardChallengeComplete)");
@@ -86,11 +153,16 @@ TEST_F(EditingDialogs, TheCardShowsWhatTheMapHas)
         mark->Id = CMwId(name);
         card.AddControl(*mark);
     }
+    const auto picture = CreateControl<CControlLabel>();
+    picture->Id = CMwId("LabelThumbnail");
+    picture->Bitmap = new CPlugBitmap;
+    card.AddControl(*picture);
     const CMwNodRef<CControlBase> score = card.CreateControlByTypeName("Label");
     score->Id = CMwId("EntryAuthorScore");
     card.AddControl(*score);
     Map->Comments = u"Wet";
     Menus->RunAction("DialogDisplayChallengeCard");
+    EXPECT_FALSE(picture->Bitmap) << "of another map";
     EXPECT_TRUE(FindNamed<CControlButton>(&card, "ButtonCheckComment")->IsSelected);
     EXPECT_FALSE(FindNamed<CControlButton>(&card, "ButtonCheckHasIntro")->IsSelected);
     EXPECT_FALSE(FindNamed<CControlButton>(&card, "ButtonCheckHasPassword")->IsSelected);

@@ -2,11 +2,10 @@
 
 #include "game/application/ctn_app.h"
 #include "game/menu_pages/map_choosers.h"
+#include "game/menus/editing/editor_choice.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/system_overlay.h"
-#include "game/profile/chunks/game_settings.h"
-#include "game/profile/profile.h"
 
 // clang-format off
 MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
@@ -22,9 +21,6 @@ MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
     MENUS_ACTION(MenuEditors_OnLoadChallenge_OnSimple, Load<true>),
     MENUS_ACTION(MenuEditors_OnLoadChallenge_OnAdvanced, Load<false>),
     ACTION(MenuEditors_LoadChallenge),
-    MENUS_ACTION(MenuLoadSimpleChallenge, AskForChosenMap),
-    MENUS_ACTION(MenuLoadSimpleChallenge_OnSimple, Choose<true>),
-    MENUS_ACTION(MenuLoadSimpleChallenge_OnAdvanced, Choose<false>),
     ACTION(MenuChallengeSlots),
     MENU_RESULT(MenuChallengeSlots_OnSlot1, 2),
     MENU_RESULT(MenuChallengeSlots_OnSlot2, 2),
@@ -77,31 +73,17 @@ void CEditorsPage::MenuGhostEditor()
 
 // The simple editor or the advanced one.
 
-CGameCtnMenus::CAnswer CEditorsPage::AskEditor(const char* simple, const char* advanced)
-{
-    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseEditor");
-    BindMenuControls(
-        Menus, frame,
-        { { "ButtonSimple", simple }, { "ButtonAdvanced", advanced }, { "ButtonCancel", "Dialog_OnCancel" } });
-    return Menus.ShowDialog(frame);
-}
-
-static bool IsEditorAskedFor()
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile && profile->Get<CGamePlayerProfileChunk_GameSettings>()->ProposeSimpleEditor;
-}
-
 template <bool IsSimple> void CEditorsPage::Choose()
 {
-    IsSimpleEditor = IsSimple;
+    if (Menus.App) Menus.App->IsEditorSimple = IsSimple;
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 
 void CEditorsPage::MenuCreateChallenge()
 {
-    if (IsEditorAskedFor())
-        AskEditor("MenuCreateChallenge_OnSimple", "MenuCreateChallenge_OnAdvanced");
+    auto& choice = Menus.Part<CEditorChoice>();
+    if (choice.IsWanted())
+        choice.DialogChooseEditor_Show("MenuCreateChallenge_OnSimple", "MenuCreateChallenge_OnAdvanced");
     else
         Create<false>();
 }
@@ -113,7 +95,8 @@ template <bool IsSimple> void CEditorsPage::Create()
 
 void CEditorsPage::MenuEditors_OnLoadChallenge()
 {
-    AskEditor("MenuEditors_OnLoadChallenge_OnSimple", "MenuEditors_OnLoadChallenge_OnAdvanced");
+    Menus.Part<CEditorChoice>().DialogChooseEditor_Show("MenuEditors_OnLoadChallenge_OnSimple",
+                                                        "MenuEditors_OnLoadChallenge_OnAdvanced");
 }
 template <bool IsSimple> void CEditorsPage::Load()
 {
@@ -126,11 +109,4 @@ void CEditorsPage::MenuEditors_LoadChallenge()
     auto& choosers = Menus.Part<CMapChoosers>();
     choosers.SetChallengeSource(CMapChoosers::kMyMaps);
     choosers.MenuChooseChallenge_Open(CMapChoosers::EPurpose::Edit);
-}
-
-CGameCtnMenus::CAnswer CEditorsPage::MenuLoadSimpleChallenge()
-{
-    if (IsEditorAskedFor()) return AskEditor("MenuLoadSimpleChallenge_OnSimple", "MenuLoadSimpleChallenge_OnAdvanced");
-    IsSimpleEditor = false;
-    return std::make_shared<u32>(CDialogLayer::kOk);
 }

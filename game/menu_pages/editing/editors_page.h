@@ -8,14 +8,9 @@ class CEditorsPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuEditors();
-    // In which editor the chosen map opens: kCancel when the player wants neither.
-    CGameCtnMenus::CAnswer MenuLoadSimpleChallenge();
-
-    bool IsSimpleEditor = false; // as it was chosen last
     bool HasSkinEditor = true, HasReplayEditor = true, HasGhostEditor = true;
 
 private:
-    CGameCtnMenus::CAnswer AskEditor(const char* simple, const char* advanced);
     template <bool IsSimple> void Choose();
     void MenuCreateChallenge();
     template <bool IsSimple> void Create();
@@ -24,5 +19,4 @@ private:
     template <bool IsSimple> void Load();
     void MenuChallengeSlots();
     void MenuGhostEditor();
-    void AskForChosenMap() { MenuLoadSimpleChallenge(); }
 };

@@ -1,4 +1,4 @@
-#include "game/menu_pages/editing/map_dialogs.h"
+#include "game/menus/editing/map_dialogs.h"
 
 #include "control/entry.h"
 #include "control/label.h"
@@ -139,10 +139,9 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogDisplayChallengeCard()
 
 static void ShowThumbnail(CControlLabel* label, std::span<const u8> jpeg)
 {
-    if (!label || jpeg.empty()) return;
-    const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Jpeg, jpeg);
+    if (!label) return;
     label->Bitmap = {}; // not that of another map
-    if (image) {
+    if (const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Jpeg, jpeg)) {
         label->Bitmap = new CPlugBitmap;
         label->Bitmap->SetImage(image.Get());
     }
