@@ -5,7 +5,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/page_host.h"
 #include "game/flow/account/account.h"
-#include "game/flow/account/wait.h"
+#include "game/application/server_wait.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
