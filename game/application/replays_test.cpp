@@ -85,8 +85,12 @@ TEST_F(Replays, AreSavedByName)
     EXPECT_EQ(Read("Run.Replay.Kvz"), former);
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 1000u);
 
-    EXPECT_TRUE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
+    const auto second = NewReplay(2000);
+    EXPECT_TRUE(Save(second, u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 2000u);
+    CMwRoutineOf<CMwNodRef<CSystemFid>> again = SaveReplay(*App, second, u"Save");
+    again.Resume();
+    EXPECT_EQ(App->BasicDialogs->String, u"Run");
 }
 
 TEST_F(Replays, DefaultGhostsGoByTheirMap)

@@ -29,7 +29,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     Run(std::move(report));
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
-    for (const char* part : { "<l>eve</l>", "<t>She swears</t>", "<c>Eve: bad\nEve: worse\n</c>" })
+    for (const char* part : { "<l>eve</l>", "<t>She swears</t>", "<c>Eve: bad&#x0A;Eve: worse&#x0A;</c>" })
         EXPECT_NE(asked[0].Body.find(part), std::string::npos) << asked[0].Body;
     EXPECT_EQ(Messages, std::vector<std::string>{ "Report abuse\nReason:" });
 
