@@ -136,7 +136,10 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     if (!file || !co_await MayWrite(dialogs, file, path)) co_return {};
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *replay);
     file->UnlinkNod(); // the next one who opens the file gets a replay of his own
-    if (isSaved) ReplayRecordInfos().GetOrCreateReplayInfo(*file, false);
+    if (isSaved) {
+        ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });
+        replay->SourceFiles = { file.Get() };
+    }
     co_await ShowMessage(dialogs, Translated(isSaved ? u"Replay saved" : u"Could not save the replay!"));
     co_return isSaved ? file : nullptr;
 }

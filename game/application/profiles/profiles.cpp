@@ -98,6 +98,15 @@ bool SavePlayerProfile(CGamePlayerProfile& profile)
     return SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle);
 }
 
+// A file that cannot be read now may still be mended: it makes room for the new player of its name.
+static void SetUnreadableAside(const CFastString& profileName)
+{
+    CSystemFid* const file = FindFile(profileName, kEnding, false);
+    if (!file || !file->CanWrite() || !file->Exists()) return;
+    const CFastStringInt name = file->Folder->MakeNumberedFileName(profileName + ".Unreadable", "bak");
+    RenameFile(file->GetFullFileName(), file->Folder->GetFullDirName() + name, true);
+}
+
 // The list.
 
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
@@ -117,6 +126,7 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     profile->ProfileName = name;
     for (u32 number = 2; FindPlayerProfile(app, profile->ProfileName); ++number)
         profile->ProfileName = name + std::to_string(number);
+    SetUnreadableAside(profile->ProfileName);
     const auto next = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& each) {
         return CompareNoCase(Widen(each->ProfileName), Widen(profile->ProfileName)) >= 0;
     });

@@ -113,6 +113,21 @@ TEST_F(Profiles, GoByTheNameOfTheirFile)
     EXPECT_NE(Program.Disk.Read("user/Config/eve.Profile.Kvz"), bob);
 }
 
+TEST_F(Profiles, ThatCannotBeReadAreKept)
+{
+    for (const char* content : { "damaged", "damaged again" }) {
+        Program.Disk.Write("user/Config/bob.Profile.Kvz", content);
+        App->PlayerProfiles.clear();
+        LoadPlayerProfiles(*App);
+        EXPECT_EQ(ListProfiles(), "");
+        EXPECT_EQ(Create(u"Bob")->ProfileName, "bob");
+    }
+    EXPECT_EQ(Program.Disk.Read("user/Config/bob.Unreadable01.bak"), "damaged");
+    EXPECT_EQ(Program.Disk.Read("user/Config/bob.Unreadable02.bak"), "damaged again");
+    LoadPlayerProfiles(*App);
+    EXPECT_EQ(ListProfiles(), "[bob]");
+}
+
 TEST_F(Profiles, AreChosen)
 {
     using SAnswer = CGameCtnApp::SProfileAnswer;

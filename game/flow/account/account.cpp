@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
-#include "game/flow/account/wait.h"
+#include "game/application/server_wait.h"
 #include "game/player_name.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"

@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/application/server_wait.h"
 #include "game/flow/account/account.h"
-#include "game/flow/account/wait.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"

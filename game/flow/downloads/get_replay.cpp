@@ -49,7 +49,7 @@ static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downl
             co_await downloads->DownloadOrUpdateFile(data.File, { data.Url, data.Checksum }, {}, 0,
                                                      { .IsQuiet = true });
         if (!data.IsPresent() || !MakeReplay(*data.File, map)) continue;
-        ReplayRecordInfos().GetOrCreateReplayInfo(*data.File, false);
+        ReplayRecordInfos().UpdateReplayInfos(std::array{ data.File });
         hasReplay = true;
     }
     if (!hasReplay) co_return {};

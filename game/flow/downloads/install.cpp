@@ -35,7 +35,7 @@ enum class EMove { Done, Declined, Failed };
 
 static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
 {
-    if (file == target) co_return EMove::Done;
+    if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done; // perhaps by a link
     if (!co_await MayReplace(app.BasicDialogs, target)) co_return EMove::Declined;
     target->UnlinkNod(); // whoever has the former content loaded keeps it
     if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
@@ -107,7 +107,7 @@ CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFi
         const EMove move = co_await MoveTo(app, file, target);
         if (move == EMove::Declined) co_return false;
         if (move == EMove::Done) {
-            ReplayRecordInfos().GetOrCreateReplayInfo(*target, false);
+            ReplayRecordInfos().UpdateReplayInfos(std::array{ target.Get() });
             co_return true;
         }
         error = u"Could not save the replay!";
