@@ -140,7 +140,7 @@ bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 
     request.Check = isCheck;
     request.IsAnswered = request.IsTooLate = false;
-    request.Patience = CNetHttpClient::s_Timeout + GetUploadTime(request);
+    if (request.Patience == 0) request.Patience = CNetHttpClient::s_Timeout + GetUploadTime(request);
     if (!ResendRequest(request)) return false;
     if (!std::exchange(request.IsRunning, true)) m_Running.push_back(&request);
     return true;
@@ -178,6 +178,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     }
     LastError = request.ErrorCode;
     request.IsRunning = false;
+    request.Patience = 0;
     std::erase(m_Running, held);
     request.TellEnd();
 }

@@ -1,9 +1,14 @@
+#include "core/commands/clock.h"
+#include "core/text/encode.h"
 #include "game/flow/downloads/drova_code.h"
+#include "game/flow/downloads/get_replay.h"
 #include "game/flow/downloads/install.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
 #include "tests/web_game.h"
@@ -60,6 +65,50 @@ TEST_F(FlowDownloads, MapsFindTheirFolder)
     Files.Disk.Write("user/Cache/3.Map.Kvz", "no map");
     EXPECT_FALSE(Run(InstallDownloadedMap(*App, { &GetUserFile(u"Cache\\3.Map.Kvz") })));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Invalid file format" });
+}
+
+TEST_F(FlowDownloads, AMapThatLiesAtItsPlaceByALinkStays)
+{
+    const auto map = WriteMap("Maps\\Own\\Vorrit\\_\\a.Map.Kvz", u"a");
+    std::filesystem::create_directories(Files.Disk.Host / "user/Maps/Downloaded");
+    std::filesystem::create_directory_symlink(Files.Disk.Host / "user/Maps/Own",
+                                              Files.Disk.Host / "user/Maps/Downloaded/Config");
+    EXPECT_TRUE(Run(InstallDownloadedMap(*App, { map }), { "ButtonYes" }));
+    EXPECT_FALSE(Files.Disk.Read("user/Maps/Own/Vorrit/_/a.Map.Kvz").empty());
+}
+
+TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
+{
+    const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+    ghost->Result.RaceTime = 1234;
+    CSystemFid& file = GetUserFile(u"ghost.Ghost.Kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *ghost));
+    const std::string bytes = Server.Files["/ghost"] = Files.Disk.Read("user/ghost.Ghost.Kvz");
+    const SSha256 digest = ComputeSha256(bytes);
+    const CFastString checksum = BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() });
+    Server.Answers["GetReplay"] = "<c><d><i><u>" + GetUrl("/ghost") + "</u><h>" + checksum + "</h></i></d></c>";
+    Client->IsConnected = true;
+
+    Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+    EXPECT_TRUE(Messages.empty()) << "nobody has its map";
+    MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
+    for (int time = 0; time < 2; ++time) {
+        Messages.clear();
+        Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+        ASSERT_EQ(Messages.size(), 1u);
+        EXPECT_TRUE(Messages[0].starts_with("A new replay was successfully downloaded.")) << Messages[0];
+    }
+    const auto& replays = ReplayRecordInfos().GetInfos();
+    EXPECT_EQ(std::ranges::count_if(replays, [](const auto& info) { return !info->IsFolder(); }), 1);
+    ReplayRecordInfos().DeleteAll();
+
+    Messages.clear();
+    Server.Mischief["GetReplay"] = CStandInMasterServer::Silence;
+    Core->SetFixedStep(true, 100);
+    const u32 start = MwGetTime(EMwClock::Computer);
+    Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Download error. Unable to join server.\nPlease try again later." });
+    EXPECT_LT(MwGetTime(EMwClock::Computer) - start, 15000u);
 }
 
 TEST_F(FlowDownloads, MediaMustFitTheirFolder)

@@ -41,6 +41,7 @@ static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downl
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Replay.Kvz"); });
     request->Patience = kPatience;
     const SGameMasterEnd end = co_await AskMasterServer(request);
+    if (request->IsTooLate) co_return Translated(u"Download error. Unable to join server.\nPlease try again later.");
     if (!end) co_return Translated(u"Download error\n") + end.Text;
     bool hasReplay = false;
     for (const SDownloadedData& data : request->Answer) {
