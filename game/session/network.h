@@ -133,6 +133,7 @@ class CGameNetwork : public CMwNod {
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
+    CFastStringInt MapsFolder;                               // where tools may write, ended by '\\'; empty: nowhere
     CFastString GameName = "TavokGame", GameVersion = "0.0"; // others do not play together
     SNetSessionConfig Config;
     struct SSettings {
