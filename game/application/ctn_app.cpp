@@ -14,6 +14,7 @@
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
+#include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
 #include "game/map/catalog/catalog.h"
@@ -26,10 +27,13 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
+#include "game/mobils/skinned_mobils.h"
+#include "game/online/official_record.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/replays/scene_ghosts.h"
 #include "game/user_folders.h"
 #include "plug/engine.h"
 #include "plug/file/file_text.h"
@@ -173,6 +177,7 @@ void CGameCtnApp::DressDefaultVehicle()
 
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
+      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
       RemoteControl(new CGameRemoteControl(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
@@ -190,6 +195,12 @@ CGameCtnApp::CGameCtnApp()
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
+    PlayerServices.GetMapVehicles = [this] {
+        return Challenge ? std::vector{ Challenge->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
+    };
+    SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
+        return Mobils->CreateVehicleFromMobilDesc(desc, scene);
+    };
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
@@ -202,6 +213,7 @@ CGameCtnApp::~CGameCtnApp()
     Switcher = {};
     if (s_Current != this) return;
     PlayerServices = {};
+    SceneGhostServices = {};
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->FileAddressHook = nullptr;
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();
@@ -225,6 +237,22 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
 bool CGameCtnApp::ProcessLink(const SUrlLinkInfo& link) { return PageHost->OpenPage(link); }
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
+
+void CGameCtnApp::Shutdown()
+{
+    for (CGameTask* const task : { &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
+    CGameApp::Shutdown();
+}
+
+void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
+{
+    Sounds->UpdateMenuMusic();
+    Mobils->ReapplySkinsToSkinnedMobils();
+    if (releaseUnused) Mobils->Looks.RemoveUnused();
+    CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
+}
+
+bool CGameCtnApp::SaveCurrentProfile() { return Game.Profile && SavePlayerProfile(*Game.Profile); }
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {

@@ -3,6 +3,7 @@
 #include "game/application/app.h"
 #include "game/application/pending_action.h"
 #include "game/application/server_request.h"
+#include "game/application/task.h"
 #include "system/config/command_line.h"
 
 #include <optional>
@@ -14,6 +15,8 @@ class CGameEditorModule;
 class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
+class CGameSkinnedMobils;
+struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
@@ -31,7 +34,28 @@ class CGameCtnApp : public CGameApp {
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
     CMwRoutine InitAfterProfiles() override;
+    void Shutdown() override;
+    void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
+
+    // The menus' own screens: game/application/menus.cpp
+    void ShowMenus();
+    void CloseMenus();
+    void OnMenuShown(CGameMenu& menu, bool isFirst) override; // what runs below stands still meanwhile
+    void OnMenuHidden(CGameMenu& menu, bool isLast) override;
+    bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
+    bool IsMenuInputFirst() const override;
+    bool IsCurrencyAvailable() const override;
+
     bool ProcessLink(const SUrlLinkInfo& link) override;
+
+    // What links and files from outside ask for waits until the menus do it: game/application/pending_actions.cpp
+    void OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick) override;
+    void OnLinkAddBuddy(const CFastString& login) override;
+    void OnLinkInviteBuddy(const CFastString& address) override;
+    void OnLinkAddFavourite(const CFastString& server) override;
+    void OnLinkScore(const CFastString& text, CMwId target) override;
+    void OnLinkOpponent(const CFastString& text, CMwId target) override;
+    void OnPendingWideLink() override; // a file
 
     // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
@@ -68,6 +92,36 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool /*isOfflineAllowed*/) { return {}; }
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection() { return {}; }
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar() { return {}; } // its name
+    struct SProfileQuestion {
+        CFastStringInt NickName = {}; // given: begins with a new one
+        bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
+    };
+    struct SProfileAnswer {
+        enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
+        CMwNodRef<CGamePlayerProfile> Profile = {};    // that is meant
+        CFastStringInt NickName = {}, AvatarName = {}; // of the new one
+    };
+    virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) { return {}; }
+    virtual CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt /*nickName*/) { return {}; }
+    struct SLogin {
+        enum EAnswer : u32 { Cancel, Connect, ForgotPassword } Answer = Cancel;
+        CFastString Login = {}, Password = {}, ValidationCode = {};
+    };
+    virtual CMwRoutineOf<SLogin> DialogConnect(SLogin /*known*/, bool /*isLoginFixed*/, bool /*canCancel*/)
+    {
+        return {};
+    }
+    struct SMailAccount {
+        CFastString Login = {}, EMail = {};
+    };
+    virtual CMwRoutineOf<std::optional<SMailAccount>> DialogMailAccount(SMailAccount /*known*/, bool /*isLoginFixed*/)
+    {
+        return {};
+    }
+    struct SPasswordChange {
+        CFastString Former = {}, New = {}, Confirmation = {};
+    };
+    virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() { return {}; }
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 /*limit*/, u64 /*free*/, u64 /*proposed*/)
@@ -105,7 +159,7 @@ class CGameCtnApp : public CGameApp {
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
     virtual void SetStartupCampaign(CSystemFid&) {}
-    virtual void SaveCurrentProfile() {} // after the player has changed something
+    virtual bool SaveCurrentProfile(); // after the player has changed something
     virtual bool GetCoreBool() const { return true; }
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
@@ -135,6 +189,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
+    const std::unique_ptr<CGameSkinnedMobils> Mobils; // game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
     // A campaign whose file is gone leaves its place empty.
@@ -145,8 +200,9 @@ class CGameCtnApp : public CGameApp {
     struct SMapVariables {
         CMwNodRef<CScriptTraitsPersistent> Player;
         CFastString MapId;
-    } MapVariables; // that scripts keep with the player for the map that has been started
-    CMwNodRef<CMwNod> OfficialRecorder;
+    } MapVariables;                     // that scripts keep with the player for the map that has been started
+    CMwNodRef<CMwNod> OfficialRecorder; // for tools
+    const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
@@ -157,6 +213,8 @@ class CGameCtnApp : public CGameApp {
     std::optional<SGamePendingAction> LaunchedAction;      // by the menus, until they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
     const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
+
+    CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
 
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none

@@ -1,14 +1,18 @@
 #include "game/application/media_context.h"
 
+#include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
-#include "game/clips/media_context.h"
+#include "game/clips/block.h"
+#include "game/clips/zizuz_uzeveda_context.h"
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/scene_objects.h"
 #include "game/menus/dialogs.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "plug/sound/audio_balance.h"
@@ -33,5 +37,25 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
         if (map->Decoration->DecoAudio) context->AudioBalance = map->Decoration->DecoAudio->AudioBalance_Replay;
     } else if (app.Resources)
         context->AudioBalance = app.Resources->AudioBalance_Menus;
+    return context;
+}
+
+std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track)
+{
+    std::vector<u32> classIds;
+    for (const CMwClassInfo* info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
+        if (info->ClassId != ClassIdOf<CGameCtnMediaBlockTime> || (clipKind == 5 && track == 4))
+            classIds.push_back(info->ClassId);
+    return classIds;
+}
+
+CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnZizuzUzevedaContext> context = new CGameCtnZizuzUzevedaContext;
+    context->MediaContext = CreateMediaContext(app);
+    context->Map = app.GetChallenge();
+    context->BlockKinds = ListMediaBlockClassIds(5, 4);
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (profile && profile->GameSettings) context->VideoParams = profile->GameSettings->ShootParamsVideo;
     return context;
 }

@@ -5,6 +5,7 @@
 #include "game/profile/chunk.h"
 
 class CGameCtnCampaign;
+class CGameCtnChallengeInfo;
 class CGamePlayerProfileChunk_AccountSettings;
 class CGamePlayerProfileChunk_EditorSettings;
 class CGamePlayerProfileChunk_GameScores;
@@ -68,6 +69,13 @@ class CGamePlayerProfile : public CMwNod {
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
+
+    // Campaigns that he has put together himself, one for each environment: game/profile/own_campaigns.cpp
+    CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection); // a new one has five groups
+    s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
+    bool HoldsMap(const CGameCtnChallengeInfo& map) const;
+    void RemoveMap(CGameCtnChallengeInfo& map); // out of all of them
+    void RelinkCampaigns();                     // with the maps that are there now
 
     bool HasOnlineAccount() const;
 

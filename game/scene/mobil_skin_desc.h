@@ -6,9 +6,9 @@
 // The vehicle or character that the game is to make, and what it wears.
 struct SGameMobilSkinDesc {
     SGameCtnIdentifier Identifier; // of its model
-    std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks;
+    std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
     s32 Usage = 0; // what it is made for; the game knows 3, 4, 8 and 9 in particular
-    CMwId MobilId;
+    CMwId MobilId = {};
     GmColor Color = { 1, 1, 1 }; // of its trail of light
     s32 Serial = -1;             // the creator's
     u32 DetailLevel = 2;         // 0 to 2

@@ -52,6 +52,7 @@ CGameSkinnedVisModelCache::~CGameSkinnedVisModelCache()
 
 void CGameSkinnedVisModelCache::AddScene(CScene3d& scene)
 {
+    std::erase_if(m_Scenes, [](const auto& link) { return !link; });
     if (std::ranges::count(m_Scenes, &scene, &CMwNodLink<CScene3d>::Get)) return;
     m_Scenes.emplace_back(&scene);
     for (const SEntry& entry : m_Entries) SetIsReady(&scene, *entry.Handle, true);

@@ -1,0 +1,53 @@
+// The menus of the game among those that the application shows.
+#include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
+#include "game/application/module.h"
+#include "game/application/switcher.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/menu.h"
+#include "game/online/master_server.h"
+
+void CGameCtnApp::ShowMenus()
+{
+    if (!Menus || !Menus->Menus) return;
+    ShowMenu(Menus->Menus.Get(), true);
+    InputRouting->StartPicker();
+}
+
+void CGameCtnApp::CloseMenus()
+{
+    if (!Menus || !Menus->Menus || !Menus->Menus->IsDisplayed) return;
+    HideMenu(Menus->Menus.Get(), true);
+    Menus->CurrentFrame = {};
+}
+
+void CGameCtnApp::OnMenuShown(CGameMenu& menu, bool isFirst)
+{
+    if (Game.IsServer) return;
+    if (isFirst && Switcher && !Switcher->GetIsPaused()) Switcher->Pause();
+    CGameApp::OnMenuShown(menu, isFirst);
+}
+
+void CGameCtnApp::OnMenuHidden(CGameMenu& menu, bool isLast)
+{
+    if (Game.IsServer) return;
+    CGameApp::OnMenuHidden(menu, isLast);
+    if (isLast && Switcher && Switcher->GetIsPaused()) Switcher->Resume();
+}
+
+bool CGameCtnApp::IsBasicDialogsMenu(const CGameMenu& menu) const
+{
+    const bool isDialog = Menus && (&menu == Menus->SystemDialogs.Get() || &menu == Menus->Dialogs.Get());
+    return isDialog || CGameApp::IsBasicDialogsMenu(menu);
+}
+
+bool CGameCtnApp::IsMenuInputFirst() const
+{
+    return Menus && Menus->SystemDialogs && GetTopMenu() == Menus->SystemDialogs.Get();
+}
+
+bool CGameCtnApp::IsCurrencyAvailable() const
+{
+    const CGameMasterServer* const server = Game.MasterServer.Get();
+    return server && server->IsConnected && server->HasFeature("Money");
+}

@@ -1,0 +1,99 @@
+#include "game/application/pending_actions.h"
+
+#include "core/class_registry.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/links.h"
+#include "game/menus/ctn_menus.h"
+#include "game/online/master_server.h"
+#include "game/online/official_record.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+using enum SGamePendingAction::EKind;
+
+// Whoever plays goes on: then nothing happens.
+static void Queue(CGameCtnApp& app, SGamePendingAction action)
+{
+    if (app.Menus && app.Menus->ResumeMenus()) app.PendingDrovaCodeActions.push_back(std::move(action));
+}
+
+void OpenFile(CGameCtnApp& app, CSystemFid& file)
+{
+    const u32 classId = file.GetContentClassId();
+    const CFastStringInt name = file.GetFullFileName(true);
+    if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
+        Queue(app, { .Kind = ViewReplay, .Wides = { name } });
+    if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>))
+        Queue(app, { .Kind = PlayDownloadedMap, .Wides = { name } });
+}
+
+void CGameCtnApp::OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick)
+{
+    Queue(*this, { .Kind = SGamePendingAction::EKind(JoinAsPlayer + u32(how) - u32(EJoin::Player)),
+                   .Title = target.Id,
+                   .Texts = { target.Server, target.Password },
+                   .Numbers = { target.IsLan, isQuick } });
+}
+void CGameCtnApp::OnLinkAddBuddy(const CFastString& login) { Queue(*this, { .Kind = AddBuddy, .Texts = { login } }); }
+void CGameCtnApp::OnLinkInviteBuddy(const CFastString& address)
+{
+    Queue(*this, { .Kind = InviteBuddy, .Texts = { address } });
+}
+void CGameCtnApp::OnLinkAddFavourite(const CFastString& server)
+{
+    Queue(*this, { .Kind = AddFavourite, .Texts = { server } });
+}
+
+// "campaign:map: 12 :1F": two names, a decimal and a hexadecimal number.
+void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId target)
+{
+    const std::vector<CFastString> parts = Split(text, ":", true);
+    if (parts.size() != 4 || parts[0].empty() || parts[1].empty()) return;
+    u32 number = 0, hexadecimal = 0;
+    if (!ParseNatural(Trim(parts[2]), &number) || !ParseNatural(Trim(parts[3]), &hexadecimal, 16)) return;
+    Queue(*this, { .Kind = ShowScore,
+                   .Title = target,
+                   .Texts = { text },
+                   .Wides = { Widen(parts[0]), Widen(parts[1]) },
+                   .Numbers = { 0, s32(number), s32(hexadecimal) } });
+}
+
+void CGameCtnApp::OnLinkOpponent(const CFastString& text, CMwId target)
+{
+    const std::vector<CFastString> parts = Split(text, ":", true);
+    if (parts.size() != 3 || std::ranges::count(parts, CFastString()) != 0) return;
+    Queue(
+        *this,
+        { .Kind = ShowOpponent, .Title = target, .Texts = { text, parts[0], parts[2] }, .Wides = { Widen(parts[1]) } });
+}
+
+// Somebody started the program with it. From elsewhere it comes into the cache: the game reads its own folders alone.
+void CGameCtnApp::OnPendingWideLink()
+{
+    const CFastStringInt path = std::exchange(Links->PendingWideLink, {});
+    const CSystemEngine& system = *CSystemEngine::s_Instance;
+    if (!FileExists(path)) return;
+    CMwNodRef<CSystemFid> file = system.GetFidByPath(path);
+    if (!file && CacheFolder) {
+        file = CacheFolder->GetOrCreateFidByPath(PathGetFileName(path));
+        if (!file || !CopyFileEnsuringFolder(path, file->GetFullFileName(), true)) return;
+    }
+    if (file) OpenFile(*this, *file);
+}
+
+bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map)
+{
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!server || map.Wides[1].empty()) return false;
+    constexpr const char* kRequests[] = { "UploadCustomOfficialRecord", "GetCustomOfficialChallengeRankings",
+                                          "StartCustomOfficialRecord", "StopCustomOfficialRecord" };
+    for (size_t i = 0; i < std::size(kRequests); ++i) server->SetCustomServer(kRequests[i], map.Texts[i]);
+    app.Recorder->CustomServerName = map.Wides[1];
+    app.Recorder->CustomAdSuffix = map.Texts[4];
+    app.Recorder->CustomEnabled = true;
+    return true;
+}

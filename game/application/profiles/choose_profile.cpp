@@ -1,0 +1,72 @@
+#include "game/application/profiles/choose_profile.h"
+
+#include "core/text/i18n.h"
+#include "game/application/profiles/profiles.h"
+#include "game/menus/dialog_answers.h"
+#include "game/player_name.h"
+#include "game/profile/profile.h"
+#include "platform/environment.h"
+
+using SAnswer = CGameCtnApp::SProfileAnswer;
+
+static CMwNodRef<CGamePlayerProfile> CreateAndSave(CGameCtnApp& app, const SAnswer& answer)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(app, answer.NickName, answer.AvatarName);
+    SavePlayerProfile(*profile);
+    return profile;
+}
+
+CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGameCtnApp::SProfileQuestion question)
+{
+    if (app.Game.IsServer) co_return {};
+    if (app.PlayerProfiles.empty()) question.NickName = GetHostLoginName();
+    for (;;) {
+        const SAnswer answer = co_await app.DialogChooseProfile(question);
+        question.NickName.clear();
+        switch (answer.Kind) {
+        case SAnswer::Cancel:
+            co_return {};
+        case SAnswer::Add:
+            co_return { .WantsNewOne = true };
+        case SAnswer::Select:
+        case SAnswer::Reconnect:
+            co_return { .Profile = answer.Profile, .WantsToReconnect = answer.Kind == SAnswer::Reconnect };
+        case SAnswer::Create:
+            CreateAndSave(app, answer);
+            break;
+        case SAnswer::Delete:
+            if (answer.Profile && answer.Profile.Get() != app.Game.Profile.Get())
+                DeletePlayerProfile(app, *answer.Profile);
+            else if (answer.Profile)
+                co_await ShowMessage(app.BasicDialogs, CFastStringInt(CClassicI18n::s_Instance.Translate(
+                                                           u"Cannot delete profile of the current player!")));
+            break;
+        case SAnswer::GoOn:
+            break;
+        }
+    }
+}
+
+CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app)
+{
+    SAnswer answer = { .Kind = SAnswer::Create, .NickName = GetWishedNickName(app) };
+    if (answer.NickName.empty() && app.Game.IsServer) co_return {};
+    if (answer.NickName.empty())
+        answer = co_await app.DialogCreateProfile(GetHostLoginName());
+    else if (CGamePlayerProfile* const known = FindPlayerProfile(app, MakeLoginFromName(answer.NickName)))
+        co_return known;
+    if (answer.Kind != SAnswer::Create) co_return {};
+    co_return CreateAndSave(app, answer);
+}
+
+CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses)
+{
+    SChosenProfile chosen;
+    if (chooses)
+        chosen = co_await ChooseOrCreateProfileDialog(
+            app, { .CanCancel = false, .CanReconnect = true, .CanDelete = true, .CanAdd = true });
+    else
+        chosen.Profile = co_await CreateProfileDialog(app);
+    if (chosen.Profile) SelectProfile(app, *chosen.Profile);
+    co_return chosen.WantsNewOne;
+}

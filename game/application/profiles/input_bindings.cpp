@@ -1,0 +1,80 @@
+#include "game/application/profiles/input_bindings.h"
+
+#include "game/application/ctn_app.h"
+#include "game/play_actions.h"
+#include "game/profile/profile.h"
+#include "input/bindings_config.h"
+#include "input/device.h"
+#include "input/port.h"
+
+#include <algorithm>
+
+using FSet = CMwNodRef<CInputBindingsConfig>;
+
+// A parent stands before its sets.
+constexpr struct SKind {
+    const char *Name, *Parent;
+    u32 Version; // another one: the game has changed its defaults
+    void (*AddActions)(CInputBindingsConfig&);
+    void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
+} kKinds[] = {
+    { "PlaygroundCommonBase", "", 13, AddPlayButtons, BindPlayButtons },
+    { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddPlayAxes, BindPlayAxes },
+};
+
+static const SKind* FindKind(std::string_view name)
+{
+    const auto found = std::ranges::find(kKinds, name, &SKind::Name);
+    return found == std::end(kKinds) ? nullptr : found;
+}
+
+static void BindNewDevices(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+{
+    if (!app.InputPort) return;
+    for (const CMwNodRef<CInputDevice>& device : app.InputPort->ConnectedDevices)
+        if (!set.HasDevice(device->InstanceId)) kind.BindDefaults(set, *device);
+}
+
+static void Refill(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+{
+    set.ResetActions();
+    kind.AddActions(set);
+    set.ResolveLoadedActions();
+    BindNewDevices(app, kind, set);
+}
+
+static void Reset(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+{
+    set.RemoveDevice({});
+    BindNewDevices(app, kind, set);
+}
+
+void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    for (const SKind& kind : kKinds) {
+        const FSet set = profile.GetInputBindings(kind.Name, true);
+        set->Parent = *kind.Parent ? profile.GetInputBindings(kind.Parent, false) : nullptr;
+        Refill(app, kind, *set);
+        if (std::exchange(set->Version, kind.Version) != kind.Version) Reset(app, kind, *set);
+    }
+}
+
+FSet GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name)
+{
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile) return {};
+    const FSet set = profile->GetInputBindings(name, true);
+    const SKind* const kind = FindKind(name);
+    if (kind && app.InputPort && app.InputPort->IsHotPlugPending() && app.InputPort->SyncDeviceActionMaps())
+        Refill(app, *kind, *set);
+    return set;
+}
+
+void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents)
+{
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile) return;
+    const auto reset = [&](const SKind& kind) { Reset(app, kind, *profile->GetInputBindings(kind.Name, true)); };
+    if (name.empty()) std::ranges::for_each(kKinds, reset);
+    for (const SKind* kind = FindKind(name); kind; kind = withParents ? FindKind(kind->Parent) : nullptr) reset(*kind);
+}

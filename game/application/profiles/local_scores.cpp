@@ -1,0 +1,59 @@
+#include "game/application/profiles/local_scores.h"
+
+#include "game/application/ctn_app.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/profile.h"
+#include "system/fids.h"
+
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
+{
+    if (map.IsFolder()) return;
+    map.SetPlayerRecord(nullptr);
+    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
+        const SGamePlayerMapScore* const score =
+            profile->GameScores ? profile->GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
+        if (!score) continue;
+        if (profile.Get() == app.Game.Profile.Get()) {
+            map.SetPlayerRecord(score);
+            map.SetFromScoreRecord(*score);
+        }
+        map.AddSoloScore(profile->EnsureAccountSettings().NickName, score->BestTime, profile->ProfileName);
+    }
+}
+
+void RefreshChallengeInfos(const CGameCtnApp& app)
+{
+    for (const auto& info : MapInfoCache().GetInfos())
+        UpdateChallengeInfoLocalScores(app, static_cast<CGameCtnChallengeInfo&>(*info));
+}
+
+CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = MapInfoCache().GetOrCreateForFid(file);
+    if (!map) return nullptr;
+    MapInfoCache().SortAndRefreshCache();
+    UpdateChallengeInfoLocalScores(app, *map);
+    return map.Get();
+}
+
+CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo)
+{
+    const auto findIn = [&](const auto& campaigns) -> CGameCtnCampaign* {
+        for (const auto& each : campaigns)
+            if (each && each->CampaignId == campaign) return each.Get();
+        return nullptr;
+    };
+    CGameCtnCampaign* const official = findIn(app.OfficialCampaigns);
+    return official || !ofUserToo ? official : findIn(app.DynamicCampaigns);
+}
+
+void RefreshCampaigns(const CGameCtnApp& app)
+{
+    for (const auto* campaigns : { &app.DynamicCampaigns, &app.OfficialCampaigns })
+        for (const auto& campaign : *campaigns)
+            if (campaign) campaign->LoadMaps(true);
+    if (app.Game.Profile) app.Game.Profile->RelinkCampaigns();
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/nod.h"
+
+class CGameCtnApp;
+class CGameCtnChallengeInfo;
+
+// What the players of this machine have reached on the maps that the game lists.
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map);
+void RefreshChallengeInfos(const CGameCtnApp& app);
+
+// The entry of a file that has just come; null for what is no map.
+CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file);
+
+CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo);
+void RefreshCampaigns(const CGameCtnApp& app); // with the maps that are there now

@@ -1,0 +1,220 @@
+#include "game/application/profiles/profiles.h"
+
+#include "core/gm/gm_random.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/profiles/input_bindings.h"
+#include "game/map/catalog/catalog.h"
+#include "game/online/master_server.h"
+#include "game/player_name.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/held_objects.h"
+#include "game/profile/chunks/stations.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "game/scores/league_manager.h"
+#include "game/user_folders.h"
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "script/traits/containers.h"
+#include "system/archive_nod.h"
+#include "system/config/config.h"
+#include "system/packs/pack_desc.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+using FProfile = CMwNodRef<CGamePlayerProfile>;
+
+// Files.
+
+constexpr const char *kEnding = ".Profile.Kvz", *kScriptEnding = ".ScriptCache.Kvz";
+
+static CSystemFid* FindFile(const CFastString& profileName, const char* ending, bool create)
+{
+    return UserFolders().FindFid(kConfigFolder, Widen(profileName + ending), create);
+}
+
+// What scripts keep with the player lies in a file beside.
+static void LoadScriptTraits(CGamePlayerProfile& profile)
+{
+    CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
+    if (file && file->Exists())
+        profile.ScriptPersistentTraits_NoTitle = LoadNodRefFromFid<CScriptTraitsPersistent>(*file);
+    if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
+    profile.ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
+}
+
+static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
+{
+    const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
+    const CFastString fileName = ToUtf8(file.FileName);
+    const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
+    if (!profile || !EqualsNoCase(fileName.substr(length), kEnding)) return {};
+    profile->ProfileName = fileName.substr(0, length); // not what a copy says
+    profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
+    CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
+    const CGameLeagueManager* const zones = app.Game.Zones.Get();
+    if (zones && account.League)
+        if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
+            account.League = known;
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (server && !account.LastUsedMSAddress.empty() && !account.LastUsedMSPath.empty())
+        server->AddServer(account.LastUsedMSAddress, account.LastUsedMSPath);
+    LoadScriptTraits(*profile);
+    return profile;
+}
+
+void LoadPlayerProfiles(CGameCtnApp& app)
+{
+    SetCurrentProfile(app, nullptr);
+    app.PlayerProfiles.clear();
+    UserFolders().Refresh(kConfigFolder);
+    for (CSystemFid* const file : UserFolders().ListFids(kConfigFolder, ClassIdOf<CGamePlayerProfile>))
+        if (const FProfile profile = LoadProfile(app, *file)) app.PlayerProfiles.push_back(profile);
+    std::ranges::stable_sort(app.PlayerProfiles, std::greater(), [](const FProfile& each) { return each->FileDate; });
+}
+
+static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& object)
+{
+    CSystemFid* const file = FindFile(name, ending, true);
+    if (!file || !file->CanWrite()) return false;
+    const CFastStringInt path = file->GetFullFileName();
+    const bool isNew = !file->Exists();
+    MakePrivate(path); // later saves keep the rights
+    if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveForReading)) return true;
+    if (isNew) RemoveFile(path);
+    return false;
+}
+
+bool SavePlayerProfile(CGamePlayerProfile& profile)
+{
+    if (profile.NoSave) return true;
+    if (!SavePrivately(profile.ProfileName, kEnding, profile)) return false;
+    if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
+    return SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle);
+}
+
+// The list.
+
+CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
+{
+    const auto found = std::ranges::find_if(
+        app.PlayerProfiles, [&](const FProfile& profile) { return EqualsNoCase(profile->ProfileName, name); });
+    return found == app.PlayerProfiles.end() ? nullptr : found->Get();
+}
+
+FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, const CFastStringInt& avatarName)
+{
+    const FProfile profile = new CGamePlayerProfile;
+    profile->Init();
+    profile->AccountSettings->SetNickName(nickName);
+    profile->AccountSettings->AvatarName = avatarName;
+    const CFastString name = MakeLoginFromName(nickName);
+    profile->ProfileName = name;
+    for (u32 number = 2; FindPlayerProfile(app, profile->ProfileName); ++number)
+        profile->ProfileName = name + std::to_string(number);
+    const auto next = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& each) {
+        return CompareNoCase(Widen(each->ProfileName), Widen(profile->ProfileName)) >= 0;
+    });
+    app.PlayerProfiles.insert(next, profile);
+    return profile;
+}
+
+void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    if (&profile == app.Game.Profile.Get()) return;
+    const FProfile held = &profile;
+    std::erase(app.PlayerProfiles, held);
+    if (CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false)) DeleteFileAndRemoveFid(*file);
+}
+
+void RemoveUnsavedProfiles(CGameCtnApp& app)
+{
+    if (app.Game.Profile && app.Game.Profile->NoSave) SetCurrentProfile(app, nullptr);
+    std::erase_if(app.PlayerProfiles, [](const FProfile& profile) { return profile->NoSave; });
+}
+
+// The current one.
+
+static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profile)
+{
+    const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
+    const bool hasAccount = account.HasOnlineAccount();
+    player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
+    player.ZonePath = account.GetAuthorIdentity().Zone;
+    player.FillFromProfile(profile);
+    player.Changed = true;
+}
+
+void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
+{
+    const FProfile former = app.Game.Profile.Get(), next = profile;
+    if (former && former != next) SavePlayerProfile(*former);
+    app.Game.Profile = profile;
+    if (!profile) return;
+    profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
+    if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned())
+        SwitchProfileToTitle(app, *profile, title.GetText());
+    ApplyProfileSettings(app, *profile);
+    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(*player, *profile);
+}
+
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    SetCurrentProfile(app, &profile);
+    if (!app.Config || app.Config->ProfileName == profile.ProfileName) return;
+    app.Config->ProfileName = profile.ProfileName;
+    app.Config->NeedsSave = true;
+}
+
+CFastStringInt GetWishedNickName(const CGameCtnApp& app)
+{
+    const CFastStringInt profile = app.CommandLine.GetOptionText("/profile");
+    return profile.empty() ? app.CommandLine.GetOptionText("/login") : profile;
+}
+
+void CreateDefaultCurrentProfile(CGameCtnApp& app)
+{
+    const CFastStringInt wished = GetWishedNickName(app), name = wished.empty() ? GetHostLoginName() : wished;
+    CGamePlayerProfile* const known = FindPlayerProfile(app, MakeLoginFromName(name));
+    SelectProfile(app, known ? *known : *CreatePlayerProfile(app, name));
+}
+
+// What he has chosen.
+
+void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title)
+{
+    profile.BindTitle(title);
+    RandomizeMissingVehicleSkins(app, profile);
+}
+
+void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    auto* const vehicles = profile.VehiclesSettings.Get();
+    if (!vehicles) return;
+    for (const auto& chapter : app.GlobalCatalog->Chapters)
+        for (const auto& article : chapter->GetArticles()) {
+            if (!article->IsVehicle()) continue;
+            auto& vehicle = vehicles->GetVehicle(article->Ident);
+            const u32 count = u32(article->SkinPackDescs.size());
+            if (!vehicle.Skin.Name.empty() || count == 0) continue;
+            const CSystemPackDesc* const skin = article->GetSkinOrDefault(u32(GmRandInt(0, s32(count) - 1)));
+            if (skin) vehicle.Skin = { skin->Name, skin->Checksum };
+        }
+}
+
+void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    EnsureProfileInputBindings(app, profile);
+    const CGamePlayerProfileChunk_GameSettings* const settings = profile.GameSettings.Get();
+    if (!settings) return;
+    constexpr float kUsualDistance = 8;
+    const bool hasDistance = app.Config && app.Config->ActiveDisplay().StereoscopyAdvanced;
+    app.Stereoscopy.Strength = settings->StereoscopyStrength01;
+    app.Stereoscopy.ScreenDistance = hasDistance ? settings->StereoscopyAdvancedScreenDist : kUsualDistance;
+    app.ApplyStereoscopySettings();
+}

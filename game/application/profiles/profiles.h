@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameCtnApp;
+
+// The players of this machine. Each has a file, which only its owner can read, and goes by its name.
+
+void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
+CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
+
+// Named after the nickname, perhaps with a number. It is not saved yet.
+CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
+                                                  const CFastStringInt& avatarName = {});
+bool SavePlayerProfile(CGamePlayerProfile& profile);                     // true also for one that is not to be kept
+void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
+void RemoveUnsavedProfiles(CGameCtnApp& app);
+
+// The player who sits here now: what he has chosen holds from then on. The former one is saved.
+void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at the next start
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // for whom nobody asks
+CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // by the command line; empty: none
+
+void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title);
+void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);
+void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile);

@@ -1,0 +1,214 @@
+#include "game/application/profiles/profiles.h"
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "game/application/profiles/choose_profile.h"
+#include "game/application/profiles/input_bindings.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "input/bindings_config.h"
+#include "input/device.h"
+#include "tests/application.h"
+#include "tests/menus.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+namespace {
+
+class CTitleApp : public CGameCtnApp {
+public:
+    CMwId GetCurrentTitleId() const override { return CMwId("Race"); }
+    CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question) override
+    {
+        Question = question;
+        return Give(this);
+    }
+    static CMwRoutineOf<SProfileAnswer> Give(CTitleApp* app)
+    {
+        if (app->Answers.empty()) co_return {};
+        const SProfileAnswer answer = app->Answers.front();
+        app->Answers.erase(app->Answers.begin());
+        co_return answer;
+    }
+
+    SProfileQuestion Question;
+    std::vector<SProfileAnswer> Answers;
+};
+
+struct Profiles : testing::Test {
+    Profiles() { Program.Equip(*App); }
+
+    CMwNodRef<CGamePlayerProfile> Create(const char16_t* nickName)
+    {
+        const auto profile = CreatePlayerProfile(*App, nickName);
+        EXPECT_TRUE(SavePlayerProfile(*profile));
+        return profile;
+    }
+    std::string ListProfiles() const
+    {
+        std::string names;
+        for (const auto& profile : App->PlayerProfiles) names += "[" + profile->ProfileName + "]";
+        return names;
+    }
+    std::string GetPath(const std::string& name) const { return (Program.Disk.Host / "user/Config" / name).string(); }
+
+    SGameProgram Program;
+    const CMwNodRef<CTitleApp> App = new CTitleApp;
+};
+
+} // namespace
+
+TEST_F(Profiles, HaveAFileOfTheirName)
+{
+    Create(u"Jörg Ünder");
+    struct stat status = {};
+    ASSERT_EQ(stat(GetPath("jc3b6rgc39cnder.Profile.Kvz").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    Create(u"player");
+    EXPECT_EQ(Create(u"Player")->ProfileName, "player2");
+    EXPECT_EQ(Create(u"$f00 $fff ")->ProfileName, "");
+    EXPECT_EQ(ListProfiles(), "[][jc3b6rgc39cnder][player][player2]");
+    LoadPlayerProfiles(*App);
+    EXPECT_EQ(App->PlayerProfiles.size(), 4u);
+    CGamePlayerProfile* const nameless = FindPlayerProfile(*App, "");
+    ASSERT_TRUE(nameless);
+    SelectProfile(*App, *nameless);
+    EXPECT_EQ(App->Game.Profile.Get(), nameless);
+    EXPECT_EQ(nameless->AccountSettings->NickName, u"$f00 $fff ");
+}
+
+TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
+{
+    App->CommandLine.Options.push_back({ "/profile", u"Bob" });
+    for (int start = 0; start < 3; ++start) {
+        LoadPlayerProfiles(*App);
+        CMwRoutineOf<bool> creation = ChooseOrCreateCurrentProfile(*App, false);
+        creation.Resume();
+        EXPECT_EQ(ListProfiles(), "[bob]");
+        EXPECT_EQ(App->Game.Profile->ProfileName, "bob");
+    }
+    EXPECT_EQ(Program.Config->ProfileName, "bob");
+}
+
+TEST_F(Profiles, GoByTheNameOfTheirFile)
+{
+    Create(u"bob");
+    const std::string bob = Program.Disk.Read("user/Config/bob.Profile.Kvz");
+    Program.Disk.Write("user/Config/eve.Profile.Kvz", bob);
+    SetLastWriteTime(Program.Disk.Path + u"user\\Config\\bob.Profile.Kvz", CurrentFileTime() - 100000000);
+    CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Config")->Browse(false);
+    LoadPlayerProfiles(*App);
+    EXPECT_EQ(ListProfiles(), "[eve][bob]");
+    App->PlayerProfiles[0]->TotalPlayTime = 5;
+    EXPECT_TRUE(SavePlayerProfile(*App->PlayerProfiles[0]));
+    EXPECT_EQ(Program.Disk.Read("user/Config/bob.Profile.Kvz"), bob);
+    EXPECT_NE(Program.Disk.Read("user/Config/eve.Profile.Kvz"), bob);
+}
+
+TEST_F(Profiles, AreChosen)
+{
+    using SAnswer = CGameCtnApp::SProfileAnswer;
+    App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    App->Answers = { { .Kind = SAnswer::Create, .NickName = u"ann" }, { .Kind = SAnswer::Create, .NickName = u"bob" } };
+    CMwRoutineOf<SChosenProfile> choice = ChooseOrCreateProfileDialog(*App, {});
+    EXPECT_FALSE(choice.Resume());
+    EXPECT_EQ(ListProfiles(), "[ann][bob]");
+    const CMwNodRef<CGamePlayerProfile> ann = App->PlayerProfiles[0], bob = App->PlayerProfiles[1];
+    SelectProfile(*App, *ann);
+    App->Answers = { { .Kind = SAnswer::Delete, .Profile = bob },
+                     { .Kind = SAnswer::Delete, .Profile = ann },
+                     { .Kind = SAnswer::Select, .Profile = ann } };
+    CMwRoutineOf<bool> selection = ChooseOrCreateCurrentProfile(*App, true);
+    EXPECT_TRUE(selection.Resume());
+    const auto* const label = FindNamed<CControlLabel>(App->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->GetText(), u"Cannot delete profile of the current player!");
+    EXPECT_FALSE(App->Question.CanCancel);
+    App->BasicDialogs->HideDialogs();
+    EXPECT_FALSE(selection.Resume());
+    EXPECT_EQ(ListProfiles(), "[ann]");
+    EXPECT_NE(GetFileStatus(Program.Disk.Path + u"user\\Config\\bob.Profile.Kvz").Kind, SFileStatus::File);
+}
+
+TEST_F(Profiles, ChangeThePlayer)
+{
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    App->Game.LocalPlayer = player.Get();
+    const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");
+    bob->AccountSettings->OnlineLogin = "bob.online";
+    bob->VehiclesSettings->GetVehicle({ CMwId("Car"), CMwId("Vehicles"), {} }).Skin = { u"Skins\\Red.zip", { 1 } };
+    SetCurrentProfile(*App, ann.Get());
+    ASSERT_TRUE(ann->GameScores);
+    EXPECT_EQ(player->Name, u"Ann");
+    const std::string before = Program.Disk.Read("user/Config/ann.Profile.Kvz");
+    ann->TotalPlayTime = 77;
+    SetCurrentProfile(*App, bob.Get());
+    EXPECT_NE(Program.Disk.Read("user/Config/ann.Profile.Kvz"), before);
+    EXPECT_TRUE(bob->GameScores);
+    EXPECT_EQ(player->GetLogin(), "bob.online");
+    ASSERT_EQ(player->Skins.size(), 1u);
+    EXPECT_EQ(player->Skins[0].Skin.Name, u"Skins\\Red.zip");
+
+    const auto keyboard = Program.Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+    const auto set = GetInputBindingsConfig(*App, "PlaygroundCommon");
+    ASSERT_TRUE(keyboard && set && set->Parent);
+    EXPECT_TRUE(set->Parent->HasDevice(keyboard->InstanceId));
+    set->Parent->RemoveDevice({});
+    ResetInputBindings(*App, "PlaygroundCommon", true);
+    EXPECT_TRUE(set->Parent->HasDevice(keyboard->InstanceId));
+}
+
+TEST_F(Profiles, ShareTheirScores)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapIdent.Id = CMwId("uid");
+    map->MapType = u"Race";
+    MapInfoCache().AddToCache(*map);
+    const auto add = [&](const char16_t* name, u32 time) {
+        const auto profile = Create(name);
+        profile->BindTitle("Race");
+        profile->GameScores->Maps.Get(map->MapIdent)->BestTime = time;
+        return profile;
+    };
+    const auto ann = add(u"Ann", 50000), bob = add(u"Bob", 40000);
+    App->Game.Profile = ann.Get();
+    for (int twice = 0; twice < 2; ++twice) {
+        RefreshChallengeInfos(*App);
+        ASSERT_EQ(map->SoloScores.size(), 2u);
+        EXPECT_EQ(map->SoloScores[0]->Time, 40000u);
+        EXPECT_EQ(map->SoloScores[1]->Time, 50000u);
+        EXPECT_EQ(map->BestTime, 50000u);
+    }
+}
+
+TEST_F(Profiles, KeepOwnCampaigns)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = Create(u"Ann");
+    const CMwId vorrit("Vorrit");
+    const CMwNodRef<CGameCtnCampaign> campaign = profile->GetOwnCampaign(vorrit);
+    EXPECT_EQ(campaign->ChallengeGroups.size(), 5u);
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapIdent.Id = CMwId("uid");
+    for (const auto& each : { campaign, profile->GetOwnCampaign(CMwId("Mostel")) })
+        each->GetGroup(0)->AddChallenge(*map, false);
+    EXPECT_TRUE(profile->HoldsMap(*map));
+    SavePlayerProfile(*profile);
+    LoadPlayerProfiles(*App);
+    const CMwNodRef<CGamePlayerProfile> loaded = App->PlayerProfiles[0];
+    EXPECT_EQ(loaded->GetOwnCampaign(vorrit)->ChallengeGroups.size(), 5u);
+    EXPECT_EQ(loaded->GetOwnCampaign(vorrit)->GetGroup(0)->MapEntries.size(), 1u);
+    MapInfoCache().AddToCache(*map);
+    App->Game.Profile = loaded.Get();
+    RefreshCampaigns(*App);
+    EXPECT_TRUE(loaded->HoldsMap(*map));
+    loaded->RemoveMap(*map);
+    EXPECT_FALSE(loaded->HoldsMap(*map));
+}

@@ -1,0 +1,169 @@
+#include "game/application/replays.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/checks.h"
+#include "game/application/maps/default_ghosts.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/translated.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menus/dialog_answers.h"
+#include "game/replays/replay_merge.h"
+#include "game/replays/replay_names.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+using FReplay = CMwNodRef<CGameCtnReplayRecord>;
+
+// Loading.
+
+CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
+{
+    const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };
+    u32 version = CGameCtnGhost::kCurrentFormat;
+    for (size_t i = 0; i < replay.Ghosts.size(); ++i) {
+        const u32 each = replay.Ghosts[i]->GhostFormat;
+        if (i > 0 && each != version)
+            return FormatArgs(Translated(u"Cannot merge replays in versions %1 and %2."),
+                              { nameOf(each), nameOf(version) });
+        version = each;
+    }
+    const CGameCtnChallenge* const map = replay.GetChallenge();
+    const CFastStringInt failed = Translated(u"Could not load replay!");
+    if (!map) return failed;
+    if (!IsPlayableReplayFormat(version, map->Identifier.Collection))
+        return FormatArgs(Translated(u"Replay version %1\nis not compatible with the current\ngame version %2."),
+                          { nameOf(version), nameOf(CGameCtnGhost::kCurrentFormat) });
+    CFastStringInt missing = CheckChallengeContent(app, *map, true);
+    for (const auto& ghost : replay.Ghosts) {
+        if (!missing.empty()) break;
+        missing = CheckVehicle(app, ghost->Driver.Vehicle);
+        if (!missing.empty()) missing.insert(0, u"\n");
+    }
+    return missing.empty() ? missing : failed + missing;
+}
+
+CMwRoutineOf<FReplay> LoadMergedReplay(CGameCtnApp& app, std::vector<CMwNodRef<CGameCtnReplayRecordInfo>> infos)
+{
+    std::vector<CSystemFid*> files;
+    for (const auto& info : infos) {
+        CSystemFid* const file = info ? info->GetFid() : nullptr;
+        if (file && std::ranges::find(files, file) == files.end()) files.push_back(file);
+    }
+    CFastStringInt error;
+    const FReplay replay = MergeReplays(files, &error);
+    if (replay)
+        error = CheckMergedReplay(app, *replay);
+    else
+        error = Translated(error.empty() ? u"Could not load the replay." : error);
+    if (error.empty()) co_return replay;
+    app.BasicDialogs->HideDialogs();
+    co_await ShowMessage(app.BasicDialogs, error);
+    co_return {};
+}
+
+// Saving.
+
+namespace {
+
+constexpr std::string_view kEnding = ".Replay.Kvz";
+
+struct SProposal {
+    CFastStringInt Name = {}, Folder = {};
+};
+
+SProposal ProposeFile(const CGameCtnReplayRecord& replay, bool isNew)
+{
+    SProposal proposal;
+    const CSystemFid* const file = replay.Fid                       ? replay.Fid
+                                   : replay.SourceFiles.size() == 1 ? replay.SourceFiles[0].Get()
+                                                                    : nullptr;
+    if (file) {
+        CFastStringInt path;
+        UserFolders().GetFidRelativePath(*file, kReplaysFolder, &path);
+        proposal.Folder = PathGetFolder(path);
+        proposal.Name = file->FileName;
+        if (StringIntEndsWithNoCase(proposal.Name, kEnding))
+            proposal.Name.resize(proposal.Name.size() - kEnding.size());
+    }
+    if (isNew || proposal.Name.empty())
+        proposal.Name = BuildReplayName(replay, { .WithPlayerName = true, .WithMapName = true });
+    return proposal;
+}
+
+bool IsReadOnly(const CSystemFid& file)
+{
+    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
+           GetReadOnlyAttribute(file.GetFullFileName());
+}
+
+CMwRoutineOf<bool> MayWrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt path)
+{
+    if (!file->Exists()) co_return true;
+    if (IsReadOnly(*file)) {
+        co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { path }));
+        co_return false;
+    }
+    const CFastStringInt question =
+        FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { path });
+    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+}
+
+} // namespace
+
+CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay, CFastStringInt message,
+                                               bool proposesNewName)
+{
+    if (!replay || !replay->GetChallenge()) co_return {};
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    replay->Author = GetAuthorIdentity(app);
+    replay->TitleId = app.GetCurrentTitleId();
+    const auto [proposedName, proposedFolder] = ProposeFile(*replay, proposesNewName);
+    const auto answer = dialogs->DoDialogSaveFromList(
+        ReplayRecordInfos().GetInfos(), { .Message = message, .Name = proposedName, .Path = proposedFolder });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return {};
+
+    CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
+    if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
+    if (!file || !co_await MayWrite(dialogs, file, path)) co_return {};
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *replay);
+    file->UnlinkNod(); // the next one who opens the file gets a replay of his own
+    if (isSaved) ReplayRecordInfos().GetOrCreateReplayInfo(*file, false);
+    co_await ShowMessage(dialogs, Translated(isSaved ? u"Replay saved" : u"Could not save the replay!"));
+    co_return isSaved ? file : nullptr;
+}
+
+// Ghosts of a map.
+
+static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
+{
+    CSystemFid* const file = UserFolders().FindFid(folder, name);
+    if (!file || !file->Exists()) return {};
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*file);
+    file->UnlinkNod();
+    return nod;
+}
+
+template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod)
+{
+    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+}
+
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge* map, bool isInternal)
+{
+    const CFastStringInt name = GetDefaultGhostFileName(map ? map->MapName : CFastStringInt(), isInternal);
+    return As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name));
+}
+
+FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)
+{
+    return As<CGameCtnReplayRecord>(LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0)));
+}

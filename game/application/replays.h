@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameCtnApp;
+
+// Replays and ghosts between their files and the game.
+
+// All that were driven on one map, as one. Null after a message.
+CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,
+                                                               std::vector<CMwNodRef<CGameCtnReplayRecordInfo>> infos);
+CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay); // empty: it can be played
+
+// The player chooses its name. Null when nothing was saved.
+CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
+                                               CFastStringInt message, bool proposesNewName = false);
+
+// Of a map: what the editor of cut scenes shows (see game/application/maps/default_ghosts.h), and what others have
+// made for it. Null for none.
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge* map, bool isInternal);
+CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -1,0 +1,207 @@
+#include "game/flow/account/account.h"
+
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/account/wait.h"
+#include "game/player_name.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "net/master/account_rules.h"
+#include "system/crypto/blowfish_key.h"
+#include "system/crypto/rsa_key.h"
+
+#include <algorithm>
+
+using FAccount = CGamePlayerProfileChunk_AccountSettings;
+
+FAccount* GetAccount(const CGameCtnApp& app)
+{
+    return app.Game.Profile ? &app.Game.Profile->EnsureAccountSettings() : nullptr;
+}
+
+void EnsureAccountRsaKey(FAccount& account)
+{
+    CRsaKey key;
+    if (key.Import(account.GetAccountKey(), CRsaKey::PrivateKey)) return;
+    if (key.Generate(std::clamp(OnlineSettings.AccountKeySize, 1024u, 2048u)))
+        account.SetAccountKey(key.Export(CRsaKey::PrivateKey));
+}
+
+// Going online.
+
+using SLogin = CGameCtnApp::SLogin;
+
+static SLogin GetKnownLogin(const CGameCtnApp& app, const FAccount& account, bool hasAccount)
+{
+    const auto option = [&](const char* name) { return ToUtf8(app.CommandLine.GetOptionText(name)); };
+    SLogin login = { .Login = option("/login"),
+                     .Password = option("/password"),
+                     .ValidationCode = option("/validation") };
+    if (login.Login.empty() && hasAccount) login.Login = account.OnlineLogin;
+    if (login.Password.empty() && account.RememberOnlinePassword) login.Password = account.GetPassword();
+    return login;
+}
+
+static CMwRoutine MailAccount(CGameCtnApp& app, bool isLoginFixed, CFastString login)
+{
+    const auto wish = co_await app.DialogMailAccount({ .Login = login }, isLoginFixed);
+    if (!wish) co_return;
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const SGameMasterEnd end = co_await AskBehindMessage(
+        app.BasicDialogs, server ? server->MailAccount(wish->Login, wish->EMail) : nullptr, u"Sending email...");
+    co_await ShowMessage(app.BasicDialogs, end ? Translated(u"Email successfully sent.")
+                                               : FormatArgs(Translated(u"Could not send email.\n%1"), { end.Text }));
+}
+
+CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce)
+{
+    FAccount* account = GetAccount(app);
+    if (!account || !app.Game.MasterServer) co_return false;
+    EnsureAccountRsaKey(*account);
+    SLogin login = GetKnownLogin(app, *account, hasAccount);
+    const bool isGiven =
+        !app.CommandLine.GetOptionText("/login").empty() && !app.CommandLine.GetOptionText("/password").empty();
+    const bool isKnown = !login.Login.empty() && !login.Password.empty();
+    if (isKnown && (connectsAtOnce || account->AutoConnect || isGiven || app.Game.IsServer))
+        login.Answer = SLogin::Connect;
+    else if (!app.Game.IsServer)
+        do {
+            login = co_await app.DialogConnect(login, hasAccount, canCancel);
+            if (login.Answer == SLogin::ForgotPassword) co_await MailAccount(app, hasAccount, login.Login);
+        } while (login.Answer == SLogin::ForgotPassword);
+    account = GetAccount(app);
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool connects = login.Answer == SLogin::Connect && account && server;
+    if (connects) server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetAccountKey());
+    WipeText(login.Password);
+    WipeText(login.ValidationCode);
+    co_return connects;
+}
+
+// The page of the profile.
+
+static CMwRoutineOf<bool> MayChangeNickName(CGameCtnApp& app, s32 changesLeft)
+{
+    if (changesLeft < 0) co_return true;
+    const CFastStringInt goesOn = Translated(u"\n(if you select no, other information will be updated anyway)");
+    CFastStringInt question;
+    if (changesLeft == 1)
+        question = Translated(u"It is your $<$f00LAST$> online nickname change.\n"
+                              u"Are you sure you want to change your nickname for the last time?") +
+                   goesOn;
+    else if (changesLeft > 1)
+        question = FormatArgs(Translated(u"You only have $<$0f0%1$> online nickname changes remaining.\n"
+                                         u"Are you sure you want to change your nickname?"),
+                              { Widen(std::to_string(changesLeft)) }) +
+                   goesOn;
+    else if (app.Game.IsConnectedToMasterServer) {
+        co_await ShowMessage(app.BasicDialogs, Translated(u"You cannot change your nickname.\n"
+                                                          u"We will revert nickname change and continue."));
+        co_return false;
+    } else
+        question = Translated(u"You cannot change your nickname online. We will accept this change while you are "
+                              u"offline. Be aware that your nickname change will be canceled the next time you are "
+                              u"online.\nAre you sure you want to change your nickname ?");
+    co_return co_await AskYesNo(app.BasicDialogs, { question });
+}
+
+static void ReplaceNonAscii(CFastString& text)
+{
+    std::ranges::replace_if(
+        text, [](char c) { return u8(c) >= 0x80; }, '_');
+}
+
+static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterServer& server,
+                                                const SGameAccountPage& page)
+{
+    CGamePlayerProfile& profile = *app.Game.Profile;
+    server.SubscribePassword = page.NewPassword;
+    if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
+    server.SubscribeEMail = page.EMail;
+    server.SubscribeNickNameNew = page.NickName;
+    server.AcceptsNews = page.AcceptsNews;
+    SetPackedTimeUtcNow(server.ProfileUpdateTime);
+    CGamePlayerProfile::SUpload upload;
+    if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
+        upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
+    constexpr u32 kByPlayer = 1;
+    return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer));
+}
+
+static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameAccountPage& page)
+{
+    FAccount& account = profile.EnsureAccountSettings();
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool isOnline = server && server->IsConnected;
+    if (!page.NewPassword.empty()) account.SetPassword(page.NewPassword);
+    account.SetNickName(isOnline ? server->SubscribeNickName : page.NickName);
+    if (isOnline)
+        account.LastProfileUpdate = server->ProfileUpdateTime;
+    else
+        SetPackedTimeUtcNow(account.LastProfileUpdate);
+    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
+}
+
+CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
+    if (!profile) co_return;
+    NormalizePlayerName(page.NickName);
+    ReplaceNonAscii(page.NewPassword);
+    ReplaceNonAscii(page.EMail);
+    const FAccount& account = profile->EnsureAccountSettings();
+    if (page.NickName != account.NickName &&
+        !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
+        page.NickName = profile->EnsureAccountSettings().NickName;
+    if ((page.HasChanged || page.HaveChunksChanged) && profile.Get() == app.Game.Profile.Get()) {
+        profile->EnsureAccountSettings().ReceiveNews = page.AcceptsNews;
+        SGameMasterEnd end;
+        {
+            const CFastStringInt message = Translated(u"Updating your profile ...");
+            const CShownDialog waiting(*app.BasicDialogs, app.BasicDialogs->DoMessage(message, {}));
+            CGameMasterServer* const server = app.Game.MasterServer.Get();
+            if (server && server->IsConnected) end = co_await SendProfile(app, *server, page);
+        }
+        if (end)
+            KeepPage(app, *profile, page);
+        else
+            co_await ShowMessage(app.BasicDialogs, Translated(u"An error occurred when updating your profile.") +
+                                                       (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text));
+    }
+    WipeText(page.NewPassword);
+    app.SaveCurrentProfile();
+}
+
+// The password.
+
+static CFastStringInt FindFaults(const FAccount& account, const CGameCtnApp::SPasswordChange& change)
+{
+    CFastStringInt faults;
+    const auto add = [&](const CFastStringInt& fault) { faults += u"- " + fault + u"\n"; };
+    if (change.Former.empty())
+        add(Translated(u"Current password not given"));
+    else if (!account.MatchesPassword(change.Former))
+        add(Translated(u"Bad current password"));
+    if (!IsAsciiText(change.New)) add(Translated(u"Your password must contain only valid characters."));
+    if (!IsPasswordLengthValid(change.New))
+        add(FormatArgs(Translated(u"Your password must contain between %1 to %2 characters."),
+                       { Widen(std::to_string(AccountFieldLimits.PasswordMinLength)),
+                         Widen(std::to_string(AccountFieldLimits.PasswordMaxLength)) }));
+    if (change.New != change.Confirmation) add(Translated(u"Password doesn't match confirmation"));
+    return faults;
+}
+
+CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app)
+{
+    auto change = co_await app.DialogChangePassword();
+    const FAccount* const account = GetAccount(app);
+    if (!change || !account) co_return {};
+    const CFastStringInt faults = FindFaults(*account, *change);
+    WipeText(change->Former);
+    WipeText(change->Confirmation);
+    if (faults.empty()) co_return std::move(change->New);
+    WipeText(change->New);
+    co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot change password:\n") + faults);
+    co_return {};
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+
+class CGamePlayerProfileChunk_AccountSettings;
+
+// The player's account on the master server. His profile remembers it.
+
+CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a player
+
+void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
+
+// Who goes online? The client of the master server knows it then. False: nobody.
+CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);
+
+// What he has typed into the page of his profile.
+struct SGameAccountPage {
+    CFastStringInt NickName = {};
+    CFastString NewPassword = {}, EMail = {}; // an empty password stays as it is
+    bool AcceptsNews = false;
+    bool HasChanged = false, HaveChunksChanged = false;
+};
+CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
+
+// The new password, once it is good. Empty: he keeps his.
+CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app);

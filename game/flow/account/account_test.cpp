@@ -1,0 +1,214 @@
+#include "game/flow/account/account.h"
+
+#include "game/flow/account/friends.h"
+#include "game/flow/account/groups.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/scores/league_manager.h"
+#include "system/crypto/rsa_key.h"
+#include "tests/web_game.h"
+
+#include <cstdio>
+
+namespace {
+
+class CAccountApp : public CGameCtnApp {
+public:
+    CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() override { return Give(Change); }
+    CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool, bool) override
+    {
+        Known = known;
+        return Give(Login);
+    }
+    bool SaveCurrentProfile() override { return ++SaveCount; }
+    template <class T> static CMwRoutineOf<T> Give(T answer) { co_return answer; }
+
+    SLogin Login, Known;
+    std::optional<SPasswordChange> Change;
+    u32 SaveCount = 0;
+};
+
+struct Account : CWebGame {
+    Account()
+    {
+        Player->Game.MakeCurrent();
+        Player->BasicDialogs = Dialogs;
+        Profile->Init();
+        Player->Game.Profile = Profile.Get();
+        Player->Game.MasterServer = Client.get();
+        Settings.SetNickName(u"Ann");
+        Client->IsConnected = Player->Game.IsConnectedToMasterServer = true;
+    }
+    void Offer(const char* features)
+    {
+        Server.Answers["Connect"] = std::string("<c><l>bob</l><s>S1</s><nv>") + features + "</nv></c>";
+        Run(AskMasterServer(Client->Connect("")));
+        Server.TakeAsked();
+        Messages.clear();
+    }
+
+    const CMwNodRef<CAccountApp> Player = new CAccountApp;
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+    CGamePlayerProfileChunk_AccountSettings& Settings = Profile->EnsureAccountSettings();
+};
+
+constexpr const char* kBuddies = "<i><n>Buddies</n><v>1</v></i><i><n>BuddiesMaxCount</n><v>3</v></i>";
+
+} // namespace
+
+TEST_F(Account, HasAKeyOfItsOwn)
+{
+    const struct {
+        u32 Wanted, Bits;
+    } sizes[] = { { 1024, 1024 }, { 4096, 2048 } };
+    for (const auto& [wanted, bits] : sizes) {
+        OnlineSettings.AccountKeySize = wanted;
+        Settings.SetAccountKey("damaged");
+        EnsureAccountRsaKey(Settings);
+        const CFastString key = Settings.GetAccountKey();
+        Files.Disk.Write("key", key);
+        const std::string command = "openssl base64 -d -A -in " + (Files.Disk.Host / "key").string() +
+                                    " | openssl rsa -inform DER -text -noout";
+        FILE* const openssl = popen(command.c_str(), "r");
+        std::string text(10000, '\0');
+        text.resize(fread(text.data(), 1, text.size(), openssl));
+        pclose(openssl);
+        EXPECT_NE(text.find("(" + std::to_string(bits) + " bit"), text.npos) << text;
+        EXPECT_NE(text.find("publicExponent: 65537"), text.npos);
+        EnsureAccountRsaKey(Settings);
+        EXPECT_EQ(Settings.GetAccountKey(), key);
+    }
+    OnlineSettings.AccountKeySize = 1024;
+}
+
+TEST_F(Account, GoesOnline)
+{
+    using SLogin = CGameCtnApp::SLogin;
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, false, true, false)));
+    Player->Login = { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
+    Settings.OnlineLogin = "former";
+    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, false)));
+    EXPECT_EQ(Player->Known.Login, "former");
+    EXPECT_EQ(Client->Login, "ann");
+    EXPECT_FALSE(Settings.GetAccountKey().empty());
+    Settings.SetPassword("known");
+    Settings.RememberOnlinePassword = true;
+    Player->Login = {};
+    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "at once";
+    EXPECT_EQ(Client->Login, "former");
+}
+
+TEST_F(Account, PasswordsAreChecked)
+{
+    Settings.SetPassword("former");
+    const struct {
+        CGameCtnApp::SPasswordChange Change;
+        std::string Faults;
+    } cases[] = {
+        { { "former", "newer", "newer" }, "" },
+        { { "", "newer", "newer" }, "- Current password not given\n" },
+        { { "wrong", "newer", "newer" }, "- Bad current password\n" },
+        { { "former",
+            "\xC3\xA9"
+            "1234",
+            "\xC3\xA9"
+            "1234" },
+          "- Your password must contain only valid characters.\n" },
+        { { "former", "1234", "1234" }, "- Your password must contain between 5 to 10 characters.\n" },
+        { { "former", "12345678901", "12345678901" }, "- Your password must contain between 5 to 10 characters.\n" },
+        { { "former", "newer", "other" }, "- Password doesn't match confirmation\n" },
+        { { "wrong", "\xC3\xA9", "" },
+          "- Bad current password\n- Your password must contain only valid characters.\n- Your password must contain "
+          "between 5 to 10 characters.\n- Password doesn't match confirmation\n" },
+    };
+    for (const auto& [change, faults] : cases) {
+        Messages.clear();
+        Player->Change = change;
+        EXPECT_EQ(Run(ChangeOnlineAccountPassword(*Player)), faults.empty() ? change.New : "");
+        EXPECT_EQ(Messages, faults.empty() ? std::vector<std::string>()
+                                           : std::vector<std::string>{ "Cannot change password:\n" + faults });
+    }
+}
+
+TEST_F(Account, ItsPageIsSent)
+{
+    SGameAccountPage page = { .NickName = u"Anna", .NewPassword = "abc", .HasChanged = true };
+    Run(CommitMenuProfileRemoteData(*Player, page));
+    auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_NE(asked[0].Body.find("<pw>abc__</pw>"), std::string::npos);
+    EXPECT_EQ(Settings.NickName, u"Anna");
+    EXPECT_TRUE(Settings.MatchesPassword("abc"));
+    EXPECT_EQ(Player->SaveCount, 1u);
+
+    page.NewPassword.clear();
+    page.NickName = u"Ann";
+    Settings.OnlineRemainingNickNamesChangesCount = 1;
+    Run(CommitMenuProfileRemoteData(*Player, page), { "ButtonNo" });
+    EXPECT_EQ(Settings.NickName, u"Anna");
+    asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked[0].Body.find("<pw>"), std::string::npos);
+    EXPECT_TRUE(Settings.MatchesPassword("abc"));
+
+    Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v><m>no</m></e>";
+    Messages.clear();
+    Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Eve", .HasChanged = true }), { "ButtonYes", "ButtonOk" });
+    EXPECT_EQ(Settings.NickName, u"Anna");
+    EXPECT_EQ(Messages.back(), "An error occurred when updating your profile.:\nno");
+}
+
+TEST_F(Account, FriendsAreThoseOfTheServer)
+{
+    const auto add = [&](const char* login) { return Run(BuddyDo(*Player, login, EBuddyAction::Add, true)); };
+    EXPECT_EQ(add("bob").ErrorText, Client->GetErrorText(137));
+    Offer(kBuddies);
+    Server.Answers["AddBuddy"] = Server.Answers["RemoveBuddy"] = "<c/>";
+    for (const char* login : { "bob", "eve", "joe" }) EXPECT_TRUE(add(login).IsDone);
+    Run(BuddyShowWarningsMessages(*Player));
+    EXPECT_TRUE(Messages.empty());
+    CMwRoutineOf<bool> adding = BuddyDoAndTell(*Player, "max", EBuddyAction::Add);
+    for (u32 i = 0; adding.Resume() && i < 10000; ++i, Frame())
+        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // which would cancel it
+    ASSERT_EQ(Messages.size(), 2u);
+    EXPECT_TRUE(
+        Messages[0].starts_with("WARNING : You have too many buddies.\n\nYou cannot have more than 3 buddies."));
+    EXPECT_EQ(Messages[1], "Buddy list successfully updated.");
+    EXPECT_TRUE(Run(BuddyDo(*Player, "BOB", EBuddyAction::Remove, true)).IsDone);
+    EXPECT_EQ(Settings.GetBuddies().size(), 3u);
+
+    Server.Mischief["AddBuddy"] = CStandInMasterServer::Silence;
+    EXPECT_FALSE(Run(BuddyDo(*Player, "tom", EBuddyAction::Add, false)).IsDone) << "the player has cancelled it";
+    EXPECT_FALSE(Settings.FindBuddy("tom"));
+    EXPECT_EQ(Settings.GetBuddies().size(), 3u);
+}
+
+TEST_F(Account, EndsWithTheApplication)
+{
+    Offer(kBuddies);
+    Server.Mischief["AddBuddy"] = CStandInMasterServer::Silence;
+    const CMwNodRef<CGameCtnNetServerInfo> player = new CGameCtnNetServerInfo;
+    player->Login = "bob";
+    StartBuddySwitch(*Player, player);
+    StartCheckBuddiesState(*Player);
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_TRUE(Dialogs->IsDialogShown());
+    Player->Shutdown();
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+    EXPECT_TRUE(Player->BuddySwitchTask.IsIdle() && Player->BuddiesTask.IsIdle());
+}
+
+TEST_F(Account, GroupsAskFirst)
+{
+    Server.Answers["CreateGroup"] = Server.Answers["UnsubscribeFromGroup"] = "<c/>";
+    EXPECT_TRUE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw")));
+    EXPECT_EQ(Settings.DefaultGroupLogin, "rocks");
+    const CMwNodRef<CGameLeague> group = Client->SubscribedGroupsManager->FindLeagueByLogin("rocks");
+    ASSERT_TRUE(group);
+    EXPECT_FALSE(Run(DoUnsubscribeFromGroup(*Player, group), { "ButtonNo" }));
+    EXPECT_TRUE(Run(DoUnsubscribeFromGroup(*Player, group), { "ButtonYes", "ButtonOk" }));
+    EXPECT_EQ(Settings.DefaultGroupLogin, "");
+    EXPECT_FALSE(Client->SubscribedGroupsManager->FindLeagueByLogin("rocks"));
+}

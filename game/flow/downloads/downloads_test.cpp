@@ -1,0 +1,116 @@
+#include "game/flow/downloads/drova_code.h"
+#include "game/flow/downloads/install.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/profile/profile.h"
+#include "system/archive_nod.h"
+#include "tests/tiny_picture.h"
+#include "tests/web_game.h"
+
+namespace {
+
+struct FlowDownloads : CWebGame {
+    FlowDownloads() { App->Game.MasterServer = Client.get(); }
+    ~FlowDownloads() override { MapInfoCache().ClearCache(); }
+
+    CMwNodRef<CSystemFid> WriteMap(const char* path, const char16_t* name)
+    {
+        const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+        map->OnCreate();
+        map->Identifier = { CMwId("uid"), CMwId("Vorrit"), CMwId("..") };
+        map->MapName = name;
+        map->ChallengeParameters = new CGameCtnChallengeParameters;
+        map->ChallengeParameters->MapType = u"..\\..\\Config";
+        CSystemFid& file = GetUserFile(Widen(path));
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
+        file.UnlinkNod();
+        return &file;
+    }
+    static SDrovaCodeAction Act(SDrovaCodeAction::EKind kind) { return { .Kind = kind, .Message = u"Hello" }; }
+    void Do(std::vector<SDrovaCodeAction> actions, std::vector<const char*> buttons)
+    {
+        Messages.clear();
+        Run(ProcessDrovaCodeActionsList(Downloads, { .Actions = std::move(actions) }, true), buttons);
+    }
+};
+
+} // namespace
+
+TEST_F(FlowDownloads, MapsFindTheirFolder)
+{
+    const char* const place = "user/Maps/Downloaded/Config/Vorrit/_/a_b.Map.Kvz";
+    EXPECT_TRUE(Run(InstallDownloadedMap(*App, { WriteMap("Cache\\1.Map.Kvz", u"a/b") }), { "ButtonNo" }));
+    const std::string former = Files.Disk.Read(place);
+    EXPECT_FALSE(former.empty());
+    EXPECT_TRUE(MapInfoCache().FindByUid(CMwId("uid")));
+
+    Messages.clear();
+    const auto second = WriteMap("Cache\\2.Map.Kvz", u"a/b");
+    Files.Disk.Write(place, "older");
+    EXPECT_FALSE(Run(InstallDownloadedMap(*App, { second }), { "ButtonNo" }));
+    EXPECT_EQ(Messages.size(), 1u);
+    EXPECT_EQ(Files.Disk.Read(place), "older");
+    EXPECT_TRUE(second->Exists());
+    EXPECT_TRUE(Run(InstallDownloadedMap(*App, { second }), { "ButtonYes" }));
+    ASSERT_EQ(App->PendingDrovaCodeActions.size(), 1u);
+    EXPECT_EQ(App->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayMap);
+
+    Messages.clear();
+    Files.Disk.Write("user/Cache/3.Map.Kvz", "no map");
+    EXPECT_FALSE(Run(InstallDownloadedMap(*App, { &GetUserFile(u"Cache\\3.Map.Kvz") })));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Invalid file format" });
+}
+
+TEST_F(FlowDownloads, MediaMustFitTheirFolder)
+{
+    const struct {
+        const char* Path;
+        const char* Error; // null: it is installed
+    } cases[] = {
+        { "Media\\Musics\\Menu\\A.tga", "Invalid file format" },
+        { "Media\\Images\\A.tga", nullptr },
+        { "Media\\Painter\\A.tga", nullptr },
+        { "Scripts\\A.tga", "Invalid file name" },
+    };
+    for (const auto& [path, error] : cases) {
+        CSystemFid& file = GetUserFile(Widen(path));
+        EXPECT_TRUE(file.WriteContent(TinyPicture()));
+        Messages.clear();
+        EXPECT_EQ(Run(InstallDownloadedSkin(*App, &file, "")), error == nullptr) << path;
+        EXPECT_EQ(Messages, error ? std::vector<std::string>{ error } : std::vector<std::string>()) << path;
+    }
+}
+
+TEST_F(FlowDownloads, DrovaCodesGoOnIfThePlayerWants)
+{
+    using enum SDrovaCodeAction::EKind;
+    const std::string question = "Do you want to complete the execution of the DrovaCode?";
+    Do({ Act(ShowMessage), Act(InstallMap), Act(Goto) }, { "ButtonYes", "ButtonOk" });
+    EXPECT_EQ(Messages, (std::vector<std::string>{ "Hello", question, "DrovaCode complete" }));
+    Do({ Act(ShowMessage), Act(InstallMap), Act(Goto) }, { "ButtonNo", "ButtonOk" });
+    EXPECT_EQ(Messages, (std::vector<std::string>{ "Hello", question }));
+    Do({ Act(ShowMessage), Act(Goto), Act(InstallMap) }, { "ButtonYes", "ButtonOk" });
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Hello" });
+    EXPECT_TRUE(App->DrovaCodeIdle);
+}
+
+TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
+{
+    MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
+    SDrovaCodeAction play = Act(SDrovaCodeAction::PlayMap);
+    play.Uid = "uid";
+    play.Url = GetUrl("/map");
+    play.File = &GetUserFile(u"Cache\\map");
+    Do({ play }, { "ButtonOk" });
+    ASSERT_EQ(App->PendingDrovaCodeActions.size(), 1u);
+    EXPECT_EQ(App->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayMap);
+    EXPECT_FALSE(play.File->Exists());
+
+    play.Uid = "other";
+    Server.Files["/map"] = "a map";
+    Do({ play }, { "ButtonOk" });
+    ASSERT_EQ(App->PendingDrovaCodeActions.size(), 2u);
+    EXPECT_EQ(App->PendingDrovaCodeActions[1].Kind, SGamePendingAction::PlayDownloadedMap);
+    EXPECT_EQ(Files.Disk.Read("user/Cache/map"), "a map");
+}

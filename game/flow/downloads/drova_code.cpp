@@ -1,0 +1,220 @@
+#include "game/flow/downloads/drova_code.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/links.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/account/friends.h"
+#include "game/flow/downloads/install.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+namespace {
+
+using FDownloads = CMwNodRef<CGameDownloads>;
+struct SRun {
+    FDownloads Downloads;
+    CGameCtnApp& App = Downloads->App;
+    bool HasSeveralMaps = false;
+    bool HasQueued = false; // something for the menus
+};
+using EKind = SDrovaCodeAction::EKind;
+using EPending = SGamePendingAction::EKind;
+
+// What is there stays until all of the new file has come.
+CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!action.File) co_return false;
+    const SGameDownloadEnd end =
+        co_await run.Downloads->DownloadFile(action.File, { action.Url }, action.Name, 0, false);
+    co_return end.IsOk;
+}
+
+void Queue(SRun& run, SGamePendingAction action)
+{
+    run.App.PendingDrovaCodeActions.push_back(std::move(action));
+    run.HasQueued = true;
+}
+
+CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
+{
+    co_await ShowMessage(run.App.BasicDialogs, action.Message);
+    co_return true;
+}
+
+// What does not find its place is of no use.
+CMwRoutineOf<bool> KeepIf(CMwNodRef<CSystemFid> file, CMwRoutineOf<bool> installation)
+{
+    const bool isInstalled = co_await std::move(installation);
+    if (!isInstalled) DeleteFileAndForget(*file);
+    co_return isInstalled;
+}
+
+CMwRoutineOf<bool> InstallMap(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action)) co_return false;
+    const size_t queued = run.App.PendingDrovaCodeActions.size();
+    const bool isInstalled = co_await KeepIf(
+        action.File, InstallDownloadedMap(
+                         run.App, { .File = action.File, .Folder = action.Folder, .AsksToPlay = !run.HasSeveralMaps }));
+    run.HasQueued |= run.App.PendingDrovaCodeActions.size() != queued;
+    co_return isInstalled;
+}
+CMwRoutineOf<bool> InstallReplay(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action)) co_return false;
+    co_return co_await KeepIf(action.File, InstallDownloadedReplay(run.App, action.File));
+}
+CMwRoutineOf<bool> InstallSkin(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action)) co_return false;
+    co_return co_await KeepIf(action.File, InstallDownloadedSkin(run.App, action.File, action.Url));
+}
+
+CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
+{
+    const CGameCtnChallengeInfo* const known =
+        action.Uid.empty() ? nullptr : MapInfoCache().FindByUid(CMwId(action.Uid));
+    const CMwNodRef<CSystemFid> local = known ? known->GetFid() : nullptr;
+    if (!local && !co_await Download(run, action)) co_return false;
+    const SDrovaCodeAction::SOfficialServer& records = action.OfficialServer;
+    Queue(run, { .Kind = local ? EPending::PlayMap : EPending::PlayDownloadedMap,
+                 .Value = 1,
+                 .Texts = { records.UploadUrl, records.LadderUrl, records.StartUrl, records.StopUrl, records.AdSuffix },
+                 .Wides = { (local ? local : action.File)->GetFullFileName(), records.Name } });
+    co_return true;
+}
+
+template <EPending Kind> CMwRoutineOf<bool> ShowReplay(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action)) co_return false;
+    Queue(run, { .Kind = Kind, .Value = 1, .Wides = { action.File->GetFullFileName() } });
+    co_return true;
+}
+
+CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
+{
+    const CMwNodRef<CSystemPackDesc> desc =
+        &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(action.FileName, action.Url);
+    if (desc->GetFid()) co_return true;
+    const SGameDownloadEnd end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
+    if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc->GetFid(), *desc, action.Url);
+    co_return end.IsOk;
+}
+
+CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
+{
+    const CFastString& server = action.Login.empty() ? action.Ip : action.Login;
+    if (!server.empty())
+        Queue(run, { .Kind = EPending(action.Kind), .Value = 1, .Texts = { server, action.Password } });
+    co_return true;
+}
+
+CMwRoutineOf<bool> AddBuddy(SRun& run, const SDrovaCodeAction& action)
+{
+    return BuddyDoAndTell(run.App, action.Login, EBuddyAction::Add);
+}
+CMwRoutineOf<bool> InviteBuddy(SRun& run, const SDrovaCodeAction& action)
+{
+    return BuddyDoAndTell(run.App, action.EMail, EBuddyAction::Invite);
+}
+CMwRoutineOf<bool> AddFavourite(SRun& run, const SDrovaCodeAction& action)
+{
+    return FavouriteAddOrRemove(run.App, action.Login, true);
+}
+CMwRoutineOf<bool> Goto(SRun& run, const SDrovaCodeAction& action)
+{
+    run.App.Links->OpenLink(action.Link, CGameLinks::Page);
+    co_return true;
+}
+
+CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action) || !run.Downloads->MountPack) co_return false;
+    run.Downloads->MountPack(*action.File);
+    co_return true;
+}
+
+// An editor that is open finds it in the catalogue the next time.
+CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
+{
+    if (!co_await Download(run, action)) co_return false;
+    const auto article = CGameCtnArticle::CreateFromFid(*action.File);
+    if (!article || !article->IsMacroBlock()) co_return false;
+    CGameCtnChapter* const chapter = run.App.GlobalCatalog->FindChapterByCollection(article->Ident.Collection);
+    if (!chapter) co_return true;
+    const CMwNodRef<CGameCtnArticle> former = chapter->FindArticle(article->Ident);
+    if (former) chapter->RemoveArticleAt(chapter->IndexOfArticle(article->Ident));
+    const bool isAdded = chapter->AddArticleSorted(*article) != CGameCtnChapter::kNone;
+    if (!isAdded && former) chapter->AddArticleSorted(*former);
+    co_return isAdded;
+}
+
+constexpr struct SHandler {
+    EKind Kind;
+    CMwRoutineOf<bool> (*Run)(SRun& run, const SDrovaCodeAction& action);
+    bool IsInstalling = false;
+} kHandlers[] = {
+    { EKind::ShowMessage, ShowMessageOf },
+    { EKind::InstallMap, InstallMap, true },
+    { EKind::InstallReplay, InstallReplay, true },
+    { EKind::InstallSkin, InstallSkin, true },
+    { EKind::PlayMap, PlayMap },
+    { EKind::PlayReplay, ShowReplay<EPending::PlayReplay> },
+    { EKind::ViewReplay, ShowReplay<EPending::ViewReplay> },
+    { EKind::GetSkin, GetSkin },
+    { EKind::JoinServer, JoinServer },
+    { EKind::JoinAsSpectator, JoinServer },
+    { EKind::JoinAsReferee, JoinServer },
+    { EKind::AddBuddy, AddBuddy },
+    { EKind::InviteBuddy, InviteBuddy },
+    { EKind::Goto, Goto },
+    { EKind::AddFavourite, AddFavourite },
+    { EKind::InstallPack, InstallPack, true },
+    { EKind::InstallMacroblock, InstallMacroblock, true },
+    { EKind::InstallScript, Download, true },
+};
+
+// The menus do nothing of it as long as there may be more.
+class CBusyMark {
+public:
+    explicit CBusyMark(CGameCtnApp& app) : m_App(&app) { app.DrovaCodeIdle = false; }
+    CBusyMark(const CBusyMark&) = delete;
+    ~CBusyMark()
+    {
+        if (m_App) m_App->DrovaCodeIdle = true;
+    }
+
+private:
+    const CMwNodLink<CGameCtnApp> m_App;
+};
+
+} // namespace
+
+CMwRoutine ProcessDrovaCodeActionsList(FDownloads downloads, SDrovaCode code, bool mayInstall)
+{
+    SRun run = { .Downloads = downloads, .HasSeveralMaps = code.HasSeveralMaps };
+    const CGameMasterServer& server = downloads->Server;
+    mayInstall = mayInstall && server.IsConnected && server.HasFeature("Drovacodes");
+    {
+        const CBusyMark busy(run.App);
+        bool isStopped = false;
+        for (size_t i = 0; i < code.Actions.size() && !isStopped; ++i) {
+            const SDrovaCodeAction& action = code.Actions[i];
+            const auto handler = std::ranges::find(kHandlers, action.Kind, &SHandler::Kind);
+            const bool isAllowed = handler != std::end(kHandlers) && (mayInstall || !handler->IsInstalling);
+            if (isAllowed && co_await handler->Run(run, action)) continue;
+            const CFastStringInt question = Translated(u"Do you want to complete the execution of the DrovaCode?");
+            isStopped = i + 1 == code.Actions.size() || !co_await AskYesNo(run.App.BasicDialogs, { question });
+        }
+        if (!isStopped && !code.NoConfirmation)
+            co_await ShowMessage(run.App.BasicDialogs, Translated(u"DrovaCode complete"));
+    }
+    if (run.HasQueued && run.App.Menus) run.App.Menus->ResumeMenus();
+}

@@ -1,0 +1,117 @@
+#include "game/flow/downloads/install.h"
+
+#include "core/text/format.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/map/collection_names.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menus/dialog_answers.h"
+#include "game/replays/replay_names.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+// Others have chosen these names: each is that of a file or folder, and leads nowhere else.
+static CFastStringInt MakeSingleName(std::u16string_view text)
+{
+    const CFastStringInt name = PathSanitize(text, 0);
+    return IsSingleName(name) ? name : u"_";
+}
+
+static CMwRoutineOf<bool> MayReplace(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> target)
+{
+    if (!target->Exists()) co_return true;
+    const CFastStringInt question =
+        FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { target->GetFullFileName() });
+    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+}
+
+enum class EMove { Done, Declined, Failed };
+
+static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
+{
+    if (file == target) co_return EMove::Done;
+    if (!co_await MayReplace(app.BasicDialogs, target)) co_return EMove::Declined;
+    target->UnlinkNod(); // whoever has the former content loaded keeps it
+    if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
+    target->ForgetIncomplete();
+    DeleteFileAndRemoveFid(*file);
+    co_return EMove::Done;
+}
+
+// Maps.
+
+static CMwNodRef<CSystemFid> FindPlace(const SDownloadedMap& download)
+{
+    if (download.File->GetContentClassId() != ClassIdOf<CGameCtnChallenge>) return {};
+    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(*download.File);
+    download.File->UnlinkNod();
+    if (!map) return {};
+    const CFastStringInt name = MakeSingleName(map->MapName) + u".Map.Kvz";
+    if (!download.Folder.empty()) {
+        const CFastStringInt folder = PathSanitize(download.Folder, kPathFolder | kPathSeparators);
+        const bool isOfMaps = UserFolders().FindKindOfPath(folder) >= 0;
+        return isOfMaps && LeadsDown(folder + name)
+                   ? UserFolders().FindFid(SSystemStdFolders::kRoots, folder + name, true)
+                   : nullptr;
+    }
+    const CFastStringInt type = PathSanitize(map->GetMapType(), kPathFolder | kPathSeparators);
+    const CFastStringInt path = type + MakeSingleName(FromUtf8(GetCollectionName(map->Identifier.Collection))) + u'\\' +
+                                MakeSingleName(FromUtf8(map->Identifier.Author.GetText())) + u'\\' + name;
+    return LeadsDown(path) ? UserFolders().FindFid(kDownloadedMapsFolder, path, true) : nullptr;
+}
+
+CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map)
+{
+    const CMwNodRef<CSystemFid> target = FindPlace(map);
+    CFastStringInt error = u"Invalid file format";
+    if (target) {
+        const EMove move = co_await MoveTo(app, map.File, target);
+        if (move == EMove::Declined) co_return false;
+        if (move == EMove::Failed)
+            error = u"Could not save the map!";
+        else if (GetChallengeInfoForFile(app, *target))
+            error.clear();
+    }
+    if (!error.empty()) {
+        co_await ShowMessage(app.BasicDialogs, Translated(error));
+        co_return false;
+    }
+    if (map.AsksToPlay &&
+        co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to play with this map now?") }))
+        app.PendingDrovaCodeActions.push_back(
+            { .Kind = SGamePendingAction::PlayMap, .Value = 1, .Wides = { target->GetFullFileName() } });
+    co_return true;
+}
+
+// Replays.
+
+CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file)
+{
+    CMwNodRef<CSystemFid> target;
+    if (file->GetContentClassId() == ClassIdOf<CGameCtnReplayRecord>) {
+        const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*file);
+        file->UnlinkNod();
+        if (replay && replay->GetChallenge()) {
+            const CFastStringInt name = BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true });
+            target = UserFolders().FindFid(kDownloadedReplaysFolder, MakeSingleName(name) + u".Replay.Kvz", true);
+        }
+    }
+    CFastStringInt error = u"Invalid file format";
+    if (target) {
+        const EMove move = co_await MoveTo(app, file, target);
+        if (move == EMove::Declined) co_return false;
+        if (move == EMove::Done) {
+            ReplayRecordInfos().GetOrCreateReplayInfo(*target, false);
+            co_return true;
+        }
+        error = u"Could not save the replay!";
+    }
+    co_await ShowMessage(app.BasicDialogs, Translated(error));
+    co_return false;
+}

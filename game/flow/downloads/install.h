@@ -1,0 +1,22 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+
+// What has come from the network finds its place among the files of the user. False when it did not, after a message,
+// or because the player keeps the file that is there: then all stays as it was.
+
+struct SDownloadedMap {
+    CMwNodRef<CSystemFid> File;
+    CFastStringInt Folder = {}; // of the user, "Maps\Cup\"; empty: by what the map says of itself
+    bool AsksToPlay = true;
+};
+CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);
+CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
+
+// Skins, avatars and media already lie where they belong. The address, if there is one, tells where to look for newer
+// ones.
+CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url);
+void KeepAddress(CSystemFid& file, CSystemPackDesc& desc, const CFastString& url); // in a small file beside it
+
+// One at a time, in the background. Without questions nobody is told why it stays, either.
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 skin, bool isQuiet);

@@ -1,0 +1,226 @@
+#include "game/mobils/skinned_mobils.h"
+
+#include "core/class_registry.h"
+#include "core/ref_buffer.h"
+#include "game/current_game.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
+#include "game/mobils/skins.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/vis_models.h"
+#include "hms/view/viewport.h"
+#include "plug/geometry/solid.h"
+#include "plug/physics/surface.h"
+#include "plug/vehicle/vehicle_phy_model.h"
+#include "scene/characters/toy_character.h"
+#include "scene/objects/solid_mobil.h"
+#include "scene/scene3d.h"
+#include "scene/vehicles/vehicle_car.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
+{
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
+    if (!config) return;
+    const bool isOther = desc.Usage == kMobilOfOther || desc.Usage == kMobilOfGhost;
+    constexpr u32 kLevels[][2] = { { 0, 0 }, { 1, 0 }, { 2, 1 }, { 2, 2 } };
+    desc.DetailLevel = config->SkCarQuality < std::size(kLevels) ? kLevels[config->SkCarQuality][isOther] : 0;
+    if (desc.Usage == kMobilInEditor || desc.Usage == kMobilOnVideo) desc.DetailLevel = 2;
+    constexpr u32 kLow = 0, kHigh = 2;
+    desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
+}
+
+// What a vehicle's file leaves out.
+static void Complete(CGameCtnObjectInfo& info, const CGameCtnObjectInfo& from)
+{
+    if (info.Cameras.empty()) info.Cameras = from.Cameras;
+    if (!info.DecoratorSolid) info.DecoratorSolid = from.DecoratorSolid;
+    if (info.DefaultCamName == 0xFFFFFFFF) info.DefaultCamName = from.DefaultCamName;
+    if (!info.RaceInterfaceFid) info.RaceInterfaceFid = from.RaceInterfaceFid;
+    if (!info.IconFid) info.IconFid = from.IconFid;
+    info.GroundPoint = from.GroundPoint;
+    info.OrbitalCenterHeightFromGround = from.OrbitalCenterHeightFromGround;
+    info.OrbitalRadiusBase = from.OrbitalRadiusBase;
+    info.OrbitalPreviewAngle = from.OrbitalPreviewAngle;
+    info.PainterGroundMargin = from.PainterGroundMargin;
+}
+
+static CGameCtnArticle* FindVehicleArticle(const SGameCtnIdentifier& model)
+{
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    if (!catalog) return nullptr;
+    if (CGameCtnArticle* const article = catalog->FindArticle(model)) return article;
+    const CGameCtnChallenge* const map = CurrentGame().Map.Get();
+    const SGameCtnIdentifier ofMap = map ? map->GetEffectiveVehicle() : SGameCtnIdentifier();
+    if (CGameCtnArticle* const article = map ? catalog->FindArticle(ofMap) : nullptr) return article;
+    if (model.Id.IsAssigned() || ofMap.Id.IsAssigned()) return nullptr;
+    for (const auto& chapter : catalog->Chapters)
+        for (const auto& article : chapter->GetArticles())
+            if (article->IsVehicle()) return article.Get();
+    return nullptr;
+}
+
+CMwNodRef<CGameCtnObjectInfo> CGameSkinnedMobils::GetVehicleObjectInfo(const SGameCtnIdentifier& model) const
+{
+    CGameCtnArticle* const article = FindVehicleArticle(model);
+    if (!article) return {};
+    const bool wasLoaded = article->GetCollector(true);
+    const CMwNodRef<CMwNod> collector = article->GetCollector();
+    if (!collector || !collector->IsKindOf(ClassIdOf<CGameCtnObjectInfo>)) return {};
+    auto& info = static_cast<CGameCtnObjectInfo&>(*collector);
+    if (!wasLoaded && m_Default && m_Default.Get() != &info) Complete(info, *m_Default);
+    if (!IsVehicleType(info.ObjectInfoType) || !info.PhyModel || !info.VisModel) return {};
+    return &info;
+}
+
+static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
+{
+    CMwNod& model = *info.PhyModel;
+    if (model.IsKindOf(ClassIdOf<CPlugVehiclePhyModel>)) {
+        const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
+        car->PhyModel = static_cast<CPlugVehiclePhyModel*>(&model);
+        return car.Get();
+    }
+    if (model.IsKindOf(ClassIdOf<CMwRefBuffer>)) {
+        auto& versions = static_cast<CMwRefBuffer&>(model);
+        const CMwNod* const first = versions.GetAt(0);
+        if (!first || !first->IsKindOf(ClassIdOf<CPlugCharPhyModel>)) return {};
+        const CMwNodRef<CSceneToyCharacter> character = new CSceneToyCharacter;
+        character->CharPhyModel = &versions;
+        return character.Get();
+    }
+    if (model.IsKindOf(ClassIdOf<CPlugSolid>) || model.IsKindOf(ClassIdOf<CPlugSurface>)) return new CSceneMobilSolid;
+    return {};
+}
+
+static std::vector<CMwNodRef<CSystemPackDesc>> GetReady(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
+{
+    std::vector<CMwNodRef<CSystemPackDesc>> ready;
+    std::ranges::copy_if(skins, std::back_inserter(ready), [](const auto& skin) { return skin->IsReady(); });
+    return ready;
+}
+
+// Those of players and ghosts. Others show what is there.
+static bool WaitsForSkins(const SGameMobilSkinDesc& desc) { return desc.Usage >= 1 && desc.Usage <= 4; }
+
+CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene)
+{
+    const CMwNodRef<CGameCtnObjectInfo> info = GetVehicleObjectInfo(desc.Identifier);
+    const CMwNodRef<CSceneMobil> mobil = info ? NewMobil(*info) : nullptr;
+    if (!mobil) return {};
+    if (desc.MobilId.IsAssigned()) mobil->Id = desc.MobilId;
+    if (CurrentGame().IsServer) return mobil;
+    if (CScene3d* const place = scene.GetScene()) Looks.AddScene(*place);
+    PrepareMobilSkinDesc(desc);
+    desc.SkinPacks = ChooseSkinPacks(*info, desc.SkinPacks, desc.Usage);
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    for (const auto& skin : desc.SkinPacks)
+        if (WaitsForSkins(desc) && !skin->IsReady() && !IsWanted(*skin) && packs && packs->OnContentMissing)
+            packs->OnContentMissing(*skin);
+    const CMwNodWatch<CSceneMobil> watch(MwBind<&CGameSkinnedMobils::OnMobilEnds, CMwNod*>(*this), mobil.Get());
+    Dress(m_Records.emplace_back(SRecord{ watch, std::move(desc), scene.GetViewport() }), *info);
+    return mobil;
+}
+
+void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
+{
+    SGameMobilSkinDesc desc = record.Desc;
+    desc.SkinPacks = record.Worn = GetReady(record.Desc.SkinPacks);
+    AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
+}
+
+namespace {
+
+// A mobil shows its new look from the next time that it enters a scene.
+class COutOfScene {
+public:
+    explicit COutOfScene(CSceneMobil& mobil) : m_Mobil(&mobil), m_Scene(mobil.Scene), m_Location(mobil.GetLocation())
+    {
+        const SVehicleVis* const vis = GetVis();
+        m_IsHidden = vis && !vis->IsDisplayed;
+        if (m_Scene) mobil.RemoveFromScene();
+    }
+    COutOfScene(const COutOfScene&) = delete;
+    ~COutOfScene()
+    {
+        if (!m_Scene) return;
+        m_Scene->AddObject(*m_Mobil, { m_Location });
+        m_Mobil->SetLocation(m_Location);
+        if (SVehicleVis* const vis = GetVis(); vis && m_IsHidden) vis->IsDisplayed = false;
+    }
+
+private:
+    SVehicleVis* GetVis() const
+    {
+        return m_Mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*m_Mobil).GetVis() : nullptr;
+    }
+
+    const CMwNodRef<CSceneMobil> m_Mobil;
+    const CMwNodRef<CScene> m_Scene;
+    const GmIso4 m_Location;
+    bool m_IsHidden;
+};
+
+} // namespace
+
+void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
+{
+    std::vector<CMwNodRef<CSceneMobil>> changed;
+    for (const SRecord& record : m_Records)
+        // Whoever drives goes on as he is: leaving the scene would stop him.
+        if (WaitsForSkins(record.Desc) && GetReady(record.Desc.SkinPacks) != record.Worn && !record.Mobil->HasPhysics())
+            changed.emplace_back(record.Mobil.Get());
+    for (const CMwNodRef<CSceneMobil>& mobil : changed) {
+        const COutOfScene changing(*mobil);
+        const auto record = FindRecord(mobil.Get());
+        const auto info = record == m_Records.end() ? nullptr : GetVehicleObjectInfo(record->Desc.Identifier);
+        if (info) Dress(*record, *info);
+    }
+}
+
+std::vector<CGameSkinnedMobils::SRecord>::iterator CGameSkinnedMobils::FindRecord(const CSceneMobil* mobil)
+{
+    return std::ranges::find(m_Records, mobil, [](const SRecord& record) { return record.Mobil.Get(); });
+}
+
+void CGameSkinnedMobils::UnregisterSkinnedMobil(CSceneMobil& mobil)
+{
+    const auto found = FindRecord(&mobil);
+    if (found == m_Records.end()) return;
+    const SRecord record = std::move(*found);
+    m_Records.erase(found);
+    ReleaseSceneObjectVisModel(Looks, mobil);
+    ForgetSkins(record);
+}
+
+void CGameSkinnedMobils::OnMobilEnds(CMwNod* released)
+{
+    if (released) ReleaseSceneObjectVisModel(Looks, static_cast<CSceneMobil&>(*released));
+    const auto ended = FindRecord(nullptr);
+    if (ended == m_Records.end()) return;
+    const SRecord record = std::move(*ended);
+    m_Records.erase(ended);
+    ForgetSkins(record);
+}
+
+bool CGameSkinnedMobils::IsWanted(const CSystemPackDesc& skin) const
+{
+    return std::ranges::any_of(m_Records, [&](const SRecord& record) {
+        return WaitsForSkins(record.Desc) && std::ranges::find(record.Desc.SkinPacks, &skin, [](const auto& each) {
+                                                 return each.Get();
+                                             }) != record.Desc.SkinPacks.end();
+    });
+}
+
+// What nobody waits for any more need not arrive soon.
+void CGameSkinnedMobils::ForgetSkins(const SRecord& record) const
+{
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!packs || !packs->OnPackDescUnused || !WaitsForSkins(record.Desc)) return;
+    for (const auto& skin : record.Desc.SkinPacks)
+        if (!skin->IsReady() && !IsWanted(*skin) && !packs->HasPendingRequest(*skin)) packs->OnPackDescUnused(*skin);
+}

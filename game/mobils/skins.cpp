@@ -1,0 +1,88 @@
+#include "game/mobils/skins.h"
+
+#include "core/class_registry.h"
+#include "game/current_game.h"
+#include "game/map/object_info.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "plug/container/file_zip.h"
+#include "plug/file/file_img.h"
+#include "plug/skin/game_skin.h"
+#include "system/archive_nod.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+using CSkins = std::vector<CMwNodRef<CSystemPackDesc>>;
+
+static bool HasMainBody(CSystemPackDesc& skin)
+{
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    return packs &&
+           packs->ResolveFidFromNames(&skin, "MainBody;MainBodyHigh;MainBodyVeryHigh", ClassIdOf<CPlugSolid>).Fid;
+}
+
+bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
+{
+    for (size_t i = 0; i < skin.CustomizableNames.size(); ++i) {
+        const u32 classId = skin.CustomizableClassIds[i];
+        if (!skin.CustomizableMipMaps[i] || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>)) continue;
+        CSystemFid* const file = CPlugSkinSource(&pack).FindFile(skin.CustomizableNames[i], classId);
+        if (!file) continue;
+        const CMwNodRef<CMwNod> image = CSystemArchiveNod::LoadNodFromFid(*file);
+        if (!image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return false;
+        if (static_cast<const CPlugFileImg&>(*image).Layout().MipCount == 1) return false;
+    }
+    return true;
+}
+
+// The player would choose it again and again.
+static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& skin)
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    auto* const vehicles = profile ? profile->VehiclesSettings.Get() : nullptr;
+    auto* const vehicle = vehicles ? vehicles->FindVehicle(info.Ident) : nullptr;
+    if (!vehicle || vehicle->Skin.Checksum != skin.Checksum) return;
+    const CSystemPackDesc* const own = info.GetDefaultSkinPackDesc();
+    vehicle->Skin = {};
+    if (own) vehicle->Skin = { own->Name, own->Checksum };
+}
+
+static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const auto* const settings = profile ? profile->GameSettings.Get() : nullptr;
+    if (settings && !settings->EnablePlayerSkinGeom && HasMainBody(skin)) return false;
+    const CSystemFid* const file = skin.GetFid();
+    if (CurrentGame().RefusesCustomData && file && !file->IsInContainer()) return false;
+    const bool isKept = usage == kMobilOfOther || usage == kMobilInPainter || usage == kMobilInPreview;
+    if (isKept || !skin.IsReady() || !info.Skin || CheckSkinFile(*info.Skin, skin)) return true;
+    DropFromProfile(info, skin);
+    return false;
+}
+
+static CSystemPackDesc* FindModelIn(CSystemPackDesc& skin)
+{
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!packs || !skin.IsReady() || !IsClassIdKindOf(skin.GetFid()->GetContentClassId(), ClassIdOf<CPlugFileZip>))
+        return nullptr;
+    CSystemFid* const model = packs->ResolveFidFromNames(&skin, "Model", ClassIdOf<CPlugFileFidContainer>).Fid;
+    return model ? &packs->GetPackDescForFid(*model) : nullptr;
+}
+
+CSkins ChooseSkinPacks(CGameCtnObjectInfo& info, const CSkins& wished, s32 usage)
+{
+    CSkins chosen;
+    const CMwNodRef<CSystemPackDesc> own = info.GetDefaultSkinPackDesc();
+    if (own) chosen.push_back(own);
+    const auto isOther = [&](const auto& skin) { return skin && skin != own; };
+    if (!std::ranges::all_of(wished, [&](const auto& skin) { return !isOther(skin) || MayWear(info, *skin, usage); }))
+        return chosen;
+    for (const CMwNodRef<CSystemPackDesc>& skin : wished) {
+        if (!isOther(skin)) continue;
+        if (CSystemPackDesc* const model = FindModelIn(*skin)) chosen.push_back(model);
+        chosen.push_back(skin);
+    }
+    return chosen;
+}
