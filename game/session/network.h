@@ -51,6 +51,7 @@ enum class EServerInfoUpdate : u8;
 //   server_lists.h  who may not
 //   browser.h       the servers that a player can choose from
 //   main_loop.cpp   one step after the other
+//   tools/          what programs beside the game may do
 class CGameNetwork : public CMwNod {
     MW_CLASS(CGameNetwork, CMwNod)
 
