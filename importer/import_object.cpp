@@ -120,7 +120,6 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
         Fail();
     }
-    Note(error);
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
         solid->OwnBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));

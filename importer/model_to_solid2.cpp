@@ -66,23 +66,28 @@ public:
     const CMwNodRef<CPlugSolid2Model> Model = new CPlugSolid2Model;
 
 private:
+    bool Fail(const CFastStringInt& why)
+    {
+        *m_Error += why;
+        Note(why);
+        return false;
+    }
+
     bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
-        if (const char* why = FindUnsupportedInfluences(mesh)) {
-            *m_Error += Widen(why);
-            return false;
-        }
+        if (const char* why = FindUnsupportedInfluences(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) continue; // all of its polygons were without area
             CPlugMaterial* const engineMaterial = part->Materials.empty() ? nullptr : part->Materials[0].Material.Get();
             if (engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster) continue;
             SMaterialUse use;
-            if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use) : UseLibraryMaterial(*part, use))) {
+            CFastStringInt error;
+            if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use, &error)
+                                 : UseLibraryMaterial(*part, use, &error))) {
                 const CFastString name = part->Materials.empty() ? "" : part->Materials[0].Name.GetText();
                 const CNotePlace place("material \"" + name + "\"");
-                Note(*m_Error);
-                return false;
+                return Fail(error);
             }
             for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
                 if (visual->GetSkin()) {
@@ -103,9 +108,9 @@ private:
         s32 Index = -1;
         s32 LightMapLayer = -1; // none
     };
-    bool UseLibraryMaterial(CPlugModelMesh& part, SMaterialUse& use)
+    bool UseLibraryMaterial(CPlugModelMesh& part, SMaterialUse& use, CFastStringInt* error)
     {
-        const SLibraryMaterial* const material = PrepareForLibraryMaterial(part, m_Library, m_Error);
+        const SLibraryMaterial* const material = PrepareForLibraryMaterial(part, m_Library, error);
         if (!material) return false;
         use.Index = FindOrAdd(Model->MaterialIds, part.Materials[0].Name);
         const auto lightMap =
@@ -113,9 +118,9 @@ private:
         if (lightMap != material->UvLayers.end()) use.LightMapLayer = lightMap->Flag;
         return true;
     }
-    bool UseMaterial(CPlugModelMesh& part, CPlugMaterial& material, SMaterialUse& use)
+    bool UseMaterial(CPlugModelMesh& part, CPlugMaterial& material, SMaterialUse& use, CFastStringInt* error)
     {
-        if (!PrepareForMaterial(part, material, m_Error)) return false;
+        if (!PrepareForMaterial(part, material, error)) return false;
         use.Index = FindOrAdd(Model->Materials, CMwNodRef<CPlugMaterial>(&material));
         if (const CPlugShader* shader = material.GetShader())
             use.LightMapLayer = GetShaderLightMapUvLayer(*shader).value_or(-1);
@@ -135,8 +140,7 @@ private:
         for (auto& joint : skin.Joints) {
             joint.Index = Model->Skel ? Model->Skel->GetJointIndex(joint.Name) : kNoJoint;
             if (joint.Index != kNoJoint) continue;
-            *m_Error += FormatArgs("Influence not found in skel :%1\r\n", { FromForeignText(joint.Name.GetText()) });
-            return false;
+            return Fail(FormatArgs("Influence not found in skel :%1\r\n", { FromForeignText(joint.Name.GetText()) }));
         }
         return true;
     }

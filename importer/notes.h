@@ -2,15 +2,15 @@
 
 #include "core/text/text.h"
 
-// Tells the artist, on standard error, what standard output does not say: a line that begins with the places that it is
-// about, as in `/home/ada/Rock.fbx, node "Door" : ...`. An empty text says nothing.
+// Tells the artist, on standard error, what standard output does not say: lines that begin with the places that they
+// are about, as in `/home/ada/Rock.fbx, node "Door" : ...`, each once for a file. An empty text says nothing.
 void Note(std::string_view text);
 void Note(std::u16string_view text);
 
 // While one lives, notes are about this place: a file, a node in it, a material of that.
 class CNotePlace {
 public:
-    explicit CNotePlace(CFastString place);
+    explicit CNotePlace(std::string_view place);
     ~CNotePlace();
     CNotePlace(const CNotePlace&) = delete;
 

@@ -206,17 +206,20 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     SFbxTestNode damaged = part("_Win");
     for (SFbxTestRecord& record : damaged.Mesh)
         if (record.Name == "Vertices") std::get<std::vector<double>>(record.Values[0]).resize(27);
-    write("Kyrel/Win.fbx", { part("Win"), damaged });
+    SFbxTestNode alsoDamaged = damaged;
+    alsoDamaged.Name = "_Door";
+    write("Kyrel/Win.fbx", { part("Win"), damaged, part("Door"), alsoDamaged });
     write("Kyrel/House.fbx", { part("House"), part("House_LOD1") });
-    write("Kyrel/Flat.fbx", { part("Good"), part("Wall", 1) });
+    write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
         const char* Note;
     } cases[] = {
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
+        { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
-        { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall\", material \"_TDSN_A\" : Mesh : not enough" },
+        { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },
     };
@@ -224,6 +227,19 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         EXPECT_EQ(artist.Run(arguments), exitCode) << note;
         EXPECT_NE(artist.Errors.find(note), std::string::npos) << artist.Errors;
     }
+
+    std::vector<SFbxTestNode> levels; // of two parts, which is nothing to tell of
+    for (const std::string name : { "A", "B" }) {
+        levels.push_back({ .Name = name });
+        for (const char* suffix : { "_LOD0", "_LOD1" }) {
+            levels.push_back(part((name + suffix).c_str()));
+            levels.back().Materials = { "Grass" };
+            levels.back().Parents = { name };
+        }
+    }
+    write("Kyrel/Levels.fbx", levels);
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Levels.fbx" }), 0);
+    EXPECT_EQ(artist.Errors, "");
 }
 
 TEST(ObjectCommand, TakesOverTheParameters)

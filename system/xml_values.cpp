@@ -11,11 +11,18 @@ static std::string_view GetAttribute(const TiXmlElement& element, const char* na
     return value ? value : "";
 }
 
-// Numbers at the start of a text; more of them may follow. Some write "1,5".
+// Some write "1,5". Other commas stand between numbers.
+static void ReplaceDecimalComma(CFastString& word)
+{
+    const size_t comma = word.find(',');
+    if (comma < word.size() - 1 && comma == word.rfind(',')) word[comma] = '.';
+}
+
+// Numbers at the start of a text; more of them may follow.
 static bool ParseReals(std::string_view text, std::span<float> values)
 {
     std::vector<CFastString> words = Split(text, " \t\r\n", true);
-    for (CFastString& word : words) std::ranges::replace(word, ',', '.');
+    std::ranges::for_each(words, ReplaceDecimalComma);
     std::vector<float> parsed(values.size());
     if (words.size() < parsed.size()) return false;
     for (size_t i = 0; i < parsed.size(); ++i)

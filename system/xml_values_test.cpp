@@ -27,3 +27,24 @@ TEST(XmlValues, AreReadWholeOrNotAtAll)
     EXPECT_EQ(four[1], 2.5f);
     EXPECT_FALSE(XmlGetTextFloats(a, five));
 }
+
+TEST(XmlValues, ACommaIsAPointOrStandsBetweenNumbers)
+{
+    constexpr struct {
+        const char* Text;
+        bool IsRead;
+        GmVec3 Value;
+    } cases[] = {
+        { "1,5 -2,5 3", true, { 1.5f, -2.5f, 3 } },
+        { "1, 2, 3", true, { 1, 2, 3 } },
+        { "1 , 2 , 3", false, {} },
+        { "1,2,3", false, {} },
+    };
+    for (const auto& [text, isRead, value] : cases) {
+        TiXmlElement element("a");
+        element.SetAttribute("at", text);
+        GmVec3 read;
+        EXPECT_EQ(XmlGetAttributeVec3(element, "at", &read), isRead) << text;
+        EXPECT_EQ(read, value) << text;
+    }
+}

@@ -1,6 +1,7 @@
 #include "game/application/switcher.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/media_context.h"
 #include "game/application/module.h"
 #include "game/cameras/player_camera_set.h"
@@ -95,10 +96,17 @@ void CGameSwitcher::EnterEditor()
 
 void CGameSwitcher::CreateEditor(u32 kind) { SetEditor(m_App.CreateEditorModule(kind)); }
 
+// It allows less than the others: a step back over the change would break its rules.
+static bool IsPuzzle(const CGameEditorModule* editor)
+{
+    return editor && editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle;
+}
+
 void CGameSwitcher::SetEditor(CMwNodRef<CGameEditorModule> editor)
 {
     const bool hadEditor = GetEditor();
     if (editor.Get() == GetEditor() || (!editor && m_KeepsModules)) return;
+    if (IsPuzzle(GetEditor()) || IsPuzzle(editor.Get())) m_App.UndoStack->ResetCounts();
     if (hadEditor) GetEditor()->Deactivate();
     LeaveEditor();
     if (!editor) return;

@@ -1,8 +1,10 @@
 #include "game/application/switcher.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/module.h"
 #include "game/clips/clip_viewer.h"
+#include "game/map/document/challenge.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
 
@@ -28,8 +30,11 @@ public:
         return true;
     }
 
+    EMapEditor GetMapEditor() const override { return Kind; }
+
     std::string& Log;
     GmVec3 Position{ 1, 2, 3 };
+    EMapEditor Kind = EMapEditor::None;
 };
 
 class CRecordingPlayground : public CGamePlaygroundModule {
@@ -102,6 +107,26 @@ TEST_F(Switcher, KeepsModulesWhenItShall)
     App->Switcher->LeaveModules();
     EXPECT_EQ(App->Log, "editor stops,editor left,game pauses,game stops,game left,");
     EXPECT_FALSE(App->Editor);
+}
+
+TEST_F(Switcher, PuzzlesBeginWithoutStepsToUndo)
+{
+    using enum CGameEditorModule::EMapEditor;
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    App->SetChallenge(map.Get());
+    const struct {
+        CGameEditorModule::EMapEditor Kind;
+        bool KeepsSteps;
+    } editors[] = { { Free, true }, { Simple, true }, { Puzzle, false }, { Free, false } };
+    for (const auto& [kind, keepsSteps] : editors) {
+        for (int i = 0; i < 2; ++i) ASSERT_TRUE(App->UndoStack->PushState());
+        const CMwNodRef<CRecordingEditor> editor = new CRecordingEditor(App->Log);
+        editor->Kind = kind;
+        App->Switcher->SetEditor(editor.Get());
+        EXPECT_EQ(App->UndoStack->CanUndo(), keepsSteps);
+    }
+    App->SetChallenge(nullptr);
 }
 
 TEST_F(Switcher, PausesTheModuleThatRuns)

@@ -32,5 +32,7 @@ void CGameDrovaNetResource::TakeSnapshot()
 
 void CGameDrovaNetResource::RestoreSnapshot()
 {
-    if (m_Snapshot) Content = *std::exchange(m_Snapshot, std::nullopt);
+    if (!m_Snapshot) return;
+    Content = *std::exchange(m_Snapshot, std::nullopt);
+    InfoValidUntil = 0; // that was about the new content
 }

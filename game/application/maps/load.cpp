@@ -38,8 +38,11 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
+    const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
-    return LoadNodRefFromFid<CGameCtnChallenge>(file);
+    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
+    if (!map && inUse) file.AttachNod(*inUse); // it can still be saved there
+    return map;
 }
 
 // Maps that were made with the simple editor keep their stock of blocks as long as that edits them.

@@ -83,6 +83,9 @@ TEST_F(LoadChallengeTest, ReadsWhatTheFileSays)
     EXPECT_EQ(again->MapName, u"Oasis") << "what was changed and not saved is another map";
     EXPECT_EQ(again->Fid, file);
     EXPECT_FALSE(map->Fid);
+    WriteMap("Oasis.Map.Kvz", std::span(reinterpret_cast<const u8*>(content.data()), content.size() / 2));
+    EXPECT_FALSE(Run(LoadChallenge(*App, file), { "ButtonOk" }));
+    EXPECT_EQ(again->Fid, file) << "where it can still be saved";
 }
 
 TEST_F(LoadChallengeTest, OpensLockedMapsByTheirPassword)

@@ -39,6 +39,7 @@ static bool UsesBakedBlocks(const CGameCtnApp& app)
 
 void InitChallengeForGame(CGameCtnApp& app, CGameCtnChallenge& map)
 {
+    if (app.GetChallenge() && app.GetChallenge() != &map) app.UnloadChallenge();
     map.InitChallenge(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides(), UsesBakedBlocks(app));
     app.MapVariables = { GetPlayerVariables(app), map.Identifier.Id.GetText() };
     if (const auto& player = app.MapVariables.Player)
@@ -81,8 +82,8 @@ void CGameCtnApp::UnloadChallenge()
     AllowLag();
     if (Switcher) Switcher->LeaveModules();
     UndoStack->Clear();
+    DestroyChallengeScene(); // which may have outlived its map
     if (!Challenge) return;
-    DestroyChallengeScene();
     ReleaseChallengeData(*this, *Challenge);
     SetChallenge(nullptr);
 }
@@ -147,6 +148,7 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     app.BasicDialogs->HideDialogs();
     CloseMenus(app);
     app.CreateChallengeScene();
+    if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
     app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit it
     if (app.Viewport && app.GameCamera)              // for its textures

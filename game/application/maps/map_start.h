@@ -4,7 +4,8 @@
 #include "game/application/maps/load_screen.h"
 
 // Makes the map the current one and puts it on stage, with its light. One that still stands leaves first. Destroyed at
-// one of its waits, it takes back all that it has done; later CGameCtnApp::UnloadChallenge does so.
+// one of its waits, it takes back all that it has done; later CGameCtnApp::UnloadChallenge does so. There is no current
+// map afterwards when this one has no scene here.
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 

@@ -148,6 +148,34 @@ TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)
     EXPECT_EQ(App->GameScene->Stage->GetBlockCount(), 64u);
 }
 
+TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
+{
+    const CLogCapture quiet;
+    App->Viewport = &Viewport;
+    Start();
+    App->UnloadChallenge();
+    const std::vector<size_t> traces = GetTraces();
+    Start();
+    ReleaseChallengeData(*App, *Map); // as after the round of a local game
+    App->SetChallenge(nullptr);
+    App->UnloadChallenge();
+    EXPECT_EQ(GetTraces(), traces);
+
+    Start();
+    const CMwNodRef<CGameCtnChallenge> other = NewMap();
+    InitChallengeForGame(*App, *other);
+    EXPECT_FALSE(App->GetChallenge() || Map->Grid);
+    EXPECT_TRUE(other->Grid && CGameCtnDecoration::GetCurrent());
+}
+
+TEST_F(MapStart, AMapWithoutSceneIsNotStarted)
+{
+    const CLogCapture quiet;
+    Decoration->DecoSize->Scene = {};
+    Start();
+    EXPECT_FALSE(App->GetChallenge() || Map->Grid);
+}
+
 TEST_F(MapStart, VariablesFollowTheMapToANewId)
 {
     const CLogCapture quiet;

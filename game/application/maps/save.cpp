@@ -70,6 +70,15 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
         CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), false);
 }
 
+// Lists of maps show it as it is now.
+void NoteSaved(CGameCtnChallenge& map, CSystemFid& file)
+{
+    map.FileDigest = ComputeFileDigest(file);
+    MapInfoCache().GetOrCreateForFid(file);
+    map.UpdateMapInfo(&file);
+    MapInfoCache().SortAndRefreshCache();
+}
+
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
@@ -81,11 +90,8 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
     FollowNewName(app, formerName, save.Name);
-    map.FileDigest = ComputeFileDigest(file);
     if (!save.IsSilent) map.IsModified = false;
-    MapInfoCache().GetOrCreateForFid(file);
-    map.UpdateMapInfo(&file);
-    MapInfoCache().SortAndRefreshCache();
+    NoteSaved(map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!wasThere && profile && profile->GameStats) ++profile->GameStats->TotalNbChallenges;
     return true;
@@ -133,8 +139,8 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
     const bool isSaved = !IsReadOnly(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
-        map->FileDigest = ComputeFileDigest(*map->Fid);
         map->IsModified = false;
+        NoteSaved(*map, *map->Fid);
     }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));
     co_return isSaved;

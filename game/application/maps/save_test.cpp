@@ -2,6 +2,8 @@
 
 #include "core/log.h"
 #include "game/application/maps/load.h"
+#include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/light_map.h"
 #include "tests/map_documents.h"
 
 #include <csignal>
@@ -97,7 +99,14 @@ TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
 
 TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
 {
+    Map->InitChallenge({}, false);
     Map->ThumbnailJpeg = { 1, 2, 3 };
+    Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
+    SHmsLightMapCacheSmall& light = *Map->LightMapCacheSmall;
+    light.Cache = new CHmsLightMapCache;
+    light.Cache->Key.ChallengeJointId = Map->GetContentHash();
+    light.Diffuse = { 4, 5, 6 };
+    light.Bump = { 7, 8 };
     const std::string former = Read("A");
     CMwRoutineOf<bool> save = SaveEditorChallenge(*App, true);
     ASSERT_TRUE(save.Resume());
@@ -108,6 +117,8 @@ TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
     const auto loaded = LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"Cave.Map.Kvz")).Map;
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->ThumbnailJpeg, Map->ThumbnailJpeg);
+    EXPECT_EQ(loaded->LightMapCacheSmall->Diffuse, CFastBuffer<u8>({ 4, 5, 6 }));
+    EXPECT_EQ(loaded->LightMapCacheSmall->Bump, CFastBuffer<u8>({ 7, 8 }));
     EXPECT_EQ(Read("A"), former);
 }
 

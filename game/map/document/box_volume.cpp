@@ -81,6 +81,7 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
         }
         if (!isOutside) boxes.push_back(box);
     }
+    if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid(); // each of them is looked at for each x
 
     // Only the edges of boxes count: those of a stranger's map may cover all of it many times.
     SGrid grid(size);

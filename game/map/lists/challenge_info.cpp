@@ -198,8 +198,8 @@ void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record
 EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
 {
     SetPackedTimeLocalNow(OfficialRankingDate);
-    const u32 ahead = ranking.Rank == kNoScore ? 0 : ranking.Rank;
-    OfficialPlayersBehind = ranking.Count == kNoScore || ranking.Count < ahead ? 0 : ranking.Count - ahead;
+    const u32 former = ranking.Rank == kNoScore ? 0 : ranking.Rank;
+    OfficialPlayersBehind = ranking.Count == kNoScore || ranking.Count < former ? 0 : ranking.Count - former;
     OfficialRank = ranking.Rank;
     OfficialRankCount = ranking.Count;
     OfficialSecondRank = ranking.SecondRank;
@@ -219,11 +219,11 @@ void CGameCtnChallengeInfo::UpdateOfficialMedal() { OfficialMedal = GetMedalForT
 
 u32 CGameCtnChallengeInfo::GetSkillLevel() const
 {
-    constexpr u32 kPlayers[] = {
+    constexpr u32 kPoints[] = {
         10, 30, 100, 300, 1'000, 3'000, 10'000, 30'000, 100'000, 300'000, 1'000'000, 3'000'000
     };
     if (OfficialRankCount >= kNoScoreEither) return 0;
-    return u32(std::ranges::upper_bound(kPlayers, OfficialRankCount) - std::begin(kPlayers));
+    return u32(std::ranges::upper_bound(kPoints, OfficialRankCount) - std::begin(kPoints));
 }
 
 void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)

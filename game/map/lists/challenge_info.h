@@ -42,7 +42,7 @@ class CGameCtnChallengeInfo : public CGameFid {
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
-    u32 GetSkillLevel() const; // 0 to 12, by the number of ranked players
+    u32 GetSkillLevel() const; // 0 to 12, by his skill points
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetGeneralOfficialScores(CGameChallengeScores* scores);
@@ -69,9 +69,9 @@ class CGameCtnChallengeInfo : public CGameFid {
     u32 OfficialRecordExtra = kNoScore, OfficialBestRecord = kNoScore, OfficialPrevBestRecord = kNoScore;
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;
-    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore;
-    u32 OfficialPlayersBehind = 0;
+    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;             // his skill points, the former ones first
+    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore; // likewise his place
+    u32 OfficialPlayersBehind = 0;                                         // the points he has gained
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;
     CFastBuffer<CMwNodRef<CGameHighScore>> SoloScores; // the best first
     CMwNodRef<CGameChallengeScores> GeneralOfficialScores;

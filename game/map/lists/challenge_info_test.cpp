@@ -143,9 +143,9 @@ TEST(MapInfo, CountsMedalsAndPlayers)
     for (const auto& [time, medal] : medals) EXPECT_EQ(info.GetMedalForTime(time), medal) << time;
     const std::pair<u32, u32> levels[] = { { 9, 0 },          { 29, 1 },         { 30, 2 },
                                            { 2'999'999, 11 }, { 3'000'000, 12 }, { 0xFFFFFFFE, 0 } };
-    for (const auto& [players, level] : levels) {
-        info.OfficialRankCount = players;
-        EXPECT_EQ(info.GetSkillLevel(), level) << players;
+    for (const auto& [points, level] : levels) {
+        info.OfficialRankCount = points;
+        EXPECT_EQ(info.GetSkillLevel(), level) << points;
     }
 
     EXPECT_EQ(info.SetOfficialRanking({ .Rank = 5, .Record = 25, .Count = 100 }), EMedal::Silver);

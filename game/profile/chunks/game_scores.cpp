@@ -1,6 +1,8 @@
 #include "game/profile/chunks/game_scores.h"
 
 #include "core/chunk_rows.h"
+#include "game/map/lists/challenge_info.h"
+#include "system/fids.h"
 
 MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesScores) = {
     .ClassId = 0x03149000,
@@ -71,6 +73,23 @@ void CGamePlayerProfileChunk_GameScores::Refresh()
         if (record) record->Merge(pending);
         return record || !pending.Map.Id.IsAssigned();
     });
+}
+
+void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallengeInfo& map)
+{
+    SGamePlayerMapScore* const record = Maps.Get(map.MapIdent);
+    if (!record) return;
+    record->Medal = std::max(record->Medal, u32(map.Medal));
+    record->OfficialRankingDate = map.OfficialRankingDate;
+    record->OfficialRecordDate = map.OfficialRecordDate;
+    record->OfficialRank = map.OfficialRank;
+    record->OfficialRankCount = map.OfficialRankCount;
+    record->OfficialSecondRank = map.OfficialSecondRank;
+    record->OfficialSecondRankCount = map.OfficialSecondRankCount;
+    record->OfficialMedal = u32(map.OfficialMedal);
+    record->OfficialRecordExtra = map.OfficialRecordExtra;
+    record->OfficialPrevBestRecord = map.OfficialPrevBestRecord;
+    record->OfficialBestRecord = map.OfficialBestRecord;
 }
 
 void CGamePlayerProfileChunk_GameScores::ClearPendingMarks()

@@ -4,6 +4,8 @@
 #include "game/scores/map_score.h"
 #include "game/scores/player_scores.h"
 
+class CGameCtnChallengeInfo;
+
 class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_ChallengesScores, CGamePlayerProfileChunk)
 
@@ -23,7 +25,8 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // with the next refresh
     void Refresh();
-    void ClearPendingMarks(); // after an upload
+    void RecordMapResult(const CGameCtnChallengeInfo& map); // as the master server and its rankings have it
+    void ClearPendingMarks();                               // after an upload
 
     CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
     CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);

@@ -60,9 +60,10 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
-    for (const SBlock& shown : m_Blocks) blocks.push_back(shown.Block);
-    for (size_t i = blocks.size(); i-- > 0;) RemoveBlockMobils(*blocks[i]);
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks; // unless the map has been cleared since
+    for (const SBlock& shown : m_Blocks)
+        if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
+    for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
     if (m_Map->Grid) // the next stage shows them again
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
@@ -207,6 +208,12 @@ void CMapStage::RemoveBlockMobils(CGameCtnBlock& block)
     const SBlock shown = std::exchange(m_Blocks[index], std::move(m_Blocks.back()));
     m_Blocks.pop_back();
     if (index < m_Blocks.size()) m_Blocks[index].Block->SceneIndex = s32(index);
+    Hide(shown);
+}
+
+void CMapStage::Hide(const SBlock& shown)
+{
+    CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
     MarkFog(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
@@ -297,7 +304,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) {
         const auto& animated = static_cast<const CPlugMapObjectPhyModel&>(*model);
         model = animated.Surface.Get();
-        if (animated.AnimFile) TakeAnimations(*animated.AnimFile);
+        if (animated.AnimFile) TakeAnimations(animated.AnimFile);
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
         for (SPlugAnimPhasedClipRef part : animated.AnimPlacements) {
             part.Position.MultIso4(location);
@@ -326,9 +333,11 @@ CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetAnimatedParts() const
 }
 
 // The characters of all items share one skeleton, and the clips of their names.
-void CMapStage::TakeAnimations(const CPlugAnimFile& source) const
+void CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
 {
+    const CPlugAnimFile& source = *animations;
     if (source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return;
+    if (!m_Animations.try_emplace(&source, animations).second) return;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
     u32 skel = file.FindSkel(name);

@@ -65,6 +65,7 @@ private:
 
     void AddBlockMobils(CGameCtnBlock& block);
     void RemoveBlockMobils(CGameCtnBlock& block);
+    void Hide(const SBlock& shown);
     void AddTriggers(SBlock& shown, const GmIso4& location);
     void AddSounds(SBlock& shown, const GmIso4& location);
     GmIso4 GetBlockPlace(const CGameCtnBlock& block) const;
@@ -76,11 +77,12 @@ private:
                               const GmIso4& location);
     void RemoveCollItem(SHmsCollItem* item) const;
     void CountVertices(s64 change);
-    void TakeAnimations(const CPlugAnimFile& source) const;
+    void TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
 
     CGameScene& m_Game;
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
+    std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
     bool m_HasNewSurfaces = false;
 };

@@ -136,6 +136,16 @@ TEST_F(MapStage, FollowsTheMap)
     }
 }
 
+TEST_F(MapStage, OutlivesItsMap)
+{
+    const CLogCapture quiet;
+    AddLamp({ 10, 0, 0 }, 0);
+    Map->ClearBlocks(false); // between two rounds
+    Game->Stage->UpdateChallengeBlockMobils();
+    Game->Stage = nullptr;
+    EXPECT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
+}
+
 TEST_F(MapStage, LeavesNoGapInItsList)
 {
     const s32 first = s32(Game->Stage->GetBlockCount());

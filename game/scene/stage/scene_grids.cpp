@@ -1,5 +1,6 @@
 #include "game/scene/stage/scene_grids.h"
 
+#include "core/gm/gm_byte_grid.h"
 #include "core/log.h"
 #include "function/day_time.h"
 #include "game/map/decoration/decoration.h"
@@ -46,6 +47,15 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     zone->WaterPlanes = shown && shown->MRTileH > 0 ? shown->WaterPlanes : std::vector<GmPlane>();
 }
 
+// A few boxes of a stranger's map, one beside the other with a gap between them, would give hundreds of times as many.
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map, all covered, has 1.95
+
+static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
+{
+    std::vector<u8> faces(grid.Bytes.size());
+    return GmGridExposedFaces(faces, grid.Bytes, grid.Size);
+}
+
 std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const CGameCtnChallenge& map,
                                                         CGameResources* resources)
 {
@@ -56,7 +66,7 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
     if (offZone.Boxes.empty() || !map.Grid) return nullptr;
     const GmNat3 last = { map.Size.x - 1, map.Size.y - 1, map.Size.z - 1 };
     const SGameCtnBoxVolume::SGrid grid = offZone.Rasterize({}, last);
-    if (grid.Bytes.empty()) {
+    if (grid.Bytes.empty() || CountFaces(grid) > kMaxOffZoneFaces) {
         Log("[Map] The space beyond the play zone is divided too finely to be shown");
         return nullptr;
     }

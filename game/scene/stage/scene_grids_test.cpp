@@ -109,10 +109,20 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    const CLogCapture log;
-    Map->OutOfZoneVolume.Steps = { 100000, 100000, 100000 };
-    EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
-    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+    // Strangers would have gigabytes of it, or keep everybody waiting.
+    const struct {
+        GmNat3 Steps;
+        u32 BoxCount;
+    } strange[] = { { { 100000, 100000, 100000 }, 1 }, { { 13, 13, 13 }, 52 }, { { 8000, 1, 1 }, 5000 } };
+    for (const auto& [steps, boxCount] : strange) {
+        const CLogCapture log;
+        Map->OutOfZoneVolume.Steps = steps;
+        Map->OutOfZoneVolume.Boxes.clear();
+        for (u32 i = 0; i < boxCount; ++i)
+            Map->OutOfZoneVolume.Boxes.push_back({ { 2 * i, 0, 0 }, { 2 * i, 207, 103 } });
+        EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
+        EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+    }
 }
 
 TEST_F(SceneGrids, LakesAreWater)

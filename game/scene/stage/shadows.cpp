@@ -48,7 +48,7 @@ void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const
     moving.GroupFlags.MaskBlurTexelCount = 0;
 
     CHmsShadowGroup& scenery = *groups[1];
-    const bool isBaked = level == 3 ? !hasLightMapShadows : hasLightMapShadows && !isHigh;
+    const bool isBaked = hasLightMapShadows && !isHigh && level != 3;
     scenery.GroupFlags.Enable = mood.ShadowScene && quality >= 3 && !isBaked;
     scenery.GroupFlags.SkBackgroundReceives = collection.BackgroundShadow >= EBackgroundShadow::Receive;
     scenery.GroupFlags.SkBackgroundCast = collection.BackgroundShadow >= EBackgroundShadow::CastAndReceive;

@@ -97,13 +97,21 @@ void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
     TellPause();
 }
 
+// The log-in page of a hotel, for one, answers for every server.
+static bool IsWebPage(std::string_view content)
+{
+    content.remove_prefix(std::min(content.find_first_not_of(" \t\r\n"), content.size()));
+    return std::ranges::any_of(std::initializer_list<std::string_view>{ "<!doctype html", "<html" },
+                               [&](auto start) { return EqualsNoCase(content.substr(0, start.size()), start); });
+}
+
 bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
 {
     const CFastString bytes = std::exchange(transfer.Data, {});
     if (bytes.empty()) return true;
     if (!m_Incoming) {
         CSystemFid* const target = GetTarget();
-        if (!target) return false;
+        if (!target || IsWebPage(bytes)) return false;
         m_Incoming = std::make_unique<CGameIncomingFile>(*target);
     }
     return m_Incoming->Append(bytes);
@@ -133,7 +141,8 @@ bool CGameNetDataDownload::Install()
     const SSha256 checksum = m_Incoming->GetChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->HasMarkerChecksum() && !IsLightMapName(PackDesc->Name);
     // A newer version of a file that is here may differ. What others refer to by its content may not.
-    if (isKnownByContent && !PackDesc->GetFid()) m_Source.Checksum = PackDesc->Checksum;
+    const bool isHere = GetFile() && GetFile()->Exists();
+    if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
     if (IsSourceUnusable || !m_Incoming->Install()) return false;
     if (!PackDesc) return true;
@@ -217,8 +226,14 @@ void CGameNetDataDownload::Tell()
     for (const FObserver& observer : std::vector(Observers)) observer(*this);
 }
 
+u32 CGameNetDataDownload::CountInterested() const
+{
+    return m_WaiterCount + u32(std::ranges::count_if(Observers, &FObserver::operator bool));
+}
+bool CGameNetDataDownload::IsShared() const { return CountInterested() > 1; }
+
 CGameNetDataDownload::CWaiter::~CWaiter()
 {
-    if (--m_Download->m_WaiterCount == 0 && std::ranges::none_of(m_Download->Observers, &FObserver::operator bool))
-        m_Download->Cancel();
+    --m_Download->m_WaiterCount;
+    if (m_Download->CountInterested() == 0) m_Download->Cancel();
 }

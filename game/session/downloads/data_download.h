@@ -36,6 +36,7 @@ class CGameNetDataDownload : public CMwNod {
     CSystemFid* GetFile() const; // null while the content is not here
     void GetProgress(u32* done, u32* total) const;
     bool CanResume() const; // else it begins anew
+    bool IsShared() const;  // more than one wants it
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
@@ -71,6 +72,7 @@ private:
     void TellPause();
     void End(s32 error);
     void Tell();
+    u32 CountInterested() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
     SGameWebFile m_Source; // of a file

@@ -77,10 +77,17 @@ static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
     return download.Tag >= first && download.Tag < end;
 }
 
+// What only the pack manager still knows was wanted by a page that is gone. Its file would stay open for ever.
+static bool IsForgotten(const CGameNetDataDownload& download)
+{
+    constexpr u32 kOwners = 2; // the manager and the download
+    return download.PackDesc && download.PackDesc->GetRefCount() <= kOwners;
+}
+
 void CGameDownloads::PauseByTag(u32 first, u32 end)
 {
     for (const FDownload& download : std::vector(m_Downloads))
-        if (HasTag(*download, first, end)) download->Pause();
+        if (HasTag(*download, first, end)) IsForgotten(*download) ? download->Cancel() : download->Pause();
 }
 
 void CGameDownloads::CancelByTag(u32 first, u32 end)
@@ -104,7 +111,7 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 
 void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
 {
-    if (download.IsFinished && download.ReturnedError != 0)
+    if (download.IsFinished && download.ReturnedError != 0 && download.ReturnedError != kNetCancelled)
         m_BrowserFailures[download.PackDesc.Get()] = MwGetTime(EMwClock::Computer);
 }
 
@@ -190,16 +197,14 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
             co_await NextFrame();
             if (!progress.IsAborted() || download->IsFinished) continue;
             progress.Close();
-            const bool isHeldBack = download->CanResume() && !download->IsPaused;
+            const bool isHeldBack = download->CanResume() && !download->IsPaused && !download->IsShared();
             if (isHeldBack) download->Pause();
             const bool isCancelled = co_await AskYesNo(
                 dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
                                                             : u"Do you want to cancel this download?") });
             end.IsCancelled = isCancelled && !download->IsFinished;
-            if (end.IsCancelled)
-                download->Cancel();
-            else if (isHeldBack)
-                download->Resume();
+            if (end.IsCancelled) break; // others may still want it
+            if (isHeldBack) download->Resume();
         }
     }
     end.Error = download->ReturnedError;

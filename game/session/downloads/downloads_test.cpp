@@ -89,6 +89,37 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
+// One who gives up, or only thinks about it, does not speak for the others.
+TEST_F(GameDownloads, GoOnForTheOthers)
+{
+    CScriptedWebServer slow([](const std::string&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return WebAnswer("200 OK", "rock");
+    });
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        SCOPED_TRACE(answer);
+        CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+        file.DeleteOnDisk(true);
+        SGameDownloadEnd ends[2];
+        const auto begin = [&](bool isQuiet) -> CMwRoutine {
+            return [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
+                *end = co_await std::move(routine);
+            }(Downloads->DownloadOrUpdateFile(&file, { slow.GetUrl() }, u"Rock", 0, { .IsQuiet = isQuiet }),
+                                                                                     &ends[isQuiet]);
+        };
+        CMwRoutine player = begin(false), other = begin(true);
+        ASSERT_TRUE(player.Resume() && other.Resume());
+        EXPECT_TRUE(Press("ButtonAbort"));
+        ASSERT_TRUE(player.Resume());
+        EXPECT_TRUE(other.Resume()) << "while the player is asked";
+        EXPECT_TRUE(Press(answer));
+        FramesUntil([&] { return !(int(player.Resume()) | int(other.Resume())); });
+        EXPECT_EQ(ends[0].IsCancelled, answer == std::string("ButtonYes"));
+        EXPECT_TRUE(ends[1].IsOk);
+        EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "rock");
+    }
+}
+
 TEST_F(GameDownloads, AskBeforeTheyStop)
 {
     CScriptedWebServer slow([](const std::string&) {
@@ -129,9 +160,14 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Cache"));
 
     EXPECT_TRUE(fetch("/good").IsOk);
+    std::filesystem::remove_all(Files.Disk.Host / "user/Cache");
+    EXPECT_FALSE(fetch("/bad").IsOk) << "though it was here once";
+    EXPECT_TRUE(fetch("/good").IsOk);
     ASSERT_TRUE(desc.IsReady());
     EXPECT_EQ(desc.GetFid()->FileName, CSystemPackManager::MakeCacheFileName(desc.Name, desc.Checksum));
     EXPECT_TRUE(fetch("/bad").IsOk);
+    Server.Files["/page"] = "\n<!DOCTYPE html><p>Log in!</p>";
+    EXPECT_EQ(fetch("/page").Error, CGameNetDataDownload::kNotStored);
     EXPECT_EQ(desc.Checksum, ComputeSha256("rick"));
     EXPECT_EQ(Files.Disk.Read("user/Cache/" + ToUtf8(desc.GetFid()->FileName)), "rick");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"), {}), 1);
@@ -168,6 +204,17 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
+
+    // The player leaves the page before its picture has come, and goes on to others.
+    CMwNodRef<CSystemData> late = new CSystemData;
+    late->SetUrl(GetUrl("/c.png"));
+    late->GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    const auto download = Downloads->CreatePackDescDataDownload(*late->PackDesc, {});
+    Downloads->PauseByTag(1000, 2000);
+    EXPECT_TRUE(download->IsPaused);
+    late = nullptr;
+    Downloads->PauseByTag(1000, 2000);
+    EXPECT_TRUE(download->IsFinished);
 }
 
 TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)

@@ -220,13 +220,12 @@ bool CPackage::TryToInstall(bool* needsRestart)
         const std::unique_ptr<CClassicBuffer> zip = m_RefFile->OpenForReading();
         if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
     }
-    const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
-    if (mounted && mounted->GetRootFolder()) { // its files are in use
-        *needsRestart = true;
-        return true;
-    }
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
-    if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz")) m_Downloads->MountPack(target);
+    const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
+    if (mounted && mounted->GetRootFolder())
+        *needsRestart = true; // it shows its old content until then
+    else if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz"))
+        m_Downloads->MountPack(target);
     return true;
 }
 

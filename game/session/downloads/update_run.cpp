@@ -141,9 +141,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
         if (!end.IsOk) co_return kFailed;
         wanted.NeedsRestart |= end.NeedsRestart;
     }
-    const CFastString& received = downloads->Server.UpdaterList;
-    if (update.IsOfProgram && !received.empty() && s_UpdateRefusal == EUpdateRefusal::None)
-        CSystemEngine::s_Instance->CreateConfigFile(u"updater_files.txt")->WriteContent(received);
+    if (update.IsOfProgram && s_UpdateRefusal == EUpdateRefusal::None) update.List->KeepReceived();
     if (!wanted.NeedsRestart) co_return kDone;
 
     const CFastStringInt message = TranslateMessage(u"DrovaSphere needs to be restarted to complete the update.");

@@ -21,10 +21,19 @@ constexpr char16_t kListName[] = u"updater_files.txt";
 
 void CGameUpdaterList::LoadFileList(const CFastString& received)
 {
-    if (!received.empty() && m_Document.LoadFromMemory(received)) return;
+    m_Received.clear();
+    if (!received.empty() && m_Document.LoadFromMemory(received) && m_Document.FirstChildElement("updater")) {
+        m_Received = received;
+        return;
+    }
     const CSystemFid* const list = CSystemEngine::s_Instance->FindConfigFile(kListName);
     const std::unique_ptr<CClassicBuffer> file = list ? list->OpenForReading() : nullptr;
     if (!file || !m_Document.LoadFromBuffer(*file)) m_Document.Clear();
+}
+
+void CGameUpdaterList::KeepReceived() const
+{
+    if (!m_Received.empty()) CSystemEngine::s_Instance->CreateConfigFile(kListName)->WriteContent(m_Received);
 }
 
 static CFastString ReadAttribute(const TiXmlElement* element, const char* name)

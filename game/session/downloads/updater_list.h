@@ -30,7 +30,8 @@ struct SUpdaterFileStatus {
 // The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
 class CGameUpdaterList {
 public:
-    void LoadFileList(const CFastString& received); // without one the last that was received, or came with the program
+    void LoadFileList(const CFastString& received); // without one the last that was kept, or came with the program
+    void KeepReceived() const;                      // for the next start
     CFastStringInt GetDrovalinkUrl() const;         // of a page to look at meanwhile
     struct SVersions {
         CFastString Update, Allowed; // the oldest program that may go on without the update
@@ -48,6 +49,7 @@ private:
     const TiXmlElement* FindGroup(std::string_view name) const;
 
     CXmlTree m_Document;
+    CFastString m_Received; // what it was read from, unless that was a file
 };
 
 // A pack is known by what follows its header.

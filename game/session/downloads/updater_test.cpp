@@ -187,6 +187,51 @@ TEST_F(Updater, TriesAllAddresses)
     EXPECT_TRUE(Collect().empty());
 }
 
+// The player lets everything be tried once more, but not twice.
+TEST_F(Updater, AsksWhetherToTryAgain)
+{
+    const auto update = [&](const SFile& file) {
+        SetList({ file });
+        Messages.clear();
+        SGameUpdateEnd end = { .CanContinue = true };
+        CMwRoutine run = [](auto routine, SGameUpdateEnd* out) -> CMwRoutine {
+            *out = co_await std::move(routine);
+        }(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0" }), &end);
+        FramesUntil([&] {
+            const bool isNew = std::ranges::count(Messages, GetMessage()) == 0;
+            Press(isNew ? "ButtonYes" : "ButtonNo");
+            return !run.Resume();
+        });
+        EXPECT_FALSE(end.CanContinue);
+        EXPECT_EQ(Messages.size(), 3u) << "the update, and two failures";
+        return Messages.back();
+    };
+    CScriptedWebServer broken([](const std::string&) { return WebAnswer("500 Broken", ""); });
+    Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");
+    EXPECT_TRUE(update({ "Rock.zip", "rock" }).starts_with("Download or update of Rock.zip failed.\n"));
+    EXPECT_EQ(broken.TakeRequests().size(), 2 * 4u);
+
+    Server.Files["/a"] = "no zip";
+    Offer(Address("/a"));
+    EXPECT_TRUE(update({ "Rock.zip", "no zip", "unzipto=':user:\\Media\\Rock\\'" })
+                    .starts_with("Unable to update data: Rock.zip\n"));
+    EXPECT_EQ(CountGets(), 1u);
+}
+
+// What answers in place of the master server does not take the place of the last good list.
+TEST_F(Updater, KeepsTheListThatItUsed)
+{
+    const std::string good = "<updater version='1'><group name='Cars'/></updater>";
+    const auto update = [&](const std::string& received) {
+        const auto list = std::make_shared<CGameUpdaterList>();
+        list->LoadFileList(Client->UpdaterList = received);
+        const SGameUpdate run = { .List = list, .Groups = { "Cars" }, .IsOfProgram = true };
+        EXPECT_TRUE(Run(DownloadOrUpdateFileGroup(Downloads, run)).CanContinue);
+        return Files.Disk.Read("user/Config/updater_files.txt");
+    };
+    for (const char* const received : { good.c_str(), "no list", "<html/>" }) EXPECT_EQ(update(received), good);
+}
+
 TEST_F(Updater, AsksThePlayer)
 {
     Server.Files["/a"] = "rock";
@@ -310,6 +355,11 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         }
     };
     const auto old = add("Old.zip", "/rock", 1), current = add("Current.zip", "/rock", TimeOfList() * 2);
+    AbortAtEachWait([&] {
+        SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
+        return AutoUpdatePackDescFromLocator(Downloads);
+    });
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
     update();
     EXPECT_EQ(offered, FPackDescs{ old });
     EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");

@@ -27,15 +27,15 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
     CGameDrovaNetResource::SContent& content = include->Content;
     if (include == page) co_return request->Fail(kNoPage); // it would never end
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
-    include->TakeSnapshot();
-    content = { .Url = content.Url, .ExpiryTime = page->Content.ExpiryTime };
-    request->Touch(*include);
+    request->Reload(*include);
+    content.ExpiryTime = page->Content.ExpiryTime;
     co_await DownloadDrovaNetResource(web, request, include, true);
 }
 
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
 {
-    const std::shared_ptr<CXmlTree> document = page->Content.Document;
+    // Another request may complete the same page meanwhile: each has a document of its own.
+    const auto document = std::make_shared<CXmlTree>(*page->Content.Document);
     TiXmlElement& root = *document->RootElement();
     const TiXmlElement* const type = root.FirstChildElement("type");
     if (type && !EqualsNoCase(XmlReadElementText(type), "default")) co_return request->Fail(kNoPage);
@@ -59,6 +59,8 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
         if (count > kMaxNodes) co_return request->Fail(kNoPage);
         element->Parent()->ReplaceChild(element, *include->Content.Document->RootElement());
     }
+    page->Content.Document = document;
+    page->Content.Kind = EDrovaNetKind::Page;
 
     if (root.FirstChildElement("nohome")) co_return;
     const TiXmlElement* const home = root.FirstChildElement("home");

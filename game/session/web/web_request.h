@@ -22,6 +22,7 @@ public:
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
     void Touch(CGameDrovaNetResource& resource) { m_Touched.emplace_back(&resource); }
+    void Reload(CGameDrovaNetResource& resource); // leaves it without its document
     void Restore();
     void Keep();
 

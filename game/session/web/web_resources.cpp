@@ -126,6 +126,15 @@ void CGameWebRequest::Fail(s32 error, CFastStringInt text)
     m_ErrorText = text.empty() ? m_Web.Downloads->Server.GetErrorText(error) : std::move(text);
 }
 
+void CGameWebRequest::Reload(CGameDrovaNetResource& resource)
+{
+    Touch(resource);
+    resource.TakeSnapshot();
+    resource.Content.Document = nullptr;
+    resource.Content.FileTime = 0;
+    resource.Content.Kind = EDrovaNetKind::Unknown;
+}
+
 void CGameWebRequest::Restore()
 {
     for (const auto& resource : std::exchange(m_Touched, {})) resource->RestoreSnapshot();
@@ -214,12 +223,7 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
             content.FileTime);
         isOld = !date.IsUpToDate;
     }
-    if (!isOld || request->IsCancelled()) co_return;
-    request->Touch(*resource);
-    resource->TakeSnapshot();
-    content.Document = nullptr;
-    content.FileTime = 0;
-    content.Kind = EDrovaNetKind::Unknown;
+    if (isOld && !request->IsCancelled()) request->Reload(*resource);
 }
 
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
@@ -258,6 +262,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             if (!IsWebAddress(address)) address.insert(0, "http://");
             resource = FindResourceByUrl(address);
             if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
+            resource->InstallAllowed = false; // that was for its name
         }
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;

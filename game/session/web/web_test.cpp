@@ -78,6 +78,34 @@ TEST_F(WebPages, PutTheirPartsTogether)
     EXPECT_TRUE(Messages.at(0).starts_with("Cannot retrieve the Drovalink:\n"));
 }
 
+// Two look at a page that is old: both complete it.
+TEST_F(WebPages, AreCompletedForEverybody)
+{
+    Server.Files = { { "/page", "<drovalink><include url='./a'/><include url='./b'/></drovalink>" },
+                     { "/a", "<a/>" },
+                     { "/b", "<b/>" } };
+    EXPECT_TRUE(Open(GetUrl("/page")).Resource);
+    for (int apart = 0; apart < 60; apart += 3) {
+        SCOPED_TRACE(apart);
+        SGameDrovalinkHost::SDocument documents[2];
+        CMwRoutine routines[2];
+        const auto begin = [&](int i) {
+            routines[i] = [](auto routine, auto* out) -> CMwRoutine {
+                *out = co_await std::move(routine);
+            }(Web->GetDrovaNetResource({ .Url = FromUtf8(GetUrl("/page")), .Context = {} }), &documents[i]);
+        };
+        begin(0);
+        for (int i = 0; i < apart; ++i, Frame()) routines[0].Resume();
+        begin(1);
+        FramesUntil([&] { return !(int(routines[0].Resume()) | int(routines[1].Resume())); });
+        for (const auto& document : documents) {
+            ASSERT_TRUE(document.Resource && document.Resource->Content.Document);
+            const TiXmlElement& root = *document.Resource->Content.Document->RootElement();
+            EXPECT_TRUE(root.FirstChildElement("a") && root.FirstChildElement("b"));
+        }
+    }
+}
+
 TEST_F(WebPages, FollowTenRedirections)
 {
     for (int i = 0; i < 11; ++i)
@@ -146,6 +174,29 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
         EXPECT_FALSE(Open("code").HasFailed);
         EXPECT_EQ(Codes, runs);
     }
+
+    // A page that was free is a code now, and is opened by its address.
+    Server.Files["/code"] = "<drovalink/>";
+    EXPECT_TRUE(Open("code").Resource);
+    Server.Files["/code"] = code;
+    Open(GetUrl("/code"));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
+}
+
+TEST_F(WebPages, FindAPageThatHasMoved)
+{
+    HasNames();
+    const auto open = [&](const char* address, const char* validity) {
+        Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl(address) + "</u><a>1</a><v>" + validity + "</v></c>";
+        return Open("cars");
+    };
+    Server.Files["/old"] = "<drovalink/>";
+    EXPECT_TRUE(open("/old", "0").Resource);
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_TRUE(open("/new", "1000").HasFailed) << "it is not there yet";
+    Server.Files["/new"] = "<drovalink/>";
+    EXPECT_TRUE(open("/new", "1000").Resource);
+    EXPECT_EQ(Asked, "GET /new;");
 }
 
 TEST_F(WebPages, CostWhatThePlayerAgreesTo)

@@ -1,0 +1,47 @@
+#include "game/flow/scores/ladder.h"
+
+#include "core/text/format.h"
+#include "game/current_game.h"
+#include "game/flow/scores/identity.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/profile.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+#include <cmath>
+
+static void ApplyLadderPoints(CGameLadderScores& scores, CGamePlayerOfficialScores& record, float points)
+{
+    record.Value.Set(u32(std::lround(std::max(points, 0.f))));
+    record.Value.Commit();
+    record.Value.IsChanged = false;
+    for (const auto& [key, entry] : record.GetZones()) {
+        SGameZoneScores& zone = scores.List.Get(key);
+        const SGameRankingCurve* const curve = zone.FindCurve(0);
+        entry->SetName(record.NickName);
+        entry->Login = record.Login;
+        entry->SetRank(curve ? curve->RankForPoints(points) : kNoScore);
+        entry->Score = Widen(Format("%.2f", points));
+        entry->Count = zone.PlayersCount;
+    }
+}
+
+u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank)
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
+    if (!profile || !profile->GameScores || !profile->AccountSettings || !player) return 0;
+    CMwNodRef<CGamePlayerOfficialScores>& record = profile->GameScores->LadderRecord;
+    if (!record) record = new CGamePlayerOfficialScores;
+    RefreshPlayerScoresIdentity(*record);
+    SPlayerLadderInfo& ladder = player->Ladder;
+    ApplyLadderPoints(scores, *record, ladder.LadderScore);
+
+    const auto& steps = profile->AccountSettings->LeagueSteps;
+    const CGameHighScore* const world = steps.empty() ? nullptr : record->FindZone(steps[0]);
+    if (!world || ladder.LadderScore == 0 || (world->GetRank() == kNoScore && !canLoseRank)) return 0;
+    const u32 former = std::exchange(ladder.LadderRank, world->GetRank());
+    return former == SPlayerLadderInfo::kUnknown || former < ladder.LadderRank ? 0 : former - ladder.LadderRank;
+}
