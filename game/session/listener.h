@@ -10,6 +10,8 @@ class CGameRemoteControlListener {
 public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}
     virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
+    virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
+    virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}
 

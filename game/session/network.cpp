@@ -19,6 +19,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/methods.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "system/file.h"
@@ -126,6 +127,7 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     FileTransfer = new CGameNetFileTransfer(*this);
     if (MasterServer) MasterServer->OnlineSession = m_MasterServerSide.get();
     InstallGameHandshake();
+    OpenToTools(*this);
 }
 
 CGameNetwork::~CGameNetwork() { CGameNetwork::ShutdownNetwork(); }

@@ -51,6 +51,7 @@ enum class EServerInfoUpdate : u8;
 //   server_lists.h  who may not
 //   browser.h       the servers that a player can choose from
 //   main_loop.cpp   one step after the other
+//   tools/          what programs beside the game may do
 class CGameNetwork : public CMwNod {
     MW_CLASS(CGameNetwork, CMwNod)
 
@@ -133,6 +134,7 @@ class CGameNetwork : public CMwNod {
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
+    CFastStringInt MapsFolder;                               // where tools may write, ended by '\\'; empty: nowhere
     CFastString GameName = "TavokGame", GameVersion = "0.0"; // others do not play together
     SNetSessionConfig Config;
     struct SSettings {

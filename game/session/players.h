@@ -13,12 +13,14 @@ struct SNetServerConnection;
 // What a session knows of a player besides his record.
 struct SGameNetMember {
     enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
-    bool IsPending = false; // what has changed is made known to all when the frame comes to it
-    u32 JoinTime = 0;       // ms
+    bool IsPending = false;     // what has changed is made known to all when the frame comes to it
+    u32 JoinTime = 0;           // ms
+    bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;
+    bool TellsOfBuddies = true; // any of them
 };
 SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player);
 

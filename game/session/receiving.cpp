@@ -16,6 +16,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/tools/general.h"
 #include "net/socket/address.h"
 #include "net/transfer/form.h"
 
@@ -49,8 +50,9 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
 {
     if (form.Sender != sender) Refuse();
     if (!FindPlayerInfoById(session, sender)) return;
-    const bool isForAll = form.Target == CGameNetForm::kToAll;
-    if (form.Target == CGameNetForm::kServer) return void(session.OnGameFormReceived(form));
+    const bool isForAll = form.Target == CGameNetForm::kToAll, isForServer = form.Target == CGameNetForm::kServer;
+    if (!(form.GetWays() & (isForServer ? CGameNetForm::kToServer : CGameNetForm::kBetweenPlayers))) return;
+    if (isForServer) return void(session.OnGameFormReceived(form));
     const bool isForUs = isForAll || form.Target == session.LocalPlayer->GetPlayerId();
     if ((isForUs && session.OnGameFormReceived(form)) || !session.AcceptFormFromPeer(form)) return;
     if (isForAll) return session.Server->SendToAll(form);
@@ -66,7 +68,10 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
     if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return false;
     if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
         return TakeTransferForm(session, static_cast<CNetFileTransferForm&>(form), client), true;
-    if (form.IsKindOf(ClassIdOf<CGameNetFormBuddy>)) return true;
+    if (form.IsKindOf(ClassIdOf<CGameNetFormBuddy>)) {
+        if (!isPlayer) ForwardBuddyNotification(session, static_cast<CGameNetFormBuddy&>(form));
+        return true;
+    }
     if (!isPlayer) Refuse();
     if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
         session.OnPlaygroundSyncForm(static_cast<CGameNetFormPlaygroundSync&>(form), id);
@@ -100,6 +105,8 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
         OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), nullptr);
     else if (form.IsKindOf(ClassIdOf<CGameNetForm>)) {
         auto& game = static_cast<CGameNetForm&>(form);
+        const bool isOfServer = game.Sender == CGameNetForm::kServer;
+        if (!(game.GetWays() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers))) return true;
         const bool isForAll = game.Target == CGameNetForm::kToAll;
         const bool isForReferee = game.Target == CGameNetForm::kToReferees && session.LocalPlayer->NetFlag6;
         const bool isForUs = isForAll || isForReferee || game.Target == session.LocalPlayer->GetPlayerId();

@@ -15,6 +15,7 @@
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/server_log.h"
+#include "game/session/tools/status.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
@@ -262,11 +263,13 @@ void SetGameState(CGameNetwork& session, u32 state, bool isRunning)
     session.LocalPlayer->State = state;
     session.LocalPlayer->StateAux = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.LocalPlayer->MarkChanged();
-    if (!session.IsHosting) return;
-    session.ServerInfo->State = state;
-    session.IsRoundRunning = isRunning;
-    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
-    SendServerInfo(session);
+    if (session.IsHosting) {
+        session.ServerInfo->State = state;
+        session.IsRoundRunning = isRunning;
+        session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+        SendServerInfo(session);
+    }
+    ReportStatusChange(session);
 }
 
 bool IsServerStateIn(const CGameNetwork& session, u32 mask)

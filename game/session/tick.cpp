@@ -7,6 +7,7 @@
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/tools/status.h"
 
 static bool HasPassed(u32 last, u32 interval, u32 now) { return last == 0 || now - last > interval; }
 
@@ -14,6 +15,7 @@ void CGameNetwork::Tick()
 {
     constexpr u32 kServerInfoInterval = 100, kPlayerInfosInterval = 500, kSampleInterval = 30000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    ReportStatusChange(*this);
     FileTransfer->UpdateBudget();
     if (!IsInGame(*this)) return;
 

@@ -9,9 +9,28 @@ class CGameNetForm : public CNetNod {
     // Besides the ids of players.
     static constexpr u8 kToReferees = 253, kServer = 254, kToAll = 255;
 
+    // Whoever receives one that came another way leaves it alone.
+    enum EWay : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
+    virtual u32 GetWays() const { return kFromServer | kToServer | kBetweenPlayers; }
+
     void ArchiveFields(SNetFormCursor& fields) override; // first in every message
     bool IsReliable() const override { return true; }
     bool IsCompressed() const override { return true; }
+
+    static constexpr u32 kMaxLogin = 46;
+    // What is too long is cut behind a whole character.
+    static void DoCut(SNetFormCursor& fields, CFastString* text, u32 max);
+    static void DoCut(SNetFormCursor& fields, CFastStringInt* text, u32 max);
+    // Grows by what is there, whatever the count says.
+    template <class T, class F> static void DoList(SNetFormCursor& fields, std::vector<T>& list, u16 max, F doItem)
+    {
+        if (list.size() > max) fields.Refuse("a list too long");
+        u16 count = u16(list.size());
+        fields.DoNat16(&count);
+        if (count > max) fields.Refuse("a list too long");
+        if (!fields.IsWriting) list.clear();
+        for (u16 i = 0; i < count; ++i) doItem(fields.IsWriting ? list[i] : list.emplace_back());
+    }
 
     u8 Target = kToAll;
     u8 Sender = 255; // nobody

@@ -2,7 +2,9 @@
 #include "game/session/handshake.h"
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/buddy_form.h"
+#include "game/session/messages/call_vote_form.h"
 #include "game/session/messages/ctn_form.h"
+#include "game/session/messages/playground_form.h"
 #include "game/session/messages/playground_sync_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/messages/types.h"
@@ -130,6 +132,26 @@ TEST(GameMessages, BodiesAreThoseOfAllPeers)
     chat.Payload.Write(u8(3), u8(255), u8(0), u8(0), false, u8(1), CFastStringInt(u"hi"));
     EXPECT_EQ(ToHex(WriteBody(chat)), ToHex(Hex("05 0F 00 03 FF 00 00 00 00 00 00 01 02 00 00 00 68 69")));
 
+    CGameNetFormCallVote vote(CGameNetFormCallVote::Started);
+    vote.VoteId = 1;
+    vote.Command = "NextMap";
+    vote.Caller = "bob";
+    vote.EndTime = 60000;
+    vote.AllowedVoters = 1;
+    vote.Sender = CGameNetForm::kServer;
+    EXPECT_EQ(ToHex(WriteBody(vote)),
+              ToHex(Hex("FF FE 00 01 00 07 4E 65 78 74 4D 61 70 00 00 03 62 6F 62 60 EA 00 00 01")));
+    vote.Kind = CGameNetFormCallVote::Tally;
+    vote.YesCount = 3;
+    vote.NoCount = 1;
+    EXPECT_EQ(ToHex(WriteBody(vote)), ToHex(Hex("FF FE 03 01 00 03 01")));
+
+    CGameNetFormPlayground notice(CGameNetFormPlayground::Notice);
+    notice.Sender = CGameNetForm::kServer;
+    notice.NoticeShown.Text = u"Hello";
+    notice.NoticeShown.Variant = 1;
+    EXPECT_EQ(ToHex(WriteBody(notice)), ToHex(Hex("FF FE 02 00 05 00 48 65 6C 6C 6F 01 00 00 00")));
+
     CGameNetFormTunnel tunnel;
     tunnel.Target = CGameNetForm::kServer;
     tunnel.Sender = 3;
@@ -143,7 +165,7 @@ TEST(GameMessages, BodiesAreThoseOfAllPeers)
 
 TEST(GameMessages, OnlyWholeBodiesAreTaken)
 {
-    constexpr u8 kBuddy = 5, kAdmin = 6, kTunnel = 10, kSync = 11, kGame = 13;
+    constexpr u8 kBuddy = 5, kAdmin = 6, kVote = 9, kTunnel = 10, kSync = 11, kPlayground = 12, kGame = 13;
     CGameNetFormPlaygroundSync::s_RecordSize = 13;
     const std::vector<u8> sync = Hex("E8 03 00 00 01") + std::vector<u8>(16);
     const std::vector<u8> forAll = Hex("FF FE"), id = Hex("03 00 00 00 07 00 00 00");
@@ -153,6 +175,19 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
         for (u8 i = 0; i < count; ++i) payload = payload + mod;
         const u16 size = u16(payload.size());
         return forAll + std::vector<u8>{ 14, u8(size), u8(size >> 8) } + payload;
+    };
+    const auto text = [](u16 length) {
+        return std::vector<u8>{ u8(length), u8(length >> 8) } + std::vector<u8>(length, 'a');
+    };
+    const auto vote = [&](u8 login) {
+        return forAll + Hex("00 01 00 01 41 00 00") + std::vector<u8>{ login } + std::vector<u8>(login, 'a') +
+               Hex("01 00 00 00 03");
+    };
+    const std::vector<u8> setting = forAll + Hex("07 01 01 00 01 41 00"), empties = Hex("00 00");
+    const auto pageAnswer = [&](u8 entries) {
+        std::vector<u8> body = forAll + Hex("03 00 01 01 41") + std::vector<u8>{ entries, 0 };
+        while (entries--) body = body + Hex("01 41 00 00");
+        return body;
     };
     CGameNetFormTunnel empty;
     const std::vector<u8> tunnel = WriteBody(empty);
@@ -183,6 +218,22 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
         { "a full datagram", kSync, sync + std::vector<u8>(1353), true },
         { "an overfull datagram", kSync, sync + std::vector<u8>(1354), false },
         { "no record", kSync, Hex("E8 03 00 00 00"), false },
+        { "a vote of a long login", kVote, vote(46), true },
+        { "a vote of a login too long", kVote, vote(47), false },
+        { "a vote of a tool", kVote, vote(0), true },
+        { "a vote on nothing", kVote, forAll + Hex("00 01 00 00 00 00 00 01 00 00 00 03"), false },
+        { "half a tally", kVote, forAll + Hex("03 01 00 03"), false },
+        { "a setting", kVote, setting + Hex("03") + text(5000) + empties, true },
+        { "a setting too long", kVote, setting + Hex("03") + text(5001) + empties, false },
+        { "a setting of no type", kVote, setting + Hex("04") + empties + empties, false },
+        { "settings of another version", kVote, forAll + Hex("07 00 00 00"), false },
+        { "maps that are not there", kVote, forAll + Hex("05 FF FF"), false },
+        { "the last style of a notice", kPlayground, forAll + Hex("02 00 00 00 02 1C 00 06"), true },
+        { "no variant of a notice", kPlayground, forAll + Hex("02 00 00 00 03 1C 00 06"), false },
+        { "64 entries of a page", kPlayground, pageAnswer(64), true },
+        { "65 entries of a page", kPlayground, pageAnswer(65), false },
+        { "no answer to a page", kPlayground, forAll + Hex("03 00 01 00 00 00"), false },
+        { "no kind of message", kPlayground, forAll + Hex("0C 00 00 00 00"), false },
         { "a bill that breaks off", kAdmin, Hex("06 0C 00") + std::vector<u8>(12), false },
         { "an answer to a bill", kAdmin, Hex("07 0C 00") + std::vector<u8>(12), true },
         { "a chat line of another length", kAdmin, Hex("05 0F 00 03 FF 00 00 00 00 00 00 01 03 00 00 00 68 69"),
@@ -192,6 +243,46 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
     for (const auto& [name, type, body, isTaken] : bodies) EXPECT_EQ(bool(ReadBody(type, body)), isTaken) << name;
     EXPECT_EQ(log.Text, "");
     CGameNetFormPlaygroundSync::s_RecordSize = 0;
+}
+
+TEST(GameMessages, ServersTellTheirMapsAndSettings)
+{
+    CGameNetFormCallVote maps(CGameNetFormCallVote::Maps);
+    maps.MapList = { { u"Stra\u00DFe", { CMwId("uid"), CMwId::FromNumber(26), CMwId("bob") } }, {} };
+    const auto readMaps = ReadBody(9, WriteBody(maps));
+    ASSERT_TRUE(readMaps);
+    const auto& list = static_cast<CGameNetFormCallVote&>(*readMaps).MapList;
+    ASSERT_EQ(list.size(), 2u);
+    EXPECT_EQ(list[0].Name, maps.MapList[0].Name);
+    EXPECT_EQ(list[0].Identifier, maps.MapList[0].Identifier);
+
+    CGameNetFormCallVote settings(CGameNetFormCallVote::Settings);
+    const CScriptSetting::SValue values[] = { { EScriptType::Boolean, 1 },
+                                              { EScriptType::Integer, u32(-5) },
+                                              { EScriptType::Text, 0, u"\u00E9" } };
+    for (const CScriptSetting::SValue& value : values) {
+        const CMwNodRef<CScriptSetting> setting(new CScriptSetting);
+        setting->Value = value;
+        setting->DefaultValue.Type = value.Type;
+        settings.ScriptSettings.push_back(setting);
+    }
+    const auto readSettings = ReadBody(9, WriteBody(settings));
+    ASSERT_TRUE(readSettings);
+    const CScriptSettings& read = static_cast<CGameNetFormCallVote&>(*readSettings).ScriptSettings;
+    ASSERT_EQ(read.size(), std::size(values));
+    for (size_t i = 0; i < read.size(); ++i) {
+        EXPECT_EQ(read[i]->Value, values[i]) << i;
+        EXPECT_EQ(read[i]->DefaultValue, (CScriptSetting::SValue{ values[i].Type })) << i;
+    }
+}
+
+TEST(GameMessages, LongNoticesAreCutBehindACharacter)
+{
+    CGameNetFormPlayground notice(CGameNetFormPlayground::Notice);
+    notice.NoticeShown.Text = u"a" + CFastStringInt(600, u'\u00E9'); // 1201 bytes
+    const auto read = ReadBody(12, WriteBody(notice));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(static_cast<CGameNetFormPlayground&>(*read).NoticeShown.Text, notice.NoticeShown.Text.substr(0, 512));
 }
 
 // Whoever sends it hears of it; peers would get an empty one.

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/identifier.h"
+#include "game/session/messages/game_form.h"
+#include "script/setting.h"
+
+// Votes of the players, and what they ask a server about its game.
+class CGameNetFormCallVote : public CGameNetForm {
+    MW_CLASS(CGameNetFormCallVote, CGameNetForm)
+
+    enum EKind : u8 { Started, Ballot, Result, Tally, MapsRequest, Maps, SettingsRequest, Settings };
+
+    explicit CGameNetFormCallVote(EKind kind = Started) : Kind(kind) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    u32 GetWays() const override;
+
+    EKind Kind;
+    u16 VoteId = 0;
+    CFastString Command, Parameter; // a remote call: it runs when the vote passes
+    CFastString Caller;             // empty: a tool
+    u32 EndTime = 0;                // of the game; 1: the vote has no end
+    u8 AllowedVoters = 0;
+    bool IsYes = false; // a ballot, or the result
+    u8 YesCount = 0, NoCount = 0;
+
+    struct SMap {
+        CFastStringInt Name;
+        SGameCtnIdentifier Identifier;
+    };
+    std::vector<SMap> MapList;
+    CScriptSettings ScriptSettings;
+};

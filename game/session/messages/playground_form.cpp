@@ -1,0 +1,69 @@
+#include "game/session/messages/playground_form.h"
+
+MW_CLASS_TABLE(CGameNetFormPlayground) = {
+    .ClassId = 0x030F5000,
+};
+
+u32 CGameNetFormPlayground::GetWays() const
+{
+    return Kind == PageAnswer ? kToServer : Kind == ScriptVariables ? kToServer | kFromServer : kFromServer;
+}
+
+void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
+{
+    constexpr u32 kMaxName = 128, kMaxText = 1024;
+    CGameNetForm::ArchiveFields(fields);
+    u8 kind = Kind;
+    fields.DoNat8(&kind);
+    Kind = EKind(kind);
+    switch (Kind) {
+    case Interface:
+    case ScriptVariables:
+        fields.DoNat32(&Difference.Former);
+        fields.DoNat32(&Difference.New);
+        fields.DoBytes(&Difference.Packed, Kind == Interface ? 0x100000 : 0xFC00);
+        break;
+    case Notice:
+        fields.DoText(&NoticeShown.AvatarLogin, 0, kMaxLogin);
+        DoCut(fields, &NoticeShown.Text, kMaxText);
+        fields.DoNat8(&NoticeShown.Variant, 2);
+        fields.DoNat8(&NoticeShown.Style, 28);
+        fields.DoNat8(&NoticeShown.Value);
+        fields.DoNat8(&NoticeShown.Kind, 6);
+        break;
+    case PageAnswer:
+        fields.DoText(&Answered.PageId, 0, kMaxName);
+        fields.DoNat8(&Answered.Instance);
+        fields.DoText(&Answered.Answer, 1, kMaxName);
+        DoList(fields, Answered.Entries, 64, [&](SPlayerPageAnswer::SEntry& entry) {
+            fields.DoText(&entry.Name, 1, kMaxName);
+            fields.DoTextInt(&entry.Value, 0, kMaxText);
+        });
+        break;
+    case Page:
+        fields.DoNat8(&PageShown.Counter);
+        fields.DoNat32(&PageShown.TimeOut);
+        fields.DoBool8(&PageShown.HidesOnClick);
+        fields.DoText(&PageShown.Xml, 0, 0x80000);
+        break;
+    case LadderResults:
+        fields.DoNat32(&Value);
+        DoList(fields, Results, 2500, [&](SResult& result) {
+            fields.DoReal(&result.Points);
+            for (u8& count : result.Counts) fields.DoNat8(&count);
+            fields.DoText(&result.Login, 1, kMaxLogin);
+        });
+        break;
+    case Buddy:
+        fields.DoNat32(&Value);
+        fields.DoText(&Friend.Login, 0, kMaxLogin);
+        DoCut(fields, &Friend.NickName, 255);
+        DoCut(fields, &Friend.Text, kMaxText);
+        break;
+    case PlayerValue:
+        fields.DoNat32(&Value);
+        break;
+    default:
+        fields.Refuse("an unknown kind");
+    }
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "game/players/page_answers.h"
+#include "game/session/messages/game_form.h"
+
+// What players see and do around the game itself. The kind says which of the fields travel.
+class CGameNetFormPlayground : public CGameNetForm {
+    MW_CLASS(CGameNetFormPlayground, CGameNetForm)
+
+    enum EKind : u8 {
+        Interface = 1, // Difference
+        Notice,
+        PageAnswer,
+        Page,
+        LadderResults,
+        ScriptVariables = 8, // Difference
+        Buddy,               // a friend has come online
+        PlayerValue = 11,
+    };
+
+    explicit CGameNetFormPlayground(EKind kind = Interface) : Kind(kind) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    u32 GetWays() const override;
+
+    EKind Kind;
+    struct {
+        u32 Former = 0, New = 0; // checksums; scripts have none
+        std::vector<u8> Packed;  // with the former state as dictionary
+    } Difference;
+    struct {
+        CFastString AvatarLogin;
+        CFastStringInt Text;
+        u8 Variant = 0, Style = 0, Value = 0, Kind = 0;
+    } NoticeShown;
+    struct {
+        CFastString PageId, Answer;
+        u8 Instance = 0;
+        std::vector<SPlayerPageAnswer::SEntry> Entries;
+    } Answered;
+    struct {
+        u8 Counter = 0;
+        u32 TimeOut = 0; // ms
+        bool HidesOnClick = false;
+        CFastString Xml;
+    } PageShown;
+    struct SResult {
+        float Points = 0;
+        std::array<u8, 3> Counts = {};
+        CFastString Login;
+    };
+    std::vector<SResult> Results;
+    struct {
+        CFastString Login;
+        CFastStringInt NickName, Text;
+    } Friend;
+    u32 Value = 0; // of results, friends and players
+};

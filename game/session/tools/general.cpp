@@ -1,0 +1,122 @@
+#include "game/session/tools/general.h"
+
+#include "game/application/ctn_app.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/listener.h"
+#include "game/session/messages/buddy_form.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_log.h"
+#include "game/session/tools/status.h"
+#include "net/master/account_rules.h"
+#include "net/socket/address.h"
+#include "system/file.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+// 1024 bits a second, as tools count them
+static constexpr u32 kBytesPerUnit = 128;
+
+xmlrpc_value* GetStatus(CGameNetwork& session, xmlrpc_env* fault)
+{
+    const SGameServerStatus status = GetServerStatus(session);
+    return xmlrpc_build_value(fault, "{s:i,s:s}", "Code", status.Code, "Name", status.Name);
+}
+
+CFastString QuitGame(CGameNetwork& session)
+{
+    constexpr u32 kWaiting = 2;
+    if (!session.App || session.LocalPlayer->State != kWaiting) return "You must stop server first.";
+    session.App->TerminateGame();
+    return {};
+}
+
+xmlrpc_value* GetSystemInfo(CGameNetwork& session, xmlrpc_env* fault)
+{
+    const SSockAddr& address = session.ServerInfo->Address;
+    const CGameNetPlayerInfo& local = *session.LocalPlayer;
+    const CFastString title = GetCurrentTitleId();
+    return xmlrpc_build_value(
+        fault, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp", SockAddrToString(address, false).c_str(),
+        "Port", address.Port, "P2PPort", local.PortAux, "TitleId", title.empty() ? "Unassigned" : title.c_str(),
+        "ServerLogin", local.GetLogin().c_str(), "ServerPlayerId", local.GetPlayerId(), "ConnectionDownloadRate",
+        session.Settings.DownloadRate / kBytesPerUnit, "ConnectionUploadRate",
+        session.Settings.UploadRate / kBytesPerUnit, "IsServer", session.IsServer, "IsDedicated", false);
+}
+
+CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)
+{
+    constexpr s32 kSlowest = 64;
+    if (download < kSlowest) return "Download rate too low";
+    if (upload < kSlowest) return "Upload rate too low";
+    const auto toBytes = [](s32 rate) { return u32(std::min<u64>(u64(rate) * kBytesPerUnit, 0xFFFFFFFF)); };
+    session.Settings.DownloadRate = toBytes(download);
+    session.Settings.UploadRate = toBytes(upload);
+    ApplyNetRates(session);
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    return {};
+}
+
+CFastString WriteFile(CGameNetwork& session, const CFastString& name, const std::vector<u8>& data)
+{
+    constexpr const char* kFailed = "couldn't write file.";
+    if (session.MapsFolder.empty()) return "WriteFile disabled.";
+    if (data.empty()) return "No data to write.";
+    const CFastStringInt place = PathSanitize(FromUtf8(name), kPathSeparators | kPathDrive | kPathClimbs);
+    const CFastStringInt path = session.MapsFolder + place;
+    if (place.empty() || !LeadsDown(place) || CreateDirectoryRecursive(path) == ECreated::Failed) return kFailed;
+    CSystemFile file(path, CSystemFile::Replaces);
+    const bool isWritten = file.IsOpen() && file.WriteAll(data.data(), u32(data.size()));
+    return file.Close() && isWritten ? "" : kFailed;
+}
+
+CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastString& second)
+{
+    if (session.Listener) session.Listener->OnEcho(second, first);
+    CFastString line = second + " (\"" + first + "\")";
+    std::ranges::replace_if(
+        line, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    LogServerLine(session, "<echo> ", line);
+    return {};
+}
+
+// Null: nobody has that login.
+static bool* FindBuddySwitch(CGameNetwork& session, const CFastString& login)
+{
+    if (login.empty()) return &session.Members->TellsOfBuddies;
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
+    return player ? &MemberOf(session, *player).HearsOfBuddies : nullptr;
+}
+
+static constexpr const char* kPlayerUnknown = "Player unknown.";
+
+CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login, bool isEnabled)
+{
+    bool* const found = FindBuddySwitch(session, login);
+    if (!found) return kPlayerUnknown;
+    *found = isEnabled;
+    return {};
+}
+
+xmlrpc_value* GetBuddyNotification(CGameNetwork& session, xmlrpc_env* fault, const CFastString& login)
+{
+    const bool* const found = FindBuddySwitch(session, login);
+    return found ? xmlrpc_bool_new(fault, *found) : AnswerTool(fault, kPlayerUnknown);
+}
+
+void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& form)
+{
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, form.BuddyLogin);
+    if (!session.IsServer || !player || player->GetPlayerId() == SNetPlayerIdPool::kNone) return;
+    if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
+    CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
+    notice.Value = form.Value;
+    notice.Friend = { form.Login, form.NickName, form.Text };
+    SendGameForm(session, notice, player->GetPlayerId(), true);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/types.h"
+
+class CGameNetwork;
+
+// What a server does at the moment, as its tools know it.
+struct SGameServerStatus {
+    u32 Code = 0;
+    const char* Name = "Unknown";
+};
+SGameServerStatus GetServerStatus(const CGameNetwork& session);
+void ReportStatusChange(CGameNetwork& session); // to the listener, once for each

@@ -1,0 +1,188 @@
+#include "game/session/listener.h"
+#include "game/session/messages/buddy_form.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/sending.h"
+#include "game/session/tools/general.h"
+#include "system/file.h"
+#include "tests/net_machines.h"
+#include "tests/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+namespace {
+
+struct SRemoteControl {
+    SRemoteControl() { RpcInit(); }
+    ~SRemoteControl() { RpcShutdown(); }
+};
+
+class GameTools : public testing::Test {
+protected:
+    GameTools() { Host.emplace("host").Host(); }
+
+    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin)
+    {
+        CFastString xml =
+            CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method + "</methodName><params>";
+        for (const CFastString& value : values) xml += "<param><value>" + value + "</value></param>";
+        SRpcUser caller{ .Level = level };
+        CFastString response;
+        const auto process = [&] { RpcProcessRequest(xml + "</params></methodCall>", &response, caller); };
+        Host ? Host->Do(process) : process();
+        return response;
+    }
+    static CFastString Int(u32 value) { return "<int>" + std::to_string(value) + "</int>"; }
+
+    const SRemoteControl RemoteControl;
+    std::optional<CNetMachine<>> Host;
+};
+
+bool Has(const CFastString& text, std::string_view part) { return text.find(part) != text.npos; }
+constexpr const char* kTrue = "<boolean>1</boolean>";
+
+} // namespace
+
+TEST_F(GameTools, EachLevelHasItsMethods)
+{
+    const struct {
+        const char* Method;
+        ERpcLevel Level;
+    } methods[] = {
+        { "GetStatus", kRpcUser },      { "GetSystemInfo", kRpcUser },       { "GetBuddyNotification", kRpcUser },
+        { "Echo", kRpcAdmin },          { "WriteFile", kRpcAdmin },          { "SetBuddyNotification", kRpcAdmin },
+        { "QuitGame", kRpcSuperAdmin }, { "SetConnectionRates", kRpcAdmin },
+    };
+    for (const auto& [method, lowest] : methods)
+        for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
+            const CFastString answer = Call(method, {}, level);
+            EXPECT_EQ(Has(answer, "Permission denied."), level > lowest) << method << level;
+            EXPECT_EQ(Has(answer, "-1000"), level > lowest || lowest == kRpcSuperAdmin) << method << level;
+        }
+}
+
+TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
+{
+    EXPECT_TRUE(Has(Call("GetStatus"), "Launching"));
+    Host.reset();
+    EXPECT_TRUE(Has(Call("GetStatus"), "Internal server error."));
+    Host.emplace("host");
+    EXPECT_TRUE(Has(Call("GetStatus"), "Unknown"));
+}
+
+TEST_F(GameTools, SetTheRates)
+{
+    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(63), Int(63) }), "Download rate too low"));
+    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(1000), Int(63) }), "Upload rate too low"));
+    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(64), Int(33'554'432) }), kTrue));
+    EXPECT_EQ((*Host)->Settings.DownloadRate, 8192u);
+    EXPECT_EQ((*Host)->Settings.UploadRate, 0xFFFFFFFF);
+    const CFastString infos = Call("GetSystemInfo");
+    EXPECT_TRUE(Has(infos, ">64<")) << infos;
+    EXPECT_TRUE(Has(infos, ">33554431<")) << infos;
+    EXPECT_TRUE(Has(infos, ">Unassigned<")) << infos;
+}
+
+TEST_F(GameTools, WriteBelowTheMapsAlone)
+{
+    const CFastString data = "<base64>aGk=</base64>";
+    const auto write = [&](const CFastString& name) { return Call("WriteFile", { name, data }); };
+    EXPECT_TRUE(Has(write("x"), "WriteFile disabled."));
+    const CTemporaryFolder folder;
+    (*Host)->MapsFolder = folder.Path + u"Maps\\";
+    EXPECT_TRUE(Has(Call("WriteFile", { "x", "<base64></base64>" }), "No data to write."));
+    for (const char* name : { "..\\x", "a/../../x", "/tmp/x", "C:\\x", "", ".." })
+        EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;
+    EXPECT_EQ(folder.Names(), std::vector<std::string>());
+    EXPECT_TRUE(Has(write("My/b/../new.txt"), kTrue));
+    EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
+}
+
+TEST_F(GameTools, HearWhatHappens)
+{
+    struct : CGameRemoteControlListener {
+        void OnEcho(const CFastString& second, const CFastString& first) override { Heard += second + first + ' '; }
+        void OnStatusChanged(const CFastString& name, u32 code) override { Heard += name + std::to_string(code) + ' '; }
+        CFastString Heard;
+    } listener;
+    const CTemporaryFolder folder;
+    (*Host)->ServerLog = std::make_unique<CSystemFile>(folder.Path + u"log.txt", CSystemFile::Appends);
+    (*Host)->Listener = &listener;
+    Call("Echo", { "a\nb", "c" });
+    EXPECT_TRUE(Has(Call("Echo", { "a", Int(5) }), "<fault>"));
+    for (const u32 state : { 3, 1, 2, 2048, 16384 }) Host->Do([&] { SetGameState(**Host, state, false); });
+    EXPECT_EQ(listener.Heard, "ca\nb Unknown0 Waiting1 Running - Play4 ");
+    (*Host)->Listener = nullptr;
+    (*Host)->ServerLog = nullptr;
+    EXPECT_TRUE(Has(folder.Read("log.txt"), "<echo> c (\"a b\")\n"));
+}
+
+namespace {
+
+struct CRecordingSession : CGameCtnNetwork {
+    using CGameCtnNetwork::CGameCtnNetwork;
+    bool OnGameFormReceived(CGameNetForm& form) override
+    {
+        const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
+        return false;
+    }
+    CFastString Received;
+};
+
+} // namespace
+
+// Notices are the server's to send. Those of friends come from strangers, by way of it.
+TEST(GameNotices, ComeFromTheServer)
+{
+    using CMachine = CNetMachine<CRecordingSession>;
+    CMachine host("host"), bob("bob"), eve("eve"), friendOfBob("ada");
+    const auto run = [&] {
+        for (int i = 0; i < 40; ++i)
+            for (CMachine* const machine : { &host, &bob, &eve, &friendOfBob }) machine->Frame();
+    };
+    host.Host();
+    bob.Join(host);
+    eve.Join(host);
+    run();
+    ASSERT_EQ(host.ListPlayers().size(), 3u);
+
+    const u8 idOfBob = bob->LocalPlayer->GetPlayerId();
+    CGameNetFormPlayground notice(CGameNetFormPlayground::Notice), answer(CGameNetFormPlayground::PageAnswer);
+    answer.Answered.Answer = "yes";
+    eve.Do([&] {
+        SendGameForm(*eve, notice, idOfBob);
+        SendGameForm(*eve, notice, CGameNetForm::kToAll);
+        SendGameFormToServer(*eve, notice);
+        SendGameFormToServer(*eve, answer);
+    });
+    run();
+    EXPECT_EQ(host->Received, "3 ");
+    EXPECT_EQ(bob->Received, "");
+    host.Do([&] { SendGameForm(*host, notice, idOfBob, true); });
+    run();
+    EXPECT_EQ(bob->Received, "2 ");
+
+    friendOfBob.Enable();
+    const auto connection = friendOfBob.Do([&] {
+        const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
+        const SSockAddr& address = host->Server->Info->LocalTcp;
+        server->SetAddresses(address.Ip, address.Port, address.Port);
+        return CMwNodRef(&friendOfBob->Client->Connect(*server, nullptr, false, false));
+    });
+    run();
+    const auto tellBob = [&] {
+        CGameNetFormBuddy form;
+        form.BuddyLogin = "bob";
+        form.Login = "ada";
+        friendOfBob.Do([&] { friendOfBob->Client->Send(form, connection.Get()); });
+        run();
+    };
+    tellBob();
+    EXPECT_EQ(bob->Received, "2 9ada ");
+    host.Do([&] { SetBuddyNotification(*host, "BOB", false); });
+    tellBob();
+    EXPECT_EQ(bob->Received, "2 9ada ");
+    EXPECT_EQ(eve->Received, "");
+}
