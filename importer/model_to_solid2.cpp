@@ -176,7 +176,8 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* const node = walk.Next()) {
         if (params.IsPrepareTree && params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
-        const CNotePlace place("node \"" + CFastString(node->Id.GetText()) + "\"");
+        // The scene's own meshes were nodes named "_LOD0" and so on.
+        const CNotePlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)
             if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation))) return {};

@@ -210,6 +210,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     alsoDamaged.Name = "_Door";
     write("Kyrel/Win.fbx", { part("Win"), damaged, part("Door"), alsoDamaged });
     write("Kyrel/House.fbx", { part("House"), part("House_LOD1") });
+    write("Kyrel/Far.fbx", { part("Good"), part("Wall_LOD0", 1) });
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     const struct {
         std::initializer_list<const char*> Arguments;
@@ -220,6 +221,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
+        { { "Object", "Kyrel/Far.fbx" }, 1, "Far.fbx, levels of detail, material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },
     };
