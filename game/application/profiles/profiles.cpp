@@ -50,11 +50,14 @@ static void LoadScriptTraits(CGamePlayerProfile& profile)
 
 static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
 {
-    const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
     const CFastString fileName = ToUtf8(file.FileName);
     const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
-    if (!profile || !EqualsNoCase(fileName.substr(length), kEnding)) return {};
-    profile->ProfileName = fileName.substr(0, length); // not what a copy says
+    const CFastString name = fileName.substr(0, length);
+    // One that lies elsewhere, perhaps as a backup, would be saved over that of the player.
+    if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
+    const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
+    if (!profile) return {};
+    profile->ProfileName = name; // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     const CGameLeagueManager* const zones = app.Game.Zones.Get();

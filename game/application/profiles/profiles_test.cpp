@@ -104,6 +104,7 @@ TEST_F(Profiles, GoByTheNameOfTheirFile)
     const std::string bob = Program.Disk.Read("user/Config/bob.Profile.Kvz");
     Program.Disk.Write("user/Config/eve.Profile.Kvz", bob);
     SetLastWriteTime(Program.Disk.Path + u"user\\Config\\bob.Profile.Kvz", CurrentFileTime() - 100000000);
+    Program.Disk.Write("user/Config/Backup/bob.Profile.Kvz", bob);
     CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Config")->Browse(false);
     LoadPlayerProfiles(*App);
     EXPECT_EQ(ListProfiles(), "[eve][bob]");
