@@ -143,10 +143,12 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
     return call.Run(*place.Owner, args);
 }
 
+int WasTaken() { return std::exchange(MwIsValueRefused, false) ? kParamNotPossible : kParamDone; }
+
 int SetThroughClass(const SPlace& place, const void* value)
 {
     place.Member->Set.Run(*place.Owner, value);
-    return std::exchange(MwIsValueRefused, false) ? kParamNotPossible : kParamDone;
+    return WasTaken();
 }
 
 // A class that takes its list over gets it when an element was written.
@@ -245,7 +247,7 @@ int Append(const SPlace& place, const void* value)
     const SMwMemberInfo& member = *place.Member;
     const bool isNod = ElementKind(place.Type) == EMwParam::Class;
     if (isNod ? !Accepts(member, value) : !value) return kParamNotPossible;
-    if (member.Add.Run) return member.Add.Run(*place.Owner, value), kParamDone;
+    if (member.Add.Run) return member.Add.Run(*place.Owner, value), WasTaken();
     if (!member.Array || !place.Slot || !MayResize(member, kAdd)) return kParamNotPossible;
     if (!member.Array->Add(place.Slot, isNod ? nullptr : value)) return kParamNotPossible;
     void* const last = member.Array->At(place.Slot, member.Array->Count(place.Slot) - 1);
@@ -257,7 +259,7 @@ int Remove(const SPlace& place, const void* value)
 {
     const SMwMemberInfo& member = *place.Member;
     if (!value) return kParamNotPossible;
-    if (member.Sub.Run) return member.Sub.Run(*place.Owner, value), kParamDone;
+    if (member.Sub.Run) return member.Sub.Run(*place.Owner, value), WasTaken();
     if (!member.Array || !place.Slot || !MayResize(member, kRemove)) return kParamNotPossible;
     return member.Array->Remove(place.Slot, *static_cast<const u32*>(value)) ? kParamDone : kParamNotPossible;
 }

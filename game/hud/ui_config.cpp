@@ -1,0 +1,255 @@
+#include "game/hud/ui_config.h"
+
+#include "core/members/member_path.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/players/player_info.h"
+
+#include <algorithm>
+
+// clang-format off
+#define SHOWN(name, ...) ROW(name, ParamKind<decltype(Self::m_Values.name)>, .Offset = offsetof(Self, m_Values.name), \
+    TYPE_COLUMNS(decltype(Self::m_Values.name)), SET(Set<&SGameUIValues::name>))
+#define FLAG(name, bit) VALUE(bool, name, GET(GetFlag<bit>), SET(SetFlag<bit>))
+#define PLAYER(name) VALUE(CMwId, name, GET(GetPlayer<&SGameUIValues::name>), SET(SetPlayer<&SGameUIValues::name>))
+MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
+    .ClassId = 0x03103000,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD_AS(UISequence, m_Values.UISequence, SET(SetUISequence)),
+        FIELD(UISequenceIsCompleted, .Access = kRead),
+        SHOWN(UISequence_CustomMTClip),
+        VALUE(CFastStringInt, DrovalinkPage, GET(GetDrovalinkPage), SET(SetDrovalinkPage)),
+        SHOWN(BigMessage),
+        SHOWN(BigMessageAvatarLogin),
+        SHOWN(BigMessageAvatarVariant),
+        SHOWN(BigMessageSound),
+        SHOWN(BigMessageSoundVariant),
+        SHOWN(StatusMessage),
+        SHOWN(GaugeMessage),
+        SHOWN(GaugeRatio),
+        SHOWN(GaugeClan),
+        SHOWN(Hud3dMarkers),
+        NODE(UILayers, CGamePlaygroundUILayer, .Access = kRead | kAdd | kRemove, ADD(AddLayer), SUB(RemoveLayerAt)),
+        FLAG(OverlayHideNotices, 0),
+        FLAG(OverlayHideMapInfo, 1),
+        FLAG(OverlayHideOpponentsInfo, 2),
+        FLAG(OverlayHideChat, 3),
+        FLAG(OverlayHideCheckPointList, 4),
+        FLAG(OverlayHideRoundScores, 5),
+        FLAG(OverlayHideAll, 6),
+        FLAG(NoticesFilter_HidePlayerInfo, 12),
+        FLAG(NoticesFilter_HidePlayerWarning, 13),
+        FLAG(NoticesFilter_HidePlayerInfoIfNotMe, 14),
+        FLAG(NoticesFilter_HidePlayerWarningIfNotMe, 15),
+        FLAG(NoticesFilter_HideMapInfo, 16),
+        FLAG(NoticesFilter_HideMapWarning, 17),
+        FLAG(NoticesFilter_HideMatchInfo, 18),
+        FLAG(NoticesFilter_HideMatchWarning, 19),
+        SHOWN(NoticesFilter_LevelToShowAsBigMessage),
+        SHOWN(ScoreTable),
+        SHOWN(ScoreTableVisibility),
+        SHOWN(SmallScoreTable),
+        SHOWN(SmallScoreTableVisibility),
+        FLAG(ScoreTableOnlyDrovalink, 7),
+        FLAG(AltMenuNoDefaultScores, 20),
+        FLAG(AltMenuNoCustomScores, 21),
+        FLAG(OverlayScoreSummary, 9),
+        PLAYER(ScoreSummary_Player1),
+        SHOWN(ScoreSummary_Points1),
+        SHOWN(ScoreSummary_MatchPoints1),
+        SHOWN(ScoreSummary_Gauge1),
+        PLAYER(ScoreSummary_Player2),
+        SHOWN(ScoreSummary_Points2),
+        SHOWN(ScoreSummary_MatchPoints2),
+        SHOWN(ScoreSummary_Gauge2),
+        FLAG(ScreenIn3dHideScoreSummary, 10),
+        FLAG(ScreenIn3dHideVersus, 11),
+        SHOWN(CountdownEndTime),
+        SHOWN(UIStatus),
+        SHOWN(AlliesLabelsVisibility),
+        SHOWN(AlliesLabelsShowGauges),
+        SHOWN(EnemiesLabelsVisibility),
+        SHOWN(EnemiesLabelsShowGauges),
+        SHOWN(ForceSpectator),
+        FIELD_AS(SpectatorForceCameraType, m_Values.SpectatorForceCameraType, SET(SetCameraType)),
+        PLAYER(SpectatorAutoTarget),
+        PLAYER(SpectatorForcedTarget),
+        VALUE(s32, SpectatorForcedClan, GET(GetForcedClan), SET(SetForcedClan)),
+        SHOWN(SpectatorCamAutoLatitude),
+        SHOWN(SpectatorCamAutoLongitude),
+        SHOWN(SpectatorCamAutoRadius),
+        METHOD(SendChat, "Text"),
+        METHOD(SendNotice, "Text", "Level", "Avatar", "AvatarVariant", "Sound", "SoundVariant"),
+        METHOD(GetLayerDrovalinkAction, "Action", "Layer"),
+        METHOD(ClearLayerDrovalinkAction, "Layer"),
+    },
+};
+// clang-format on
+
+CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
+                                                 CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record)
+    : m_Manager(manager), m_PlayerId(playerId), m_OwnLayer(std::move(ownLayer)), m_Record(record)
+{
+    if (playerId != kAll) m_Id = CMwId::FromNumber(u32(playerId) << 20);
+}
+
+CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
+
+void CGamePlaygroundUIConfig::Reset()
+{
+    SetValues({});
+    RemoveLayers();
+    UISequenceIsCompleted = true;
+    m_HasNewSequence = false;
+    m_SequenceTime.reset();
+}
+
+void CGamePlaygroundUIConfig::SetValues(SGameUIValues values)
+{
+    m_Values = std::move(values);
+    m_LastChange = ++UIChangeCount;
+}
+
+void CGamePlaygroundUIConfig::SetUISequence(const EUISequence& sequence)
+{
+    if (sequence == m_Values.UISequence) return;
+    Set<&SGameUIValues::UISequence>(sequence);
+    UISequenceIsCompleted = false;
+    m_HasNewSequence = true;
+}
+
+u64 CGamePlaygroundUIConfig::GetLastChange() const
+{
+    u64 last = m_OwnLayer ? std::max(m_LastChange, m_OwnLayer->GetLastChange()) : m_LastChange;
+    for (const auto& layer : UILayers) last = std::max(last, layer->GetLastChange());
+    return last;
+}
+
+// The players of members: a script knows them by the ids of their first mobils.
+
+CMwId CGamePlaygroundUIConfig::IdOfPlayer(u32 player)
+{
+    if (player == SGameUIValues::kAnybody) return CMwId("*");
+    return player == SGameUIValues::kNobody ? CMwId() : CMwId::FromNumber(player);
+}
+
+u32 CGamePlaygroundUIConfig::PlayerOfId(CMwId id)
+{
+    if (id == CMwId("*")) return SGameUIValues::kAnybody;
+    return id.IsNumber() ? id.Value : SGameUIValues::kNobody;
+}
+
+void CGamePlaygroundUIConfig::SetCameraType(const u32& type)
+{
+    Set<&SGameUIValues::SpectatorForceCameraType>(std::min(type, SGameUIValues::kNoCameraType));
+}
+
+s32 CGamePlaygroundUIConfig::GetForcedClan() const
+{
+    const u32 target = m_Values.SpectatorForcedTarget;
+    return target == SGameUIValues::kFirstClan ? 1 : target == SGameUIValues::kSecondClan ? 2 : 0;
+}
+
+void CGamePlaygroundUIConfig::SetForcedClan(const s32& clan)
+{
+    Set<&SGameUIValues::SpectatorForcedTarget>(clan == 1   ? SGameUIValues::kFirstClan
+                                               : clan == 2 ? SGameUIValues::kSecondClan
+                                                           : SGameUIValues::kNobody);
+}
+
+CFastStringInt CGamePlaygroundUIConfig::GetDrovalinkPage() const
+{
+    return m_OwnLayer ? FromUtf8(m_OwnLayer->GetPage()) : CFastStringInt();
+}
+
+void CGamePlaygroundUIConfig::SetDrovalinkPage(const CFastStringInt& page)
+{
+    if (m_OwnLayer) m_OwnLayer->SetPage(ToUtf8(page));
+}
+
+// Layers. The player's record keeps an answer for each.
+
+SPlayerPageAnswers* CGamePlaygroundUIConfig::GetAnswers() const { return m_Record ? &m_Record->PageAnswers : nullptr; }
+
+void CGamePlaygroundUIConfig::AddLayer(CGamePlaygroundUILayer* layer)
+{
+    if (!layer || std::ranges::find(UILayers, layer, &CMwNodRef<CGamePlaygroundUILayer>::Get) != UILayers.end()) return;
+    UILayers.push_back(layer);
+    bool isPage = false;
+    if (SPlayerPageAnswers* const answers = GetAnswers())
+        answers->FindPageAnswer(layer->GetId().GetText(), true, &isPage);
+    m_LastChange = ++UIChangeCount;
+}
+
+void CGamePlaygroundUIConfig::RemoveLayer(const CGamePlaygroundUILayer& layer)
+{
+    const auto place = std::ranges::find(UILayers, &layer, &CMwNodRef<CGamePlaygroundUILayer>::Get);
+    if (place != UILayers.end()) RemoveLayerAt(u32(place - UILayers.begin()));
+}
+
+void CGamePlaygroundUIConfig::RemoveLayerAt(u32 index)
+{
+    if (index >= UILayers.size()) {
+        MwIsValueRefused = true;
+        return;
+    }
+    if (SPlayerPageAnswers* const answers = GetAnswers()) answers->RemovePageAnswer(UILayers[index]->GetId().GetText());
+    UILayers.erase(UILayers.begin() + index);
+    m_LastChange = ++UIChangeCount;
+}
+
+void CGamePlaygroundUIConfig::RemoveLayers()
+{
+    while (!UILayers.empty()) RemoveLayerAt(u32(UILayers.size()) - 1);
+}
+
+// What scripts call.
+
+static EMwParamResult Fail(const char* why)
+{
+    MwMethodErrorText = why;
+    return kParamFailed;
+}
+
+EMwParamResult CGamePlaygroundUIConfig::SendChat(const CFastStringInt& text)
+{
+    if (text.empty()) return Fail("Text is empty");
+    if (m_Manager && m_Manager->Session) m_Manager->Session->SendServerChat(m_PlayerId, text);
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, ENoticeLevel level,
+                                                   CGamePlayerInfo* avatar, EAvatarVariant avatarVariant,
+                                                   EUISound sound, u32 soundVariant)
+{
+    if (avatarVariant > EAvatarVariant::Happy) return Fail("Unknown avatar variant");
+    if (sound > EUISound::Last) return Fail("Unknown sound");
+    if (level > ENoticeLevel::MatchWarning) return Fail("Unknown notice level");
+    if (text.empty() && sound == EUISound::Silence) return Fail("Empty notice");
+    if (m_Manager && m_Manager->Session)
+        m_Manager->Session->SendNotice(m_PlayerId, { text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant,
+                                                     sound, u8(std::min(soundVariant, 255u)), level });
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundUIConfig::CheckLayer(const CGamePlaygroundUILayer* layer) const
+{
+    if (!layer) return Fail("Layer is null");
+    return m_Record ? kParamDone : Fail("This UI isn't for a specific player.");
+}
+
+EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& action, CGamePlaygroundUILayer* layer)
+{
+    action.clear();
+    if (const EMwParamResult result = CheckLayer(layer)) return result;
+    const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
+    if (answer && answer->AckSerial == layer->GetPageCounter()) action = answer->Answer;
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundUIConfig::ClearLayerDrovalinkAction(CGamePlaygroundUILayer* layer)
+{
+    if (const EMwParamResult result = CheckLayer(layer)) return result;
+    if (SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText())) answer->AckSerial = 0;
+    return kParamDone;
+}

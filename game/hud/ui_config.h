@@ -1,0 +1,98 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "game/hud/ui_layer.h"
+#include "game/hud/ui_values.h"
+
+#include <optional>
+
+class CGameNetPlayerInfo;
+class CGamePlayerInfo;
+class CGamePlaygroundUIConfigMgr;
+class SPlayerPageAnswers;
+enum EMwParamResult : int;
+
+// What a mode's script shows to one player, or to all. The players' screens follow it: game/hud/ui_config_mgr.h.
+class CGamePlaygroundUIConfig : public CMwNod {
+    MW_CLASS(CGamePlaygroundUIConfig, CMwNod)
+
+    static constexpr u8 kAll = 255;
+
+    // The record is the one that keeps the player's answers.
+    CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
+                            CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
+    ~CGamePlaygroundUIConfig() override;
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+    void Reset();
+    const SGameUIValues& GetValues() const { return m_Values; }
+    void SetValues(SGameUIValues values);
+    // ui.Set<&SGameUIValues::StatusMessage>(u"Ready?")
+    template <auto Field> void Set(const std::remove_cvref_t<decltype(SGameUIValues().*Field)>& value)
+    {
+        if (m_Values.*Field == value) return;
+        m_Values.*Field = value;
+        m_LastChange = ++UIChangeCount;
+    }
+    void SetUISequence(const EUISequence& sequence);
+
+    void AddLayer(CGamePlaygroundUILayer* layer);
+    void RemoveLayer(const CGamePlaygroundUILayer& layer);
+    void RemoveLayers();
+    const CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>& GetLayers() const { return UILayers; }
+
+    u8 GetPlayerId() const { return m_PlayerId; }
+    CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
+    u64 GetLastChange() const; // with its layers
+
+    EUISequence SeenSequence = {}; // the part of the match whose presentation the player has seen to its end
+
+private:
+    friend CGamePlaygroundUIConfigMgr;
+
+    SPlayerPageAnswers* GetAnswers() const;
+    void RemoveLayerAt(u32 index);
+    template <u32 Bit> bool GetFlag() const { return m_Values.Flags >> Bit & 1; }
+    template <u32 Bit> void SetFlag(const bool& isSet)
+    {
+        Set<&SGameUIValues::Flags>((m_Values.Flags & ~(1u << Bit)) | u32(isSet) << Bit);
+    }
+    template <auto Field> CMwId GetPlayer() const { return IdOfPlayer(m_Values.*Field); }
+    template <auto Field> void SetPlayer(const CMwId& player) { Set<Field>(PlayerOfId(player)); }
+    static CMwId IdOfPlayer(u32 player);
+    static u32 PlayerOfId(CMwId id);
+    CFastStringInt GetDrovalinkPage() const;
+    void SetDrovalinkPage(const CFastStringInt& page);
+    void SetCameraType(const u32& type);
+    s32 GetForcedClan() const;
+    void SetForcedClan(const s32& clan);
+
+    EMwParamResult SendChat(const CFastStringInt& text);
+    EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
+                              EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);
+    EMwParamResult GetLayerDrovalinkAction(CFastString& action, CGamePlaygroundUILayer* layer);
+    EMwParamResult ClearLayerDrovalinkAction(CGamePlaygroundUILayer* layer);
+    EMwParamResult CheckLayer(const CGamePlaygroundUILayer* layer) const;
+
+    const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
+    const u8 m_PlayerId;
+    CMwId m_Id;
+    const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
+    CMwNodLink<CGameNetPlayerInfo> m_Record;
+    SGameUIValues m_Values;
+    CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers;
+    u64 m_LastChange = ++UIChangeCount;
+
+    bool UISequenceIsCompleted = true;
+    bool m_HasNewSequence = false;
+    std::optional<u32> m_SequenceTime; // when it began
+
+    // What the player has on his screen, and how long it has been another one.
+    struct SSent {
+        std::vector<u8> Message;
+        u32 Crc = 0;
+        std::optional<u32> PendingSince;
+        u64 Change = 0; // the last one that was looked at
+    } m_Sent;
+};

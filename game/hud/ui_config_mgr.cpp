@@ -1,0 +1,316 @@
+#include "game/hud/ui_config_mgr.h"
+
+#include "core/compress.h"
+#include "core/log.h"
+#include "core/members/member_path.h"
+#include "game/drovalink/page.h"
+#include "game/players/player.h"
+#include "net/form/cursor.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGamePlaygroundUIConfigMgr) = {
+    .ClassId = 0x03135000,
+    .MemberTags = kForScripts,
+    .Members = {
+        ACTION(ResetAll),
+        NODE(UIAll, CGamePlaygroundUIConfig, .Access = kRead),
+        NODE(UI, CGamePlaygroundUIConfig, .Access = kRead),
+        METHOD(GetUI, "UI", "Player"),
+        NODE(UILayers, CGamePlaygroundUILayer, .Access = kRead),
+        METHOD(UILayerCreate, "Layer"),
+        METHOD(UILayerDestroy, "Layer"),
+        METHOD(UILayerDestroyAll),
+        NODE(LocalPlayerConfig, CGamePlaygroundUIConfig, .Access = kRead),
+    },
+};
+// clang-format on
+
+// The layers that configurations have of their own; those of scripts follow.
+constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2, kFirstLayer = 3, kLayerNumbers = 65532;
+
+CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
+    : Session(session),
+      UIAll(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, new CGamePlaygroundUILayer(kLayerOfAll))),
+      UI{ UIAll }, LocalPlayerConfig(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, {}))
+{
+}
+
+CGamePlaygroundUIConfigMgr::~CGamePlaygroundUIConfigMgr() = default;
+
+void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
+{
+    ResetAll();
+    UILayers.clear();
+    for (const auto& ui : UI) { // what a script has shown goes with it
+        if (Session && !ui->m_Sent.Message.empty()) Send(*ui, BuildMessage(*ui));
+        ui->m_Sent = {};
+    }
+    m_IsServer = isServer;
+    if (!isServer) UI = { UIAll }; // nobody tells who leaves
+    m_Received.clear();
+    ReadReceived();
+}
+
+void CGamePlaygroundUIConfigMgr::ResetAll()
+{
+    for (const auto& ui : UI) ui->Reset();
+}
+
+// Players. A relay's record is nobody's screen.
+
+static CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
+{
+    if (!player.IsKindOf(ClassIdOf<CGamePlayerInfo>)) return player;
+    CGamePlayerInfo* const related = static_cast<CGamePlayerInfo&>(player).RelatedRecord.Get();
+    return related ? *related : player;
+}
+
+CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
+{
+    const auto found =
+        std::find_if(UI.begin() + 1, UI.end(), [playerId](const auto& ui) { return ui->GetPlayerId() == playerId; });
+    return found == UI.end() ? nullptr : found->Get();
+}
+
+void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
+{
+    const u8 id = player.GetPlayerId();
+    if (!m_IsServer || player.NetFlag5 || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    UI.push_back(
+        new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
+}
+
+void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
+{
+    if (!m_IsServer || player.NetFlag5) return;
+    if (CGamePlaygroundUIConfig* const ui = FindUI(player.GetPlayerId())) {
+        ui->m_Record.SetNod(nullptr); // whoever still holds it
+        std::erase(UI, ui);
+    }
+    GetAnsweringRecord(player).PageAnswers.Layers.clear();
+}
+
+// Layers of the script
+
+static EMwParamResult Refuse(const char* why)
+{
+    MwMethodErrorText = why;
+    return kParamFailed;
+}
+
+u16 CGamePlaygroundUIConfigMgr::TakeLayerNumber()
+{
+    const auto isUsed = [this](u16 number) {
+        return std::ranges::any_of(UILayers, [number](const auto& layer) { return layer->GetNumber() == number; });
+    };
+    do m_LastLayerNumber = (m_LastLayerNumber - 2) % kLayerNumbers + kFirstLayer;
+    while (isUsed(m_LastLayerNumber));
+    return m_LastLayerNumber;
+}
+
+EMwParamResult CGamePlaygroundUIConfigMgr::UILayerCreate(CGamePlaygroundUILayer*& layer)
+{
+    if (UILayers.size() >= kMaxLayers) return Refuse("Too many layers created.");
+    layer = UILayers.emplace_back(new CGamePlaygroundUILayer(TakeLayerNumber())).Get();
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundUIConfigMgr::UILayerDestroy(CGamePlaygroundUILayer* layer)
+{
+    if (!layer) return Refuse("UILayer is null");
+    const auto place = std::ranges::find(UILayers, layer, &CMwNodRef<CGamePlaygroundUILayer>::Get);
+    if (place == UILayers.end()) return Refuse("Unknown UILayer.");
+    for (const auto& ui : UI) ui->RemoveLayer(*layer);
+    UILayers.erase(place);
+    return kParamDone;
+}
+
+void CGamePlaygroundUIConfigMgr::UILayerDestroyAll()
+{
+    for (const auto& ui : UI) ui->RemoveLayers();
+    UILayers.clear();
+}
+
+EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CGamePlayer* player)
+{
+    if (!player) return Refuse("Player is null");
+    ui = player->GetUser() ? FindUI(player->GetUser()->GetPlayerId()) : nullptr;
+    return kParamDone;
+}
+
+// Also the controls of a layer's page.
+bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPath* path)
+{
+    if (CMwNod::FindChildPath(target, path)) return true;
+    for (const auto& layer : UILayers) {
+        SMwMemberPath inPage;
+        if (!layer->LocalPage || !layer->LocalPage->FindChildPath(target, &inPage)) continue;
+        path->Push(*ClassInfo.FindMember("UILayers"));
+        path->PushIdKey(layer->GetId());
+        path->Push(*layer->ClassInfo.FindMember("LocalPage"));
+        path->Entries.insert(path->Entries.end(), inPage.Entries.begin(), inPage.Entries.end());
+        return true;
+    }
+    return false;
+}
+
+// The server's side
+
+std::vector<u8> CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui) const
+{
+    constexpr size_t kMaxSent = 255;
+    const auto& forAll = UIAll->GetLayers();
+    std::vector<CGamePlaygroundUILayer*> layers;
+    for (const auto& layer : forAll) layers.push_back(layer.Get());
+    for (const auto& layer : ui.GetLayers())
+        if (std::ranges::find(forAll, layer) == forAll.end()) layers.push_back(layer.Get());
+    const auto hasPage = [](const CGamePlaygroundUIConfig& owner) { return !owner.GetOwnLayer()->GetPage().empty(); };
+    if (hasPage(ui))
+        layers.push_back(ui.GetOwnLayer());
+    else if (hasPage(*UIAll))
+        layers.push_back(UIAll->GetOwnLayer());
+
+    CClassicBufferMemory message;
+    CClassicArchive archive(message, CClassicArchive::Writes);
+    SNetFormCursor fields(archive);
+    SGameUIValues values = MergeUIValues(ui.GetValues(), UIAll->GetValues());
+    ArchiveUIValues(fields, values);
+    u8 count = u8(std::min(layers.size(), kMaxSent));
+    layers.resize(count);
+    fields.DoNat8(&count);
+    for (CGamePlaygroundUILayer* const layer : layers) {
+        u16 number = layer->GetNumber();
+        fields.DoNat16(&number);
+        layer->NetArchive(fields);
+    }
+    return std::move(message.Bytes);
+}
+
+void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
+{
+    if (!m_IsServer || !Session) return;
+    const bool isOnline = Session->IsOnline();
+    const size_t count = isOnline ? UI.size() : std::min<size_t>(UI.size(), 2);
+    for (size_t i = 1; i < count; ++i) SyncPlayer(*UI[i], now, isOnline ? 300 : 100);
+    UpdateCompletion(now);
+}
+
+void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period)
+{
+    auto& sent = ui.m_Sent;
+    const u64 change = std::max(ui.GetLastChange(), UIAll->GetLastChange());
+    if (sent.PendingSince ? now - *sent.PendingSince < period : change == sent.Change) return;
+    sent.Change = change;
+    std::vector<u8> message = BuildMessage(ui);
+    const u32 crc = ComputeCrc32(message);
+    if (crc == sent.Crc && message.size() == sent.Message.size())
+        sent.PendingSince.reset();
+    else if (!sent.PendingSince)
+        sent.PendingSince = now;
+    else {
+        sent.PendingSince.reset();
+        Send(ui, std::move(message));
+    }
+}
+
+// What is too large is tried again when it changes.
+void CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message)
+{
+    auto& sent = ui.m_Sent;
+    SGameUIDifference difference{ sent.Crc, ComputeCrc32(message), {} };
+    if (message.size() <= kMaxMessage) difference.Bytes = Deflate(message, -1, EZlib::Stream, sent.Message);
+    if (difference.Bytes.empty() || difference.Bytes.size() > SGameUIDifference::kMaxSize)
+        return Log("The interface of player " + std::to_string(ui.GetPlayerId()) + " is too large to be sent.");
+    sent.Message = std::move(message);
+    sent.Crc = difference.Crc;
+    Session->SendUI(ui.GetPlayerId(), difference);
+}
+
+// A part of the match is presented until the player has seen it, or for a while.
+void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
+{
+    constexpr u32 kLongest = 25000;
+    const auto isRecent = [now](const CGamePlaygroundUIConfig& ui) {
+        return ui.m_SequenceTime && now - *ui.m_SequenceTime < kLongest;
+    };
+    for (const auto& ui : UI)
+        if (std::exchange(ui->m_HasNewSequence, false)) ui->m_SequenceTime = now;
+    bool isCompleted = true;
+    for (const auto& ui : UI) {
+        if (ui == UIAll) continue;
+        const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
+        const auto shown = EUISequence(own ? own : all ? all : 1);
+        ui->UISequenceIsCompleted = shown == ui->SeenSequence || !(isRecent(*ui) || isRecent(*UIAll));
+        isCompleted &= ui->UISequenceIsCompleted;
+    }
+    UIAll->UISequenceIsCompleted = isCompleted;
+}
+
+// The player's side
+
+bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
+{
+    std::vector<u8> message;
+    if (!Inflate(difference.Bytes, &message, kMaxMessage, EZlib::Stream, m_Received) ||
+        ComputeCrc32(message) != difference.Crc)
+        return false;
+    m_Received = std::move(message);
+    return ReadReceived();
+}
+
+void CGamePlaygroundUIConfigMgr::TakeNotice(SGameUINotice notice)
+{
+    constexpr size_t kMost = 64; // nobody reads more of them
+    if (Notices.size() >= kMost) Notices.erase(Notices.begin());
+    Notices.push_back(std::move(notice));
+}
+
+void CGamePlaygroundUIConfigMgr::SetLocalOverrides(u32 flags, u32 scoreTable)
+{
+    if (flags == m_LocalFlags && scoreTable == m_LocalScoreTable) return;
+    m_LocalFlags = flags;
+    m_LocalScoreTable = scoreTable;
+    ReadReceived();
+}
+
+// Layers that were there before stay the same objects, with the pages that show them.
+bool CGamePlaygroundUIConfigMgr::ReadReceived()
+{
+    CGamePlaygroundUIConfig& ui = *LocalPlayerConfig;
+    const auto former = ui.GetLayers();
+    SGameUIValues values;
+    bool isWhole = true;
+    ui.RemoveLayers();
+    if (m_Received.empty())
+        values = MergeUIValues({}, {});
+    else
+        try {
+            CClassicBufferMemory message(m_Received);
+            CClassicArchive archive(message, CClassicArchive::Reads);
+            SNetFormCursor fields(archive);
+            ArchiveUIValues(fields, values);
+            u8 count = 0;
+            fields.DoNat8(&count);
+            while (count-- > 0) {
+                u16 number = 0;
+                fields.DoNat16(&number);
+                const auto known =
+                    std::ranges::find(former, number, [](const auto& layer) { return layer->GetNumber(); });
+                CMwNodRef<CGamePlaygroundUILayer> layer =
+                    known == former.end() ? new CGamePlaygroundUILayer(number) : *known;
+                layer->NetArchive(fields);
+                ui.AddLayer(layer.Get());
+            }
+        } catch (const CClassicBufferException&) {
+            isWhole = false;
+        }
+    values.Flags |= m_LocalFlags;
+    if (m_LocalScoreTable == 1 && values.ScoreTableVisibility != EUIVisibility::ForcedHidden)
+        values.ScoreTableVisibility = EUIVisibility::Manual;
+    else if (m_LocalScoreTable > 1)
+        values.ScoreTableVisibility = EUIVisibility::ForcedHidden;
+    ui.SetValues(std::move(values));
+    return isWhole;
+}

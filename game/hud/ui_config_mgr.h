@@ -1,0 +1,87 @@
+#pragma once
+
+#include "game/hud/ui_config.h"
+
+// What players are told once, with a picture and a sound.
+struct SGameUINotice {
+    CFastStringInt Text;
+    CFastString AvatarLogin;
+    EAvatarVariant AvatarVariant = {};
+    EUISound Sound = {};
+    u8 SoundVariant = 0;
+    ENoticeLevel Level = {};
+};
+
+// How a screen becomes the next one: a zlib stream whose dictionary is the former message.
+struct SGameUIDifference {
+    static constexpr u32 kMaxSize = 0x100000;
+
+    u32 FormerCrc = 0, Crc = 0;
+    std::vector<u8> Bytes;
+};
+
+// The session, as what players see needs it. A player's id may be CGamePlaygroundUIConfig::kAll.
+class SGameUISession {
+public:
+    virtual bool IsOnline() const = 0;
+    virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
+    virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
+    virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
+
+protected:
+    ~SGameUISession() = default;
+};
+
+// What everybody sees. On the server a mode's script says it, for all and for each player; each is sent what became of
+// his own screen. Where he plays it arrives as the local player's configuration, which his interface follows.
+class CGamePlaygroundUIConfigMgr : public CMwNod {
+    MW_CLASS(CGamePlaygroundUIConfigMgr, CMwNod)
+
+    static constexpr u32 kMaxLayers = 1000, kMaxMessage = 0x9FFFFF;
+
+    explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
+    ~CGamePlaygroundUIConfigMgr() override;
+
+    void SetMode(bool isServer); // all begins anew. Only where a script rules the game it is the server
+    void AddPlayer(CGameNetPlayerInfo& player);
+    void RemovePlayer(CGameNetPlayerInfo& player);
+    void SyncToPlayers(u32 now); // ms; each frame
+
+    // What SendUI sent. False: it does not follow from what this player has, or is damaged.
+    bool ReceiveUI(const SGameUIDifference& difference);
+    void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
+    // Whatever the server wants: flags as those of configurations, and 1 for only the player's key showing the scores,
+    // more for no scores.
+    void SetLocalOverrides(u32 flags, u32 scoreTable);
+
+    void ResetAll();
+    EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
+    EMwParamResult UILayerDestroy(CGamePlaygroundUILayer* layer);
+    void UILayerDestroyAll();
+    CGamePlaygroundUIConfig* FindUI(u8 playerId) const;
+    bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
+
+    CGamePlaygroundUIConfig& GetUIAll() const { return *UIAll; }
+    CGamePlaygroundUIConfig& GetLocalPlayerConfig() const { return *LocalPlayerConfig; }
+
+    std::vector<SGameUINotice> Notices;
+    SGameUISession* Session; // null: nobody is told. It outlives this, or takes itself away
+
+private:
+    EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CGamePlayer* player);
+    u16 TakeLayerNumber();
+    std::vector<u8> BuildMessage(const CGamePlaygroundUIConfig& ui) const;
+    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period);
+    void Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message);
+    void UpdateCompletion(u32 now);
+    bool ReadReceived();
+
+    bool m_IsServer = false;
+    CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers; // of the script
+    u16 m_LastLayerNumber = 3;
+    CMwNodRef<CGamePlaygroundUIConfig> UIAll;
+    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
+    CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
+    std::vector<u8> m_Received;
+    u32 m_LocalFlags = 0, m_LocalScoreTable = 0;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameDrovalinkPage;
+class SNetFormCursor;
+
+enum class EUILayerType : u32 { Normal, ScoresTable, ScreenIn3d, AltMenu, EditorPlugin, DrovaspherePlugin };
+template <>
+inline constexpr SMwEnum EnumOf<EUILayerType> = {
+    "EUILayerType", { "Normal", "ScoresTable", "ScreenIn3d", "AltMenu", "EditorPlugin", "DrovaspherePlugin" }
+};
+
+// Counts on with every change of what players see: only what changed since is looked at.
+inline u64 UIChangeCount = 0;
+
+// A page that a script lays over the screens of players.
+class CGamePlaygroundUILayer : public CMwNod {
+    MW_CLASS(CGamePlaygroundUILayer, CMwNod)
+
+    explicit CGamePlaygroundUILayer(u16 number) : m_Number(number), m_Id(CMwId::FromNumber(number)) {}
+    ~CGamePlaygroundUILayer() override;
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+    void SetIsVisible(const bool& isVisible);
+    void SetType(const EUILayerType& type);
+    void SetPage(CFastString utf8);
+    void NetArchive(SNetFormCursor& fields); // all but its number
+
+    u16 GetNumber() const { return m_Number; }
+    bool GetIsVisible() const { return IsVisible; }
+    EUILayerType GetType() const { return Type; }
+    const CFastString& GetPage() const { return m_Page; }
+    u8 GetPageCounter() const { return m_PageCounter; } // players tell which of its pages they answer
+    u64 GetLastChange() const { return m_LastChange; }
+
+    CMwNodRef<CGameDrovalinkPage> LocalPage; // as it is shown here
+
+private:
+    CFastStringInt GetDrovalinkPage() const { return FromUtf8(m_Page); }
+    void SetDrovalinkPage(const CFastStringInt& page) { SetPage(ToUtf8(page)); }
+
+    const u16 m_Number;
+    CMwId m_Id;
+    bool IsVisible = true;
+    EUILayerType Type = EUILayerType::Normal;
+    CFastString m_Page; // UTF-8
+    u8 m_PageCounter = 0;
+    u64 m_LastChange = ++UIChangeCount;
+};

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class SNetFormCursor;
+
+enum class EUISequence : u32 { None, Playing, Intro, Outro, Podium, CustomMTClip, EndRound, PlayersPresentation };
+template <>
+inline constexpr SMwEnum EnumOf<EUISequence> = {
+    "EUISequence", { "None", "Playing", "Intro", "Outro", "Podium", "CustomMTClip", "EndRound", "PlayersPresentation" }
+};
+enum class EUIStatus : u32 { None, Normal, Warning, Error, Official };
+template <>
+inline constexpr SMwEnum EnumOf<EUIStatus> = { "EUIStatus", { "None", "Normal", "Warning", "Error", "Official" } };
+enum class EUIVisibility : u32 { None, Normal, Manual, ForcedHidden, ForcedVisible };
+template <>
+inline constexpr SMwEnum EnumOf<EUIVisibility> = { "EVisibility",
+                                                   { "None", "Normal", "Manual", "ForcedHidden", "ForcedVisible" } };
+enum class ELabelsVisibility : u32 { None, Never, Always, WhenInFrustum, WhenVisible, WhenInMiddleOfScreen };
+template <>
+inline constexpr SMwEnum EnumOf<ELabelsVisibility> = {
+    "ELabelsVisibility", { "None", "Never", "Always", "WhenInFrustum", "WhenVisible", "WhenInMiddleOfScreen" }
+};
+enum class EAvatarVariant : u32 { Default, Sad, Happy };
+template <> inline constexpr SMwEnum EnumOf<EAvatarVariant> = { "EAvatarVariant", { "Default", "Sad", "Happy" } };
+enum class ENoticeLevel : u32 { Default, PlayerInfo, PlayerWarning, MapInfo, MapWarning, MatchInfo, MatchWarning };
+template <>
+inline constexpr SMwEnum EnumOf<ENoticeLevel> = {
+    "ENoticeLevel", { "Default", "PlayerInfo", "PlayerWarning", "MapInfo", "MapWarning", "MatchInfo", "MatchWarning" }
+};
+enum class EUISound : u32 { Default, Silence, Last = 28 };
+template <>
+inline constexpr SMwEnum EnumOf<EUISound> = {
+    "EUISound", { "Default",          "Silence",       "StartMatch",       "EndMatch",     "StartRound", "EndRound",
+                  "PhaseChange",      "TieBreakPoint", "TiePoint",         "VictoryPoint", "Capture",    "TimeOut",
+                  "Notice",           "Warning",       "PlayerEliminated", "PlayerHit",    "Checkpoint", "Finish",
+                  "Record",           "ScoreProgress", "RankChange",       "Bonus",        "FirstHit",   "Combo",
+                  "PlayersRemaining", "Custom1",       "Custom2",          "Custom3",      "Custom4" }
+};
+
+// What a mode's script has said of one player's screen, or of all. None, 0, an empty text: it has said nothing.
+struct SGameUIValues {
+    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF; // besides the first mobils of players
+    static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
+    static constexpr float kUnset = -1000;
+    static constexpr u32 kNoCameraType = 15;
+
+    EUISequence UISequence = {};
+    CFastStringInt UISequence_CustomMTClip;
+    EUIStatus UIStatus = {};
+    CFastStringInt BigMessage;
+    CFastString BigMessageAvatarLogin;
+    EAvatarVariant BigMessageAvatarVariant = {};
+    EUISound BigMessageSound = {};
+    u32 BigMessageSoundVariant = 0, BigMessageValue = 0;
+    CFastStringInt StatusMessage, GaugeMessage;
+    float GaugeRatio = kUnset;
+    u32 GaugeClan = 0;
+    CFastString ScoreTable, SmallScoreTable;
+    EUIVisibility ScoreTableVisibility = {}, SmallScoreTableVisibility = {};
+    ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
+    EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
+    CFastString Hud3dMarkers;
+    CFastStringInt OtherText; // this one and the next are for other versions, which say what they mean
+    u32 OtherPlayer = kNobody;
+    u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
+    s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;
+    s32 ScoreSummary_MatchPoints1 = -1, ScoreSummary_MatchPoints2 = -1;
+    float ScoreSummary_Gauge1 = kUnset, ScoreSummary_Gauge2 = kUnset;
+    s32 CountdownEndTime = -1;
+    bool ForceSpectator = false;
+    u32 SpectatorForceCameraType = kNoCameraType;
+    u32 SpectatorAutoTarget = kNobody, SpectatorForcedTarget = kNobody;
+    float SpectatorCamAutoLatitude = kUnset, SpectatorCamAutoLongitude = kUnset, SpectatorCamAutoRadius = kUnset;
+    ENoticeLevel NoticesFilter_LevelToShowAsBigMessage = {};
+    u32 Flags = 0; // what is hidden: the members of CGamePlaygroundUIConfig name the bits
+};
+
+// What a player sees: his own values first.
+SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
+
+// As the server sends them. One text that is too long must not stop a player's interface: texts are cut on the way,
+// numbers brought into their range.
+void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values);
+void FitUIText(CFastString& text, size_t maxSize);
