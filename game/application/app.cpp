@@ -21,6 +21,7 @@
 #include "input/port.h"
 #include "net/chat/xmpp.h"
 #include "plug/engine.h"
+#include "plug/file/bitmap.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
@@ -177,7 +178,10 @@ void CGameApp::Start()
 {
     if (m_StateBeforeStart) return;
     m_StateBeforeStart = std::make_unique<SFormerState>(*this);
-    if (Resources) Resources->CreateAudioSounds();
+    if (Resources) {
+        Game.DefaultAvatar = Resources->DefaultAvatarBitmapFid.GetOrLoad();
+        Resources->CreateAudioSounds();
+    }
     InputRouting->Start();
     Links->Start();
     SystemOverlay->Init(*m_Host);

@@ -7,6 +7,7 @@
 #include "game/menus/dialogs.h"
 #include "game/resources.h"
 #include "hms/lightmap/light_map.h"
+#include "plug/file/bitmap.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
@@ -131,6 +132,7 @@ TEST(Application, LeavesAllAsItWas)
     const SSurroundings before;
     const CMwNodRef<CHmsPicker> picker = program.Viewport.Picker;
     const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->DefaultAvatarBitmapFid.Nod = new CPlugBitmap;
     for (const bool isStarted : { false, true }) {
         {
             const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
@@ -139,6 +141,7 @@ TEST(Application, LeavesAllAsItWas)
             if (isStarted) app->Start(), app->Shutdown(), app->Start();
             program.Frames(3);
             EXPECT_EQ(resources->AudioSounds.empty(), !isStarted);
+            EXPECT_EQ(bool(app->Game.DefaultAvatar), isStarted) << "of players without a picture";
             EXPECT_EQ(CHmsLightMap::s_Display, &program.Config->ActiveDisplay());
             EXPECT_EQ(&CurrentGame(), &app->Game);
         }

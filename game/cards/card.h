@@ -86,6 +86,8 @@ protected:
     // False as well when the object is gone, until the card has noticed it.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
+    bool IsLockedByPage() const { return m_IsGrayed; } // it was made read-only
+
     using SChild = SGameCardChild;
 
     // What may change while the object stays: also called each frame of a card that is bound to a member.

@@ -57,6 +57,7 @@ CGameMasterServer::CGameMasterServer()
     ServerSecurePort = kHttps;
     Routes[0].Session = "1"; // anybody may hear the first request
     CurrentGame().MasterServer = this;
+    CurrentGame().Zones = LeaguesManager.Get();
     SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& signedChecksum, u8 key, SSha256* checksum) {
         const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
         return server && server->DecryptToken(signedChecksum, key, checksum);

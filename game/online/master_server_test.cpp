@@ -388,7 +388,8 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_TRUE(Ask(Client->GetLeagues()));
     const auto& zones = Client->LeaguesManager->GetLeagues();
     EXPECT_EQ(zones.size(), 3u);
-    EXPECT_TRUE(Client->LeaguesManager->FindLeagueByZonePath(u"World|Europe|France"));
+    ASSERT_TRUE(CurrentGame().Zones);
+    EXPECT_TRUE(CurrentGame().Zones->FindLeagueByZonePath(u"World|Europe|France"));
     std::string tooMany = "<c><z>";
     for (int i = 0; i < 20000; ++i) tooMany += "<i><n>World</n></i>";
     for (const std::string& answer :

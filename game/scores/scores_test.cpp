@@ -5,10 +5,14 @@
 #include "game/player_name.h"
 #include "game/players/buddy.h"
 #include "game/scores/league_manager.h"
+#include "game/scores/logo.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/skill_score_computer.h"
-#include "system/packs/pack_desc.h"
+#include "plug/file/file_img.h"
+#include "system/packs/data.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/tiny_picture.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +49,25 @@ TEST(Zones, AreStoredWithTheirPath)
     EXPECT_EQ(europe->GetPathAndName(), u"World|Europe");
     EXPECT_EQ(MakeDisplayablePath(u"World|Europe"), u"World / Europe");
     EXPECT_TRUE(ZonePathPrefixes(u"").empty());
+}
+
+// Cards ask for it in every frame.
+TEST(Logos, AreReadOnce)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const auto getLogo = [&](const char* name, const std::string& content) {
+        files.Disk.Write("user/" + std::string(name), content);
+        const CMwNodRef<CSystemData> logo = MakeLogo(CFastString("http://x/") + name);
+        logo->PackDesc->SetFid(files->GetUserFolder()->GetFidByPath(Widen(name)));
+        logo->SetValid(true);
+        return logo;
+    };
+    const CMwNodRef<CSystemData> good = getLogo("good.tga", TinyPicture()), bad = getLogo("bad.tga", "damaged");
+    EXPECT_TRUE(GetLogoImage(good.Get()));
+    EXPECT_FALSE(GetLogoImage(bad.Get()));
+    files.Disk.Write("user/bad.tga", TinyPicture());
+    EXPECT_FALSE(GetLogoImage(bad.Get()));
 }
 
 TEST(Zones, AreKeptForMinutes)

@@ -58,6 +58,16 @@ TEST_F(CampaignGrids, ShowGroupsSideBySide)
     WriteNode("ChallengeGroupNamesGrid", nullptr);
 }
 
+TEST_F(CampaignGrids, HaveAnEnd)
+{
+    WriteNode("ChallengeCardTemplate", nullptr);
+    const CMwNodRef<CGameCtnChallengeGroup> group = Campaign->ChallengeGroups[0];
+    group->Maps.resize(10'000);
+    Campaign->ChallengeGroups.assign(20, group);
+    Grid->SetCampaign(Campaign.Get());
+    EXPECT_EQ(Grid->GetChilds().size(), 6u);
+}
+
 TEST_F(CampaignGrids, FollowTheMemberThatTheyAreBoundTo)
 {
     const CMwNodRef<CControlListItem> owner = new CControlListItem;

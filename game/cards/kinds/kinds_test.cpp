@@ -1,3 +1,4 @@
+#include "control/lists/list.h"
 #include "control/values/enum.h"
 #include "core/class_registry.h"
 #include "core/log.h"
@@ -117,7 +118,7 @@ constexpr struct {
       "-EnumDifficulty -EnumMedalsFocus=Medals -ButtonLeagueLogo=BmpLeagueLogo -ButtonMoodIcon=BmpMood "
       "-ButtonModIcon=BmpMod ButtonBannerGrey=BmpBannerGrey -ButtonBanner=BmpBanner ButtonDownloadReplay "
       "-ButtonRemove=OnRemoveChallenge -LabelThumbnail LabelInfo GridAllOfficialRecords GridAllRecords "
-      "CardPlayerRecord CardPlayerOfficialRecord -ContainerNotDirectory ContainerMedals -ContainerMedalsFocus "
+      "-CardPlayerRecord CardPlayerOfficialRecord -ContainerNotDirectory ContainerMedals -ContainerMedalsFocus "
       "ContainerOfficialMedals -ContainerOfficialMedalsFocus ContainerPlayModeTime -ContainerPlayModeScore "
       "-ContainerSkillScore ContainerGroups1234 -EnumMedal1 -EnumMedal2 -EnumMedal3 -EnumMedal4 EnumEnvironment "
       "FrameNone -FrameBronze -FrameSilver -FrameGold -FrameAuthor" },
@@ -293,6 +294,20 @@ TEST_F(CardKinds, Team)
         Show(ClassIdOf<CGameControlCardNetTeamInfo>, three.Get(), { "EntryPath", "ListMembers", "EntryRanking" });
     EXPECT_EQ(TextOf(*card, "EntryPath"), u"/A/B/C");
     EXPECT_FALSE(IsShown(*card, "EntryRanking"));
+    auto& list = *FindNamed<CControlList>(card.Get(), "ListMembers");
+    list.SetNbColumns(1);
+    list.SetNbLinesPerPage(3);
+    list.ColumnStacks[1] = "StrInt1";
+    list.Draw();
+    const auto seen = [&] {
+        CFastStringInt names;
+        for (const CMwNodRef<CControlBase>& cell : list.GetChilds())
+            if (cell->GetIsVisible() && cell->IsKindOf(ClassIdOf<CControlEntry>))
+                names += static_cast<CControlEntry&>(*cell).GetText() + u';';
+        return names;
+    };
+    Frame();
+    EXPECT_EQ(seen(), u"Nick of ann;Nick of bob;Nick of cat;");
     const auto members = [&] { return Member<CFastBuffer<CMwNodRef<CControlListItem>>>(*card, "NodsMembers"); };
     ASSERT_EQ(members().size(), 3u);
     EXPECT_EQ(members()[2]->Str1, "cat");
@@ -300,9 +315,12 @@ TEST_F(CardKinds, Team)
     card->SetDisplayedNod(one.Get());
     Frame();
     EXPECT_EQ(members().size(), 1u);
+    EXPECT_EQ(seen(), u"Nick of dan;");
     EXPECT_EQ(TextOf(*card, "EntryPath"), u"");
     EXPECT_EQ(TextOf(*card, "EntryRanking"), u"12");
     EXPECT_TRUE(IsShown(*card, "EntryRanking"));
+    for (const auto& team : { newTeam(u"", {}), three }) card->SetDisplayedNod(team.Get()), Frame(), Frame();
+    EXPECT_EQ(seen(), u"Nick of ann;Nick of bob;Nick of cat;");
 }
 
 TEST_F(CardKinds, News)
@@ -373,8 +391,7 @@ TEST_F(CardKinds, Message)
     while (Core->GetComputerTime() < start + 2990) Frame();
     card->SetDisplayedNod(other.Get());
     EXPECT_TRUE(check.IsReadOnly);
-    Frame();
-    card->SetDisplayedNod(other.Get());
+    Frame(), Frame();
     EXPECT_FALSE(check.IsReadOnly);
 }
 
@@ -485,6 +502,14 @@ TEST_F(CardKinds, LadderRanking)
     EXPECT_FALSE(IsShown(*card, "EnumMedals"));
     EXPECT_EQ(TextOf(*card, "EntryRanking"), u"4");
     EXPECT_FALSE(FindControlByName(card.Get(), "ButtonSelection")->IsReadOnly);
+
+    const CMwNodRef<CControlListItem> row = new CControlListItem;
+    row->Nod1 = group.Get();
+    ASSERT_TRUE(card->BindMember(row.Get(), "Nod1"));
+    Frame();
+    card->SetReadOnly(true);
+    Frame();
+    EXPECT_TRUE(FindControlByName(card.Get(), "ButtonSelection")->IsReadOnly) << "while the page locks it";
 }
 
 TEST_F(CardKinds, Server)

@@ -59,7 +59,8 @@ CGameControlCardLadderRanking::CGameControlCardLadderRanking() : CGameCardOf(kCh
 void CGameControlCardLadderRanking::UpdateStates()
 {
     CGameControlCard::UpdateStates();
-    if (DoSelectionOnChildsCount && GetDisplayed()) SetSelectionEnabled(GetDisplayed()->ChildsCount != 0);
+    if (DoSelectionOnChildsCount && GetDisplayed())
+        SetSelectionEnabled(GetDisplayed()->ChildsCount != 0 && !IsLockedByPage());
 }
 
 float CGameControlCardLadderRanking::GetStarsRatio() const

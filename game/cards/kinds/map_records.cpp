@@ -19,6 +19,8 @@
 void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
 {
     const auto held = Hold(this);
+    auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    if (records && league != League.Get()) records->SetSelectedIndex(kNoPlace); // it was picked in another list
     League = league;
     ShowRecords();
     UpdateStates();
@@ -74,10 +76,9 @@ static void ShowScores(CGameControlGridCard* grid, FScores scores)
         row->Nat2 = score->GetRank();
         row->Str1 = score->Login;
     }
-    SetRowTypes<GetRecordType>(*grid);
+    SetRowTypes<GetRecordType, ShowAsTime>(*grid);
     grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
     grid->AddNodsToDisplay(rows, true);
-    for (u32 cell = 0; cell < grid->GetItemsPerPage(); ++cell) ShowAsTime(grid->GetCard(cell));
 }
 
 void CGameControlCardCtnChallengeInfo::ShowSoloRecords()
@@ -139,10 +140,9 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
     const CGameCtnChallengeInfo* const map = GetMap();
     const auto* const account = GetAccount();
     const CFastString login = account ? account->OnlineLogin : "";
-    const auto show = [map](CGameControlCard* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
-        if (card) card->SetDisplayedNod(row);
+    const auto show = [](CControlBase* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
+        if (card) static_cast<CGameControlCard*>(card)->SetDisplayedNod(row);
         shown = row;
-        if (map) SetControlVisible(card, row);
     };
     CMwNodRef<CControlListItem> official, own;
     if (map && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
@@ -159,8 +159,10 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
         own->Nat1 = map->OfficialBestRecord;
         own->Nat2 = GetRankingOrNone();
     }
-    show(GetChild<CGameControlCard>("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
-    show(GetChild<CGameControlCard>("CardPlayerRecord"), m_OwnRecord, own.Get());
+    show(GetChild("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
+    show(GetChild("CardPlayerRecord"), m_OwnRecord, own.Get());
+    if (map) SetControlVisible(GetChild("CardPlayerOfficialRecord"), bool(official));
+    SetControlVisible(GetChild("CardPlayerRecord"), bool(own));
     ShowAsTime(GetChild("CardPlayerRecord"));
 }
 

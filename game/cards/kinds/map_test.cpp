@@ -89,6 +89,46 @@ TEST_F(MapCards, TellWhatWasReached)
     EXPECT_EQ(TextOf(*card, "EntryPlayerLeagueRanking"), u"12");
 }
 
+// A rescan of the files deletes the maps under their cards.
+TEST_F(MapCards, ShowNothingOfAMapThatIsGone)
+{
+    GiveRecords();
+    Map->OfficialBestRecord = 12000;
+    CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->Name = u"Gone";
+    map->MapType = u"Race";
+    map->OfficialBestRecord = 12000;
+    map->GeneralOfficialScores = Map->GeneralOfficialScores;
+    const auto card = AddCard<CCard>({ "EntryName", "GridAllOfficialRecords", "CardPlayerRecord", "ButtonRemove" });
+    GetRecords(*card);
+    card->SetDisplayedNod(map.Get());
+    Frame();
+    EXPECT_TRUE(IsShown(*card, "CardPlayerRecord"));
+    EXPECT_EQ(GetRecords(*card).GetItemCount(), 25u);
+    map = nullptr;
+    Frame(), Frame();
+    EXPECT_EQ(TextOf(*card, "EntryName"), u"???");
+    EXPECT_EQ(GetRecords(*card).GetItemCount(), 0u);
+    EXPECT_FALSE(IsShown(*card, "CardPlayerRecord") || IsShown(*card, "ButtonRemove"));
+}
+
+TEST_F(MapCards, ShowTimesAgainOnTheNextVisit)
+{
+    GiveRecords();
+    const auto card = AddCard<CCard>({ "GridAllOfficialRecords" });
+    CGameControlGridCard& records = GetRecords(*card);
+    card->SetDisplayedNod(Map.Get());
+    Frame();
+    Root->RemoveControl(*card);
+    Frame();
+    Root->AddControl(*card);
+    Frame();
+    records.Draw();
+    Frame();
+    ASSERT_TRUE(records.GetCard(3));
+    EXPECT_EQ(TextOf(*records.GetCard(3), "EntryNat1"), u"0:03.00");
+}
+
 TEST_F(MapCards, Prices)
 {
     const auto card = AddCard<CCard>({ "QuadIconChallengePerf" });
@@ -160,6 +200,7 @@ TEST_F(MapCards, RecordsOfALeague)
     league->Name = u"France";
     card->SetLeague(league.Get());
     EXPECT_EQ(records.GetItemCount(), 3u);
+    EXPECT_EQ(records.GetSelectedIndex(), kNoPlace) << "that was a record of another list";
     EXPECT_TRUE(IsShown(*card, "CardPlayerOfficialRecord"));
     const struct {
         size_t Length;

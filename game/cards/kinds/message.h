@@ -8,6 +8,7 @@ class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
     MW_CLASS(CGameControlCardMessage, CGameControlCard)
 
     CGameControlCardMessage();
+    void PreUpdateFromBoundValue() override { UpdateStates(); } // the login may be asked about again
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);
 

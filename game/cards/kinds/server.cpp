@@ -122,7 +122,7 @@ void CGameControlCardCtnNetServerInfo::UpdateStates()
 {
     if (GetDisplayed()) m_HasAddress = GetDisplayed()->Address.Ip != 0;
     CGameControlCard::UpdateStates();
-    if (GetDisplayed()) SetSelectionEnabled(m_HasAddress);
+    if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
 // What the server counts, and how many more it announces.

@@ -1,4 +1,5 @@
 #include "control/lists/list_item.h"
+#include "control/lookup.h"
 #include "core/buffer.h"
 #include "game/cards/card.h"
 #include "game/online/team_info.h"
@@ -73,4 +74,5 @@ void CGameControlCardNetTeamInfo::BindActions(CMwNod* nod)
         row->StrInt1 = team->MembersNickName[i];
         NodsMembers.push_back(row);
     }
+    RefreshControl(GetChild("ListMembers")); // which looks for new rows only then
 }
