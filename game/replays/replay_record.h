@@ -50,7 +50,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
     SGameCtnAuthorInfo Author;
     CMwId TitleId;                                   // that it was recorded in
-    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // of which it was merged
+    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // of which it was merged, or where it is saved
 
 private:
     CGameMapCutScene* GetCutScene() const; // the clip
