@@ -16,6 +16,7 @@
 #include "game/session/game_client.h"
 #include "game/session/game_server.h"
 #include "game/session/messages/types.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/server_lists.h"
@@ -117,7 +118,8 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
 CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     : App(app), MasterServer(masterServer), PackManager(CSystemPackManager::s_Instance), UPnP(new CNetUPnP),
       Commands(new CMwCmdContainer), Members(new SGameNetMembers), Lists(new SGameServerLists),
-      Browser(new CGameServerBrowser(*this)), m_MasterServerSide(new SGameMasterServerSide(*this))
+      Browser(new CGameServerBrowser(*this)), PlayersUI(new CGamePlayersUI(*this)),
+      UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), m_MasterServerSide(new SGameMasterServerSide(*this))
 {
     constexpr u16 kServerPort = 2350;
     Config.TcpPort = Config.UdpPort = kServerPort;
@@ -130,7 +132,11 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     OpenToTools(*this);
 }
 
-CGameNetwork::~CGameNetwork() { CGameNetwork::ShutdownNetwork(); }
+CGameNetwork::~CGameNetwork()
+{
+    CGameNetwork::ShutdownNetwork();
+    UIConfigMgr->Session = nullptr;
+}
 
 void CGameNetwork::ApplySystemConfig(const CSystemConfig& config)
 {

@@ -19,6 +19,7 @@ class CGameNetFormPlaygroundSync;
 class CGameNetPlayerInfo;
 class CGameNetServer;
 class CGameNetServerInfo;
+class CGamePlayersUI;
 class CGamePlaygroundUIConfigMgr;
 class CGameRemoteControlListener;
 class CGameServerBrowser;
@@ -126,7 +127,7 @@ class CGameNetwork : public CMwNod {
     virtual void StartRelay();
 
     // What players send. True: it is done with, and goes to nobody else.
-    virtual bool OnGameFormReceived(CGameNetForm&) { return false; }
+    virtual bool OnGameFormReceived(CGameNetForm& form);
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; } // for another player
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
@@ -165,7 +166,8 @@ class CGameNetwork : public CMwNod {
     CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // all hosts that the browser knows
     CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // those to choose from
 
-    CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show; the playground brings it
+    const std::unique_ptr<CGamePlayersUI> PlayersUI;
+    CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     struct SCallVote {
         bool IsOpen = false;
         u32 Yes = 0, No = 0;

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/format.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
@@ -122,6 +123,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     SGameNetMember& member = MemberOf(*this, player);
     member.IsPending = false;
     member.Sync = SGameNetMember::Admitted;
+    UIConfigMgr->RemovePlayer(player);
     SetPlayerReferee(*this, player, false);
     if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->ForgetPlayer(player.GetPlayerId());
 }
@@ -133,6 +135,7 @@ void ProcessPendingPlayers(CGameNetwork& session)
         SGameNetMember& member = MemberOf(session, *player);
         if (!std::exchange(member.IsPending, false) || member.Sync == SGameNetMember::Unknown) continue;
         member.Sync = SGameNetMember::Synchronised;
+        session.UIConfigMgr->AddPlayer(*player);
     }
 }
 

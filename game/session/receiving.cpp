@@ -11,8 +11,10 @@
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/buddy_form.h"
 #include "game/session/messages/game_form.h"
+#include "game/session/messages/playground_form.h"
 #include "game/session/messages/playground_sync_form.h"
 #include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
@@ -58,6 +60,13 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
     if (isForAll) return session.Server->SendToAll(form);
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(form.Target))
         session.Server->SendForm(*client, form);
+}
+
+bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
+{
+    if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
+        OnPlaygroundForm(*this, static_cast<CGameNetFormPlayground&>(form));
+    return false;
 }
 
 bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection& client)

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/cmd_container.h"
 #include "game/application/ctn_app.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
@@ -190,6 +191,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
 {
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
     MayPlay = false;
+    UIConfigMgr->SetMode(false);
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))

@@ -1,4 +1,5 @@
 #include "core/commands/cmd_buffer_core.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
@@ -16,6 +17,7 @@ void CGameNetwork::Tick()
     constexpr u32 kServerInfoInterval = 100, kPlayerInfosInterval = 500, kSampleInterval = 30000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ReportStatusChange(*this);
+    UIConfigMgr->SyncToPlayers(now);
     FileTransfer->UpdateBudget();
     if (!IsInGame(*this)) return;
 

@@ -1,0 +1,55 @@
+#include "game/session/play/players_ui.h"
+
+#include "game/players/net_player_info.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/sending.h"
+
+bool CGamePlayersUI::IsOnline() const { return m_Session.IsInNetworkGame || m_Session.IsHosting; }
+
+void CGamePlayersUI::SendUI(u8 playerId, const SGameUIDifference& difference)
+{
+    CGameNetFormPlayground form(CGameNetFormPlayground::Interface);
+    form.Difference = { difference.FormerCrc, difference.Crc, difference.Bytes };
+    SendGameForm(m_Session, form, playerId, true);
+}
+
+void CGamePlayersUI::SendServerChat(u8 playerId, const CFastStringInt& text)
+{
+    constexpr u8 kFromServer = 16;
+    CGameNetFormAdmin form(CGameNetFormAdmin::Chat);
+    form.Payload.Write(m_Session.LocalPlayer->GetPlayerId(), playerId, u8(0), kFromServer, false, u8(1), text);
+    SendAdminFormTo(m_Session, form, playerId);
+}
+
+void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
+{
+    constexpr size_t kMaxText = 1024;
+    CGameNetFormPlayground form(CGameNetFormPlayground::Notice);
+    CFastString text = ToUtf8(notice.Text);
+    FitUIText(text, kMaxText);
+    form.NoticeShown = { notice.AvatarLogin, FromUtf8(text),      u8(notice.AvatarVariant),
+                         u8(notice.Sound),   notice.SoundVariant, u8(notice.Level) };
+    SendGameForm(m_Session, form, playerId, true);
+}
+
+void SetUIServer(CGameNetwork& session, bool on)
+{
+    session.UIConfigMgr->SetMode(on);
+    if (!on) return;
+    for (const auto& player : session.PlayerInfos)
+        if (MemberOf(session, *player).Sync == SGameNetMember::Synchronised) session.UIConfigMgr->AddPlayer(*player);
+}
+
+void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
+{
+    if (form.Sender != CGameNetForm::kServer) return;
+    const auto& notice = form.NoticeShown;
+    if (form.Kind == CGameNetFormPlayground::Interface)
+        session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
+    else if (form.Kind == CGameNetFormPlayground::Notice)
+        session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
+                                          EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
+}
