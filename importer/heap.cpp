@@ -10,7 +10,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-static constexpr size_t kLargePage = 2 << 20, kHeapStep = 32 << 20;
+static constexpr size_t kLargePage = 2 << 20, kHeapStep = 16 << 20;
 
 [[gnu::constructor]] static void PrepareHeap()
 {
