@@ -1,21 +1,16 @@
 #include "game/session/downloads/package_upload.h"
 
-#include "core/text/encode.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/session/downloads/updater_list.h"
 #include "system/crypto/sha256.h"
 
 #include <algorithm>
 
 static constexpr u32 kPieceSize = 512000;
 static constexpr s32 kIsComplete = 215; // the master server has the package already
-
-static CFastString DigestToHex(const SSha256& digest)
-{
-    return BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() });
-}
 
 CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CSystemFid> package,
                                       SSha256 titleChecksum)
@@ -38,8 +33,8 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
         digest.Add(piece);
         const bool isLast = total - sent == piece.size();
         CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
-            "UploadCreditedPackage", { { "checksum", DigestToHex(titleChecksum) },
-                                       { "hash", isLast ? DigestToHex(digest.Finish()) : "" },
+            "UploadCreditedPackage", { { "checksum", ChecksumToHex(titleChecksum) },
+                                       { "hash", isLast ? ChecksumToHex(digest.Finish()) : "" },
                                        { "first", sent == 0 } });
         sent += u32(piece.size());
         request->Attach(std::move(piece));

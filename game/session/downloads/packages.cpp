@@ -1,5 +1,4 @@
 #include "core/log.h"
-#include "core/text/encode.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/menus/dialog_answers.h"
@@ -22,11 +21,6 @@ struct SPackageAddress {
     u32 Tries;
 };
 using FPackageAddresses = std::vector<SPackageAddress>;
-
-CFastString HexOf(const SSha256& checksum)
-{
-    return BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
-}
 
 void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& addresses)
 {
@@ -86,7 +80,7 @@ private:
 // What titles ask for has no name.
 CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 {
-    return file.Filename.empty() ? Widen(HexOf(file.Checksum)) + u".Pack.Kvz" : file.Filename;
+    return file.Filename.empty() ? Widen(ChecksumToHex(file.Checksum)) + u".Pack.Kvz" : file.Filename;
 }
 
 // Of one file.
@@ -134,8 +128,9 @@ bool CPackage::TakeLocalCopy()
     const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;
     const CFastStringInt name = m_File.Filename.substr(0, m_File.Filename.size() - extensions.size());
     CSystemFid* const copy =
-        name.empty() ? nullptr
-                     : m_RefFile->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
+        name.empty()
+            ? nullptr
+            : m_RefFile->Folder->GetFidByPath(name + u'.' + Widen(ChecksumToHex(m_File.Checksum)) + extensions);
     if (!copy || !copy->Exists()) return false;
     if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_RefFile->GetFullFileName()) && IsAsListed()) return true;
     m_RefFile->DeleteOnDisk(true);
@@ -147,7 +142,7 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
     using CRequest = CGameMasterServerRequestFor<FPackageAddresses>;
     for (;;) {
         const CMwNodRef<CRequest> request = new CRequest(
-            "GetPackageUpdateUrl", { { "c", HexOf(m_File.Checksum) }, { "i", false } }, ReadPackageAddresses);
+            "GetPackageUpdateUrl", { { "c", ChecksumToHex(m_File.Checksum) }, { "i", false } }, ReadPackageAddresses);
         SGameMasterEnd end = co_await AskMasterServer(request);
         if (end && !request->Answer.empty()) co_return request->Answer;
         if (end) end.Text = m_Downloads->Server.GetErrorText(kNetBadReply);
@@ -253,8 +248,7 @@ CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStri
 CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                              SGamePackages packages)
 {
-    if (!packages.Folder)
-        packages.Folder = &CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
+    if (!packages.Folder) packages.Folder = &GetPacksCacheFolder();
     CPackagesProgress progress(packages);
     SGamePackagesEnd end;
     for (SUpdaterFileStatus& file : packages.Files) {

@@ -141,6 +141,16 @@ SSha256 ComputeUpdaterChecksum(std::u16string_view path)
     return Sha256OfStream(file, &checksum) ? checksum : SSha256();
 }
 
+CFastString ChecksumToHex(const SSha256& checksum)
+{
+    return BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
+}
+
+CSystemFids& GetPacksCacheFolder()
+{
+    return CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
+}
+
 namespace {
 
 struct SUpdaterCopy {
@@ -210,7 +220,7 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
                                                                  bool isFullCheck) const
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
-    CSystemFids& cache = system.GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
+    CSystemFids& cache = GetPacksCacheFolder();
     const CFastStringInt packs = system.CreateFolderByPath(u":data:\\Packs\\")->GetFullDirName(),
                          cachePath = cache.GetFullDirName(), userPath = system.GetUserFolder()->GetFullDirName();
     std::unordered_set<CFastStringInt> hidden(HiddenFiles.begin(), HiddenFiles.end());
@@ -295,7 +305,7 @@ bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemF
     SPackedDateTime date;
     if (!updater || sum == SSha256() || !PackedTimeFromFileTime(date, status.LastWriteTime)) return false;
 
-    const CFastString checksum = BytesToHex({ reinterpret_cast<const char*>(sum.data()), sum.size() });
+    const CFastString checksum = ChecksumToHex(sum);
     const CFastStringInt name = PathGetFileName(entry.Name), extensions = PathSplit(name).Extensions;
     const CFastStringInt storedName =
         name.substr(0, name.size() - extensions.size()) + u'_' + Widen(checksum) + extensions;

@@ -18,7 +18,7 @@ struct SUpdaterFileStatus {
     CFastStringInt DisplayName;
     EQuality Quality = OnlyOne;
     ELevel Level = Default;
-    CFastStringInt UnzipTo; // not installed, but unpacked there
+    CFastStringInt UnzipTo; // where it is unpacked besides
     bool ForceNoRestart = false, DontInstall = false;
     bool Optional = false; // the game goes on without it
     bool UserData = false; // it lies in the user's folder
@@ -54,6 +54,9 @@ private:
 
 // A pack is known by what follows its header.
 SSha256 ComputeUpdaterChecksum(std::u16string_view path);
+CFastString ChecksumToHex(const SSha256& checksum);
+
+CSystemFids& GetPacksCacheFolder(); // where files of the game and its titles are kept
 
 // For those who publish files: enters one in the list of a folder, and copies it there. Without a list nothing happens.
 struct SUpdaterEntry {

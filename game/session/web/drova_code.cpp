@@ -57,10 +57,10 @@ public:
         action.Url = RequiredText("url");
         action.File = FindWebFile(action.Url, ending, otherEnding);
     }
-    void ReadMap(SDrovaCodeAction& action, std::string_view ending)
+    void ReadMap(SDrovaCodeAction& action, std::string_view ending, bool needsUrl = true)
     {
         action.Name = RequiredName();
-        if (ending.starts_with('.') || Has("url")) ReadWebFile(action, ending, ".Challenge.Kvz");
+        if (needsUrl || Has("url")) ReadWebFile(action, ending, ".Challenge.Kvz");
         if (!Has("lightmap_url")) return;
         action.LightMapUrl = Text("lightmap_url");
         action.LightMapFile = FindWebFile(action.LightMapUrl, ".LightMap.zip", {});
@@ -171,7 +171,7 @@ void ReadPlayMap(CActionReader& reader, SDrovaCodeAction& action)
     reader.Require(reader.Has("url") || reader.Has("uid"));
     action.Uid = reader.Text("uid");
     reader.Require(!reader.Has("uid") || !action.Uid.empty(), BadUid);
-    reader.ReadMap(action, "Map.Kvz");
+    reader.ReadMap(action, "Map.Kvz", false);
     for (CActionReader& server : reader.List("official_server")) {
         action.OfficialServer = { server.WideText("name"),       server.PlaceUrl("upload_url"),
                                   server.PlaceUrl("ladder_url"), server.PlaceUrl("start_url"),

@@ -1,5 +1,6 @@
 #include "core/log.h"
 #include "core/text/xml_tree.h"
+#include "game/session/downloads/updater_list.h"
 #include "game/session/web/web_resources.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
@@ -21,7 +22,7 @@ static bool IsPackName(std::u16string_view name)
 
 static std::vector<CSystemFid*> CollectPacks(CSystemFids* data, CSystemFids& user, bool withUserFolder)
 {
-    CSystemFids& cache = CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache");
+    CSystemFids& cache = GetPacksCacheFolder();
     std::vector<CSystemFid*> packs;
     const auto collect = [&](CSystemFids* folder, bool isCache) {
         if (!folder || (!isCache && folder == &cache)) return;
@@ -68,23 +69,23 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     CFastStringInt path;
     fid.GetRelativePath(root, &path);
     std::ranges::replace(path, u'\\', u'/');
-    const CFastStringInt name = u"Media/Drovalinks/" + path, url = u"file://" + name;
+    const CFastStringInt name = u"Media/Drovalinks/" + path, key = u"file://" + name;
+    const CFastString url = ToUtf8(key);
     if (!StringIntEndsWithNoCase(name, ".xml")) {
         CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-        const auto isKnown = [&](const auto& desc) { return desc->Url == ToUtf8(url); };
-        if (!packs || std::ranges::any_of(m_PackDescs, isKnown)) return;
-        CSystemPackDesc& desc =
-            *m_PackDescs.emplace_back(packs->GetOrCreatePackDesc({}, PathSanitize(name, kPathSeparators | kPathLong)));
-        desc.SetFid(&fid);
-        desc.Url = ToUtf8(url);
-        desc.IsValid = true;
+        if (!packs || m_PackDescs.contains(url)) return;
+        CMwNodRef<CSystemPackDesc>& desc = m_PackDescs[url];
+        desc = packs->GetOrCreatePackDesc({}, PathSanitize(name, kPathSeparators | kPathLong));
+        desc->SetFid(&fid);
+        desc->Url = url;
+        desc->IsValid = true;
         return;
     }
-    if (FindResourceByUrl(ToUtf8(url))) return;
+    if (FindResourceByUrl(url)) return;
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
     const auto document = std::make_shared<CXmlTree>();
     if (!file || !document->LoadFromBuffer(*file) || !document->RootElement()) return;
-    const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(url, ToUtf8(url));
+    const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(key, url);
     resource->Content.Document = document;
     resource->Content.ExpiryTime = 0xFFFFFFFF; // nobody would load it again
     resource->Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());

@@ -26,7 +26,7 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 }
 CGameWebResources::~CGameWebResources()
 {
-    for (const auto& desc : m_PackDescs) desc->SetFid(nullptr); // their files go with the archives
+    for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr); // their files go with the archives
 }
 
 // What is known.

@@ -57,6 +57,7 @@ private:
     std::optional<u32> m_PageStart;   // ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 
-    std::vector<CMwNodRef<CPlugFileZip>> m_Containers; // installed, of files for pages
-    std::vector<CMwNodRef<CSystemPackDesc>> m_PackDescs;
+    // Files for pages: the archives that are installed, and each file by its address.
+    std::vector<CMwNodRef<CPlugFileZip>> m_Containers;
+    std::unordered_map<CFastString, CMwNodRef<CSystemPackDesc>> m_PackDescs;
 };
