@@ -3,10 +3,9 @@
 #include "audio/engine.h"
 #include "audio/port.h"
 #include "audio/sound.h"
-#include "control/entry.h"
 #include "control/lookup.h"
 #include "control/style/style_sheet.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
 #include "core/commands/frame_moments.h"
 #include "core/text/xml_tree.h"
 #include "game/current_game.h"
@@ -106,7 +105,7 @@ void CGameDrovalinkBrowser::SetOpen(bool isOpen)
 // For the player's statistics.
 void CGameDrovalinkBrowser::CountTime()
 {
-    const u32 now = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
+    const u32 now = MwGetTime(EMwClock::Computer);
     const u32 since = std::exchange(m_OpenSince, Drovalink_Active ? std::max(now, 1u) : 0);
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (since != 0 && profile && profile->GameStats) profile->GameStats->TotalTimeInDrovaLink += (now - since) / 1000;

@@ -1,7 +1,6 @@
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
-#include "scene/engine.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
 #include "game/drovalink/script_handler.h"
 
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "core/text/time_text.h"
@@ -144,11 +144,7 @@ void CGameDrovalinkScriptHandler::TakeInput(const CInputPort* port)
 
 CGameDrovalinkPage* CGameDrovalinkScriptHandler::GetPage() const { return Page.Get(); }
 
-u32 CGameDrovalinkScriptHandler::GetNow() const
-{
-    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
-}
-
+u32 CGameDrovalinkScriptHandler::GetNow() const { return MwGetTime(EMwClock::Computer); }
 CFastString CGameDrovalinkScriptHandler::GetCurrentTimeText() const { return FormatTimeWithHundredths(s32(GetNow())); }
 
 CFastString CGameDrovalinkScriptHandler::GetCurrentLocalDateText() const

@@ -109,7 +109,7 @@ void CGameDrovalinkOldTable::AddLine(const TiXmlElement& node)
 CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& node, float height)
 {
     const CMwNodRef<CControlGrid> grid = NewGrid();
-    SCell cell = { *grid, m_Format, { -1, height } };
+    SCell cell = { m_Format, { -1, height } };
     ReadPageFormat(node, Page(), &cell.Format, true);
     ReadPageReal(node, "width", &cell.Size.x);
     grid->ForceRowsUniformHeight = height;

@@ -13,7 +13,6 @@ class CGameDrovalinkOldTable : public CGameDrovalinkControl {
 
 private:
     struct SCell {
-        CControlGrid& Grid;
         SDrovalinkFormat Format;
         GmVec2 Size; // below 0: as its content needs it
     };

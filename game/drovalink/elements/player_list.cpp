@@ -132,6 +132,7 @@ std::vector<CGameDrovalinkPlayerList::SRow> CGameDrovalinkPlayerList::CollectRow
     if (!m_IsStatic)
         for (const SDrovalinkPlayer& player : players) rows.push_back(MakeRow(player));
     for (const SRow& listed : m_Listed) {
+        if (rows.size() >= m_Cells.size()) break; // there is no room for more
         const auto player =
             std::ranges::find(players, listed.Login, [](const auto& each) { return each.Player->GetLogin(); });
         rows.push_back(player != players.end() ? MakeRow(*player) : listed);
