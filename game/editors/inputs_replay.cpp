@@ -3,10 +3,10 @@
 #include "input/keys.h"
 #include "input/port.h"
 #include "input/replay.h"
-#include "platform/text.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
+#include "system/paths.h"
 
 static constexpr std::u16string_view kFileName = u"Editor.InputsReplay.Kvz";
 
@@ -26,10 +26,9 @@ static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
         CopyFileEnsuringFolder(former, path + folder->MakeNumberedFileName("Editor", "InputsReplay.Kvz.bak"), false);
     CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveForReading, true);
     if (!mapFid || !mapFid->Folder) return;
-    constexpr std::u16string_view kEnding = u".Map.Kvz";
+    constexpr std::string_view kEnding = ".Map.Kvz";
     std::u16string_view name = mapFid->FileName;
-    if (name.size() > kEnding.size() && EqualsNoCase(name.substr(name.size() - kEnding.size()), kEnding))
-        name.remove_suffix(kEnding.size());
+    if (StringIntEndsWithNoCase(name, kEnding)) name.remove_suffix(kEnding.size());
     CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".InputsReplay.Kvz", replay, mapFid->Folder,
                                      kSaveForReading, true);
 }

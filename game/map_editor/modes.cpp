@@ -153,10 +153,10 @@ void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 
 // Edit modes.
 
-static bool HasErasingAndPicking(EPlaceMode mode)
+static bool HasErasingAndPicking(const SMapEditorModes& modes)
 {
-    return mode == EPlaceMode::Block || mode == EPlaceMode::Terraform || mode == EPlaceMode::Item ||
-           (EPlaceMode::Clips <= mode && mode <= EPlaceMode::Volume);
+    return modes.Place == EPlaceMode::Block || modes.Place == EPlaceMode::Terraform ||
+           modes.Place == EPlaceMode::Item || modes.IsEditingBlockModel();
 }
 
 void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
@@ -166,7 +166,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         mode = EEditMode::Place;
     }
     if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
-    if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !HasErasingAndPicking(Modes.Place))
+    if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !HasErasingAndPicking(Modes))
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();

@@ -9,7 +9,8 @@ void CSceneMobilSolid::AddToSector(CSceneSector&, const GmIso4& location)
 {
     m_Instance = nullptr;
     auto* const manager = Scene->GetManager<CSceneMgrSolidVis>();
-    if (manager && Handle) m_Instance = std::make_unique<CSceneSolidVisInstance>(*manager, *Handle, *Item, location, false);
+    if (manager && Handle)
+        m_Instance = std::make_unique<CSceneSolidVisInstance>(*manager, *Handle, *Item, location, false);
 }
 
 void CSceneMobilSolid::OnRemovedFromScene()
