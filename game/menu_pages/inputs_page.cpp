@@ -3,10 +3,10 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/play_actions.h"
 #include "game/profile/profile.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
@@ -263,14 +263,7 @@ void CInputsPage::InputsList_ResetToDefaults()
 
 void CInputsPage::InputsList_ResetToDefaults_OnYes()
 {
-    const CInputPort* const port = GetPort(Menus);
-    if (!port) return;
-    const CMwNodRef<CInputBindingsConfig> set = GetBindingsSet(kPlaySet);
-    if (!set) return;
-    for (CInputBindingsConfig* each = set.Get(); each; each = each->Parent.Get()) each->RemoveDevice({});
-    for (const CMwNodRef<CInputDevice>& device : port->ConnectedDevices) {
-        BindPlayButtons(*set, *device);
-        BindPlayAxes(*set, *device);
-    }
+    if (!GetPort(Menus)) return; // no devices, so no defaults
+    ResetInputBindings(*Menus.App, kPlaySet, true);
     InputsList_Update();
 }

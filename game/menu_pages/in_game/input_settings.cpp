@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/module.h"
 #include "game/map/document/challenge.h"
+#include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/profile/chunks/game_settings.h"
@@ -23,8 +24,8 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
     FIELD(DialogInputSettings_MouseSensitivity_Laser, .Min = 0, .Max = 10),
     ACTION(DialogInputSettings_OnQuit),
     ACTION(DialogInputSettings_OnApplyAll),
-    ANSWER(DialogInputSettings_OnButtonEditBindings, 113),
-    ANSWER_AND_CLOSE(DialogInputSettingsBindings_OnOk, 114),
+    ANSWER(DialogInputSettings_OnButtonEditBindings, kInGameEditBindings),
+    ANSWER_AND_CLOSE(DialogInputSettingsBindings_OnOk, kInGameBindingsDone),
     MENUS_ACTION(DialogInputSettingsBindings_OnCancel, CloseDialog),
 } };
 // clang-format on

@@ -150,9 +150,7 @@ static void ShowThumbnail(CControlLabel* label, std::span<const u8> jpeg)
 
 static CFastStringInt GetBaseName(const CSystemPackDesc* pack)
 {
-    if (!pack) return {};
-    const CFastStringInt name = pack->Name.substr(pack->Name.find_last_of(u'\\') + 1);
-    return name.substr(0, name.find(u'.'));
+    return pack ? PathGetFileNameNoExt(pack->Name) : CFastStringInt();
 }
 
 void CMapDialogs::FillChallengeCard(CControlContainer* card)
