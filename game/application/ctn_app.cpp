@@ -226,9 +226,8 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
         CacheFolder = &system->GetSharedFolder()->GetOrCreateFolderByPath(u"Cache");
         CacheFolder->CreateOnDisk();
         CreateUserFolders(&base);
-        constexpr s32 kMedia = 10; // all that "file://" reaches, for strangers write that, too
         if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
-            packs->SetStdFolders(UserFolders(), kMedia);
+            packs->SetStdFolders(UserFolders(), kMediaFolder); // all that "file://" reaches: strangers write that, too
     }
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
     CGameApp::SetConfig(config);

@@ -1,6 +1,11 @@
 #include "game/application/files.h"
 
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/menus/dialog_answers.h"
+#include "system/engine.h"
 #include "system/fids.h"
+#include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
 bool DeleteFileAndForget(CSystemFid& file)
@@ -16,4 +21,22 @@ bool DeleteFileAndRemoveFid(CSystemFid& file)
     if (!DeleteFileAndForget(file)) return false;
     if (file.Folder) file.Folder->RemoveFid(file);
     return true;
+}
+
+bool IsWriteProtected(const CSystemFid& file)
+{
+    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
+           GetReadOnlyAttribute(file.GetFullFileName());
+}
+
+CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName)
+{
+    if (!file->Exists()) co_return true;
+    if (IsWriteProtected(*file)) {
+        co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { shownName }));
+        co_return false;
+    }
+    const CFastStringInt question =
+        FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
+    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }

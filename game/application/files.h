@@ -1,7 +1,16 @@
 #pragma once
 
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameDialogs;
 class CSystemFid;
 
 // Also one that is read-only. False, and all stays as it was, when the host refuses.
 bool DeleteFileAndForget(CSystemFid& file);    // shared content no longer counts it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // nor does the file tree
+
+bool IsWriteProtected(const CSystemFid& file); // by its host, or because it is not the user's
+// Whether something new may take its place: the player is asked, or told why not. Nobody is when there is no file yet.
+CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName);

@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/maps/checks.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
@@ -14,8 +15,6 @@
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
-#include "system/engine.h"
-#include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -98,24 +97,6 @@ SProposal ProposeFile(const CGameCtnReplayRecord& replay, bool isNew)
     return proposal;
 }
 
-bool IsReadOnly(const CSystemFid& file)
-{
-    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
-           GetReadOnlyAttribute(file.GetFullFileName());
-}
-
-CMwRoutineOf<bool> MayWrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt path)
-{
-    if (!file->Exists()) co_return true;
-    if (IsReadOnly(*file)) {
-        co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { path }));
-        co_return false;
-    }
-    const CFastStringInt question =
-        FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { path });
-    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
-}
-
 } // namespace
 
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay, CFastStringInt message,
@@ -133,7 +114,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
-    if (!file || !co_await MayWrite(dialogs, file, path)) co_return {};
+    if (!file || !co_await MayOverwrite(dialogs, file, path)) co_return {};
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *replay);
     file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     if (isSaved) {

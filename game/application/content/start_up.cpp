@@ -1,11 +1,11 @@
 #include "game/application/content/start_up.h"
 
-#include "core/text/i18n.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/catalog.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/system_overlay.h"
 
@@ -31,7 +31,7 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
     };
     CGameDialogs& dialogs = *app->BasicDialogs;
     for (const auto& [progress, text, scan] : kSteps) {
-        dialogs.SetWaitProgress(progress, CFastStringInt(CClassicI18n::s_Instance.Translate(text)));
+        dialogs.SetWaitProgress(progress, Translated(text));
         co_await NextFrame();
         scan(*app);
     }

@@ -6,8 +6,7 @@
 
 static CFastStringInt GetFolder()
 {
-    constexpr s32 kTrackerGhostsFolder = 8;
-    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kTrackerGhostsFolder);
+    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kDefaultGhostsFolder);
     return folder ? folder->GetFullDirName() : CFastStringInt();
 }
 

@@ -9,9 +9,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
-#include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
-#include "game/menus/menu.h"
 #include "game/menus/system_overlay.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/held_objects.h"
@@ -88,11 +86,6 @@ void CGameCtnApp::UnloadChallenge()
     SetChallenge(nullptr);
 }
 
-static void CloseMenus(CGameCtnApp& app)
-{
-    if (app.Menus && app.Menus->Menus) app.HideMenu(app.Menus->Menus.Get(), true);
-}
-
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgress::ETips tips, CMwNod* background)
 {
     constexpr u32 kToolBarOfOverlay = 2;
@@ -140,13 +133,13 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     if (hasScreen) co_await PlayStartSound(app);
     CMapStart start(app, map);
     if (hasScreen) {
-        CloseMenus(app);
+        app.CloseMenus();
         StartChallenge(app, *map, CGameCtnLoadProgress::ETips::OnlyPages);
     } else
         InitChallengeForGame(app, *map);
     app.SetChallenge(map.Get());
     app.BasicDialogs->HideDialogs();
-    CloseMenus(app);
+    app.CloseMenus();
     app.CreateChallengeScene();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);

@@ -1,7 +1,7 @@
 #include "game/application/maps/save.h"
 
-#include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
@@ -17,7 +17,6 @@
 #include "hms/lightmap/light_map.h"
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
-#include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
 
@@ -51,12 +50,6 @@ private:
     const SGameCtnAuthorInfo m_Author;
     bool m_IsForgotten = false;
 };
-
-bool IsReadOnly(const CSystemFid& file)
-{
-    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
-           GetReadOnlyAttribute(file.GetFullFileName());
-}
 
 // Files that go by the name of the map do so from now on.
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
@@ -112,20 +105,10 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CFastStringInt path = (save.Folder.empty() ? save.Folder : PathCanonical(save.Folder, true)) + fileName;
     const bool isNamed = fileName.size() > CFastStringInt(kEnding).size();
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
-    if (file && file->Exists()) {
-        if (IsReadOnly(*file)) {
-            if (!save.IsSilent)
-                co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { fileName }));
-            co_return false;
-        }
-        if (!save.IsSilent &&
-            !co_await AskYesNo(
-                dialogs, { .Message = FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"),
-                                                 { fileName }),
-                           .Yes = u"Overwrite",
-                           .No = u"Cancel" }))
-            co_return false;
-    }
+    if (save.IsSilent) {
+        if (file && file->Exists() && IsWriteProtected(*file)) co_return false;
+    } else if (file && !co_await MayOverwrite(dialogs, file, fileName))
+        co_return false;
     if (file && WriteMap(app, *map, *file, save)) co_return true;
     const CFastStringInt reason = GetReasonOfFailure(*map, file.Get());
     if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
@@ -137,7 +120,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
-    const bool isSaved = !IsReadOnly(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
+    const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
         map->IsModified = false;
         NoteSaved(*map, *map->Fid);

@@ -1,6 +1,6 @@
 #include "game/application/profiles/choose_profile.h"
 
-#include "core/text/i18n.h"
+#include "game/application/maps/translated.h"
 #include "game/application/profiles/profiles.h"
 #include "game/menus/dialog_answers.h"
 #include "game/player_name.h"
@@ -38,8 +38,7 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
             if (answer.Profile && answer.Profile.Get() != app.Game.Profile.Get())
                 DeletePlayerProfile(app, *answer.Profile);
             else if (answer.Profile)
-                co_await ShowMessage(app.BasicDialogs, CFastStringInt(CClassicI18n::s_Instance.Translate(
-                                                           u"Cannot delete profile of the current player!")));
+                co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot delete profile of the current player!"));
             break;
         case SAnswer::GoOn:
             break;
