@@ -4,7 +4,7 @@
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "core/chunk_rows.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_img.h"
 #include "system/redirects.h"
@@ -343,10 +343,7 @@ CControlBase* CGameControlCard::GetCommandTarget()
 
 // Delays.
 
-u32 CGameControlCard::GetTime()
-{
-    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
-}
+u32 CGameControlCard::GetTime() { return MwGetTime(EMwClock::Computer); }
 
 void CGameControlCard::ComputeDeadline(u32* deadline, u32 delay) { *deadline = GetTime() + delay; }
 bool CGameControlCard::IsDeadlineReached(u32 deadline) const { return !UseDelays || GetTime() >= deadline; }

@@ -28,6 +28,13 @@ void EnsureAccountRsaKey(FAccount& account)
         account.SetAccountKey(key.Export(CRsaKey::PrivateKey));
 }
 
+CMwRoutineOf<bool> AskAndTellError(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request)
+{
+    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, request);
+    if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
+    co_return bool(end);
+}
+
 // Going online.
 
 using SLogin = CGameCtnApp::SLogin;
@@ -106,12 +113,6 @@ static CMwRoutineOf<bool> MayChangeNickName(CGameCtnApp& app, s32 changesLeft)
     co_return co_await AskYesNo(app.BasicDialogs, { question });
 }
 
-static void ReplaceNonAscii(CFastString& text)
-{
-    std::ranges::replace_if(
-        text, [](char c) { return u8(c) >= 0x80; }, '_');
-}
-
 static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterServer& server,
                                                 const SGameAccountPage& page)
 {
@@ -148,8 +149,8 @@ CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
     const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
     if (!profile) co_return;
     NormalizePlayerName(page.NickName);
-    ReplaceNonAscii(page.NewPassword);
-    ReplaceNonAscii(page.EMail);
+    ReplaceNonAscii(page.NewPassword, '_');
+    ReplaceNonAscii(page.EMail, '_');
     const FAccount& account = profile->EnsureAccountSettings();
     if (page.NickName != account.NickName &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))

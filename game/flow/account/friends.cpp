@@ -102,11 +102,8 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app)
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds)
 {
-    const CMwNodRef<CGameMasterServerRequest> request =
-        new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } });
-    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, request);
-    if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
-    co_return bool(end);
+    return AskAndTellError(
+        app, new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } }));
 }
 
 static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)

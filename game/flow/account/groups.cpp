@@ -16,14 +16,6 @@ static CGameLeagueManager* GetGroups(const CGameCtnApp& app)
     return app.Game.MasterServer ? app.Game.MasterServer->SubscribedGroupsManager.Get() : nullptr;
 }
 
-// The error is told here, what has succeeded by whoever asks.
-static CMwRoutineOf<bool> Ask(CGameCtnApp& app, FRequest request)
-{
-    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, request);
-    if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
-    co_return bool(end);
-}
-
 static void MakeDefaultIfFirst(CGameCtnApp& app, const CFastString& login)
 {
     FAccount* const account = GetAccount(app);
@@ -33,7 +25,8 @@ static void MakeDefaultIfFirst(CGameCtnApp& app, const CFastString& login)
 CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await Ask(app, server ? server->SubscribeToGroup(login, password) : FRequest())) co_return false;
+    if (!co_await AskAndTellError(app, server ? server->SubscribeToGroup(login, password) : FRequest()))
+        co_return false;
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->ClearUpdateTime();
     MakeDefaultIfFirst(app, login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"You have been added to this group successfully."));
@@ -43,7 +36,8 @@ CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFast
 CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodRef<CGameLeague> group, bool isInstall)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await Ask(app, server ? server->InviteToGroup(player, *group, isInstall) : FRequest())) co_return false;
+    if (!co_await AskAndTellError(app, server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
+        co_return false;
     co_await ShowMessage(app.BasicDialogs,
                          Translated(u"This player has been successfully invited to join this group."));
     co_return true;
@@ -52,7 +46,8 @@ CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodR
 CMwRoutineOf<bool> DoCreateAGroup(CGameCtnApp& app, CFastStringInt name, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await Ask(app, server ? server->CreateGroup(name, login, password) : FRequest())) co_return false;
+    if (!co_await AskAndTellError(app, server ? server->CreateGroup(name, login, password) : FRequest()))
+        co_return false;
     const CMwNodRef<CGameLeague> group = new CGameLeague;
     group->IsGroup = true;
     group->Name = name;
@@ -69,7 +64,8 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
         FormatArgs(Translated(u"Are you sure you want to unsubscribe from this group ($<%1$>)?"), { group->Name });
     if (!co_await AskYesNo(app.BasicDialogs, { question })) co_return false;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await Ask(app, server ? server->UnsubscribeFromGroup(group->Login) : FRequest())) co_return false;
+    if (!co_await AskAndTellError(app, server ? server->UnsubscribeFromGroup(group->Login) : FRequest()))
+        co_return false;
     FAccount* const account = GetAccount(app);
     if (account && account->DefaultGroupLogin == group->Login) account->DefaultGroupLogin.clear();
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->RemoveLeagueByLogin(group->Login);
