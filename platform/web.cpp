@@ -184,6 +184,7 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
+    std::string GetCurrentHost() const; // after the redirects so far
     void Limit();
     bool Refuses(const std::string& address); // that it would connect to
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
@@ -194,7 +195,7 @@ private:
     CURL* const m_Handle;
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
-    std::string m_FirstHost;
+    const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
     bool m_HasProxy = false; // which stands for all hosts
     u32 m_Refusal = 0;
 };
@@ -248,11 +249,17 @@ CCurlTransfer::~CCurlTransfer()
     m_Curl.ListFree(m_HeaderList);
 }
 
+std::string CCurlTransfer::GetCurrentHost() const
+{
+    const char* url = "";
+    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
+    return GetHost(m_Curl, url);
+}
+
 // Each connection is looked at when it opens, and each request before it is sent, on whatever connection: neither names
 // nor redirects lead around that.
 void CCurlTransfer::Limit()
 {
-    m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
     const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);
     m_HasProxy = *proxy;
     Set(CURLOPT_PROXY, proxy);
@@ -266,9 +273,7 @@ void CCurlTransfer::Limit()
 bool CCurlTransfer::Refuses(const std::string& address)
 {
     constexpr u32 kNoConnection = 12029, kNotAllowed = 12156;
-    const char* url = nullptr;
-    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
-    const std::string host = GetHost(m_Curl, url);
+    const std::string host = GetCurrentHost();
     if (m_Request.Limits.NoPrivateAddress && IsPrivateHost(m_HasProxy ? host : address))
         m_Refusal = kNoConnection;
     else if (m_Request.Limits.NoOtherHost && strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0)
@@ -334,9 +339,7 @@ void CCurlTransfer::End(CURLcode code)
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
     Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
     IsShort = code == CURLE_PARTIAL_FILE;
-    const char* url = "";
-    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
-    IsFromOtherHost = strcasecmp(GetHost(m_Curl, url).c_str(), GetHost(m_Curl, m_Request.Url.c_str()).c_str()) != 0;
+    IsFromOtherHost = strcasecmp(GetCurrentHost().c_str(), m_FirstHost.c_str()) != 0;
     HasEnded = true;
 }
 

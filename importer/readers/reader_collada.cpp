@@ -1,7 +1,7 @@
 #include "importer/readers/reader_collada.h"
-#include "importer/notes.h"
 
 #include "core/text/format.h"
+#include "importer/notes.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/model_limits.h"
 #include "plug/model/mesh/triangulation.h"
@@ -455,7 +455,7 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
     CColladaReader reader(document);
     try {
         CMwNodRef<CPlugModelTree> tree = reader.Read();
-        if (!reader.Warning.empty()) Note(ToUtf8(reader.Warning));
+        Note(reader.Warning);
         for (const std::string_view name : reader.Skipped)
             Note("Nodes without their \"" + CFastString(name) +
                  "\": apply transforms and instances before the export.");
