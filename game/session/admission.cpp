@@ -3,6 +3,13 @@
 #include "game/session/network.h"
 #include "game/session/server_lists.h"
 
+static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& login)
+{
+    if (lists.Guests.Has(login)) return {};
+    if (lists.IsLoginBanned(login)) return "You were banned from this server.";
+    return lists.Black.Has(login) ? "You were blacklisted from this server." : "";
+}
+
 // Guests need neither password nor a clean record. Only their computer's address can keep them out.
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
@@ -30,15 +37,10 @@ CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const S
     }
     if (!isOpen) return "Incorrect password.";
     if (Lists->IsAddressBanned(client.Remote, client.HostName)) return "Your IP was banned from this server.";
-    if (isGuest) return {};
-    if (Lists->IsLoginBanned(request.Login)) return "You were banned from this server.";
-    return Lists->Black.Has(request.Login) ? "You were blacklisted from this server." : "";
+    return CheckLogin(*Lists, request.Login);
 }
 
 CFastString CGameNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 {
-    const CFastString& login = player.GetLogin();
-    if (Lists->Guests.Has(login)) return {};
-    if (Lists->IsLoginBanned(login)) return "You were banned from this server.";
-    return Lists->Black.Has(login) ? "You were blacklisted from this server." : "";
+    return CheckLogin(*Lists, player.GetLogin());
 }

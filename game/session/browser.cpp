@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+static u32 BrowserNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
 CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
 {
@@ -22,14 +22,14 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     m_Session.OnlineServers.clear();
     m_Session.OnlinePlayers.clear();
     ForgetServerToJoin();
-    m_SearchStart = Now();
+    m_SearchStart = BrowserNow();
     const u32 first = m_Session.Config.UdpPort;
     const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
         destination.Port = u16(port);
         m_Session.Client->QuerySessions(destination);
-        const u32 sent = Now();
-        while (Now() - sent < GameNetTuning.SearchInterval) co_await NextFrame();
+        const u32 sent = BrowserNow();
+        while (BrowserNow() - sent < GameNetTuning.SearchInterval) co_await NextFrame();
     }
 }
 
@@ -55,12 +55,12 @@ void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
     auto& servers = m_Session.OnlinePlayers;
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
-    if (Now() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
+    if (BrowserNow() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
     // The same one on another way: two servers of one computer have different ports.
     const auto former = std::ranges::find_if(servers, [&](const auto& each) {
         return each->Address.Port == address.Port && EqualsNoCase(each->NetHostName, answer.HostName);
     });
-    if (former != servers.end()) Forget(CMwNodRef<CGameNetServerInfo>(*former).operator*());
+    if (former != servers.end()) Forget(**former);
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
     server->CopyFromServerInfo(answer);
     servers.push_back(server);
@@ -78,6 +78,11 @@ void CGameServerBrowser::Forget(CGameNetServerInfo& server)
 }
 
 // Queries
+
+static auto IsQueryBy(const CNetConnection& connection)
+{
+    return [&](const auto& query) { return query.Connection.Get() == &connection; };
+}
 
 void CGameServerBrowser::Query(CGameNetServerInfo& server)
 {
@@ -99,12 +104,12 @@ void CGameServerBrowser::CancelQuery(const CGameNetServerInfo& server)
 void CGameServerBrowser::CancelServerQueries()
 {
     ForgetServerToJoin();
-    while (!m_Queries.empty()) CancelQuery(*CMwNodRef<CGameNetServerInfo>(m_Queries.back().Server));
+    while (!m_Queries.empty()) CancelQuery(*m_Queries.back().Server);
 }
 
 bool CGameServerBrowser::IsQuery(const CNetConnection& connection) const
 {
-    return std::ranges::any_of(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+    return std::ranges::any_of(m_Queries, IsQueryBy(connection));
 }
 
 void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
@@ -117,8 +122,7 @@ void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
 bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record)
 {
     constexpr u32 kNoAnswer = 0xFFFFFFFF;
-    const auto query =
-        std::ranges::find_if(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+    const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query == m_Queries.end()) return false;
     const CMwNodRef<CGameNetServerInfo> server = query->Server;
     CancelQuery(*server);
@@ -145,8 +149,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
 
 bool CGameServerBrowser::OnQueryFailed(CNetConnection& connection, const CFastString& reason)
 {
-    const auto query =
-        std::ranges::find_if(m_Queries, [&](const SQuery& each) { return each.Connection.Get() == &connection; });
+    const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query == m_Queries.end()) return false;
     const CMwNodRef<CGameNetServerInfo> server = query->Server;
     m_Queries.erase(query);

@@ -52,9 +52,11 @@ bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isF
         return false;
     }
     if (target == CGameNetForm::kToReferees) {
+        std::vector<SNetServerConnectionRef> referees; // who cannot follow is sent away, and leaves the list of players
         for (const auto& player : session.PlayerInfos)
             if (const auto client = player->NetFlag6 ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
-                session.Server->SendForm(*client, form);
+                referees.push_back(client);
+        if (!referees.empty()) session.Server->SendForm(referees, form);
         return false;
     }
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
@@ -105,23 +107,23 @@ void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 le
     player.NetArchive(archive, level);
 }
 
-void UpdateEntry(CGameNetPlayerInfo& player)
-{
-    player.Buffer.Bytes.clear();
-    player.Buffer.SetPosition(0);
-    WriteEntry(player.Buffer, player, player.NetLevel);
-    player.Changed = false;
-    player.NetLevel = kPlayerState;
-}
+// Players with their entries as they were last written. Who leaves while they are sent has an empty one.
+using FEntries = std::vector<CMwNodRef<CGameNetPlayerInfo>>;
 
-using FEntries = std::vector<const CGameNetPlayerInfo*>; // as they were last written
+void AddEntry(FEntries& entries, const CMwNodRef<CGameNetPlayerInfo>& player, u32 level)
+{
+    player->Buffer.Bytes.clear();
+    player->Buffer.SetPosition(0);
+    WriteEntry(player->Buffer, *player, level);
+    entries.push_back(player);
+}
 
 // Each message holds few enough for others to take it.
 std::vector<FEntries> Divide(const FEntries& players)
 {
     std::vector<FEntries> messages;
     size_t size = 0;
-    for (const CGameNetPlayerInfo* player : players) {
+    for (const auto& player : players) {
         const size_t own = player->Buffer.Bytes.size();
         const bool isFull = messages.empty() || size + own > kMaxPlayerInfosSize ||
                             messages.back().size() >= std::max(GameNetTuning.PlayerInfosPerForm, 1u);
@@ -139,8 +141,8 @@ CMwNodRef<CGameNetFormAdmin> MakeForm(const FEntries& players, const CGameNetPla
 {
     const CMwNodRef<CGameNetFormAdmin> form(new CGameNetFormAdmin(CGameNetFormAdmin::PlayerInfos));
     std::vector<u8>& bytes = form->Payload.Bytes;
-    for (const CGameNetPlayerInfo* player : players)
-        if (player != except) bytes.insert(bytes.end(), player->Buffer.Bytes.begin(), player->Buffer.Bytes.end());
+    for (const auto& player : players)
+        if (player.Get() != except) bytes.insert(bytes.end(), player->Buffer.Bytes.begin(), player->Buffer.Bytes.end());
     if (bytes.empty()) return {};
     bytes.push_back(CGameNetFormAdmin::kNoMore);
     return form;
@@ -160,26 +162,11 @@ void SendLocalPlayerInfo(CGameNetwork& session, u32 level)
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client)
 {
     // What is written here is as new as it gets, but others still have to hear of it.
-    std::vector<CMwNodRef<CGameNetFormAdmin>> forms;
-    u32 count = 0;
-    for (const auto& player : session.PlayerInfos) {
-        if (player->GetPlayerId() == InfoOf(client).PlayerId) continue;
-        CClassicBufferMemory entry;
-        WriteEntry(entry, *player, kPlayerAll);
-        const bool isFull = forms.empty() || count >= std::max(GameNetTuning.PlayerInfosPerForm, 1u) ||
-                            forms.back()->Payload.GetSize() + entry.GetSize() > kMaxPlayerInfosSize;
-        if (isFull) {
-            forms.emplace_back(new CGameNetFormAdmin(CGameNetFormAdmin::PlayerInfos));
-            count = 0;
-        }
-        std::vector<u8>& bytes = forms.back()->Payload.Bytes;
-        bytes.insert(bytes.end(), entry.Bytes.begin(), entry.Bytes.end());
-        ++count;
-    }
-    for (const CMwNodRef<CGameNetFormAdmin>& form : forms) {
-        form->Payload.Bytes.push_back(CGameNetFormAdmin::kNoMore);
-        session.Server->SendForm(client, *form);
-    }
+    FEntries others;
+    for (const auto& player : session.PlayerInfos)
+        if (player->GetPlayerId() != InfoOf(client).PlayerId) AddEntry(others, player, kPlayerAll);
+    for (const FEntries& entries : Divide(others))
+        if (const auto form = MakeForm(entries)) session.Server->SendForm(client, *form);
 }
 
 void SendChangedPlayerInfos(CGameNetwork& session)
@@ -187,20 +174,21 @@ void SendChangedPlayerInfos(CGameNetwork& session)
     FEntries changed;
     for (const auto& player : session.PlayerInfos) {
         if (!player->Changed) continue;
-        UpdateEntry(*player);
-        changed.push_back(player.Get());
+        AddEntry(changed, player, player->NetLevel);
+        player->Changed = false;
+        player->NetLevel = kPlayerState;
         if (player == session.LocalPlayer) session.UpdatePlayingPlayers(*player);
     }
     // Nobody gets his own entry. The others' messages are written once for all.
     for (const FEntries& entries : Divide(changed)) {
         std::vector<SNetServerConnectionRef> others(session.Server->Players);
-        for (const CGameNetPlayerInfo* player : entries) {
+        for (const auto& player : entries) {
             const SNetServerConnectionRef client = session.Server->FindPlayer(player->GetPlayerId());
             if (!client) continue;
             std::erase(others, client);
-            if (const auto form = MakeForm(entries, player)) session.Server->SendForm(*client, *form);
+            if (const auto form = MakeForm(entries, player.Get())) session.Server->SendForm(*client, *form);
         }
-        if (!others.empty()) session.Server->SendForm(others, *MakeForm(entries));
+        if (const auto form = others.empty() ? nullptr : MakeForm(entries)) session.Server->SendForm(others, *form);
     }
 }
 
