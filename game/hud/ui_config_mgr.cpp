@@ -192,8 +192,10 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
     if (!m_IsServer || !Session) return;
     const bool isOnline = Session->IsOnline();
-    const size_t count = isOnline ? UI.size() : std::min<size_t>(UI.size(), 2);
-    for (size_t i = 1; i < count; ++i) SyncPlayer(*UI[i], now, isOnline ? 300 : 100);
+    for (size_t i = 1; i < UI.size() && (isOnline || i == 1); ++i) {
+        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[i]); // one who takes no more messages is sent away
+        SyncPlayer(*ui, now, isOnline ? 300 : 100);
+    }
     UpdateCompletion(now);
 }
 

@@ -134,12 +134,6 @@ CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid>
 
 // Removing.
 
-static bool IsReadOnly(const CSystemFid& file)
-{
-    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
-           GetReadOnlyAttribute(file.GetFullFileName());
-}
-
 static CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
 {
     const CFastStringInt name = article->GetSkinName(index);
@@ -149,7 +143,7 @@ static CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> articl
     CFastStringInt reason;
     if (!skin || index == article->FindDefaultSkinIndex())
         reason = Translated(u"The default skin cannot be deleted.");
-    else if (file && IsReadOnly(*file))
+    else if (file && IsWriteProtected(*file))
         reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
     if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
     if (!reason.empty() || !file) co_return;
