@@ -11,10 +11,12 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
 #include "game/drovalink/links.h"
+#include "game/hud/overlay/script_buddies.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
 #include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
 #include "game/resources.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/view/viewport.h"
@@ -104,6 +106,18 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     bool HasMessenger() const override { return App.IsMessengerAvailable(); }
     bool HasMoney() const override { return App.IsCurrencyAvailable(); }
     bool IsKeyDown(u32 key) const override { return App.InputPort && App.InputPort->IsKeyDown(key); }
+    CFastStringInt GetPluginUrl() const override
+    {
+        const CGameMasterServer* const server = App.Game.MasterServer.Get();
+        const SGameNamedValue* const plugin = server && App.Game.Profile ? server->FindLinkEntry("Vuzavazor") : nullptr;
+        return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
+    }
+    bool BeginPlugins() override
+    {
+        App.ScriptBuddies->Update(MwGetTime(EMwClock::Computer));
+        return true;
+    }
+    void EndPlugins() override { App.ScriptBuddies->EndFrame(); }
     std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
     {
         return CreateOverlayPage(App.InputPort.Get(), page, frame);
@@ -148,8 +162,8 @@ struct CGameApp::SFormerState {
 
 CGameApp::CGameApp()
     : BasicDialogs(new CGameDialogs), SystemOverlay(new CGameSystemOverlay), Xmpp(new CNetXmpp),
-      InputRouting(new CGameInputRouting(*this)), Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)),
-      m_Host(new SHost(*this))
+      ScriptBuddies(new CGameScriptBuddiesManager(*Xmpp)), InputRouting(new CGameInputRouting(*this)),
+      Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)), m_Host(new SHost(*this))
 {
     s_Current = this;
     Game.MakeCurrent();
@@ -194,6 +208,7 @@ void CGameApp::Shutdown()
     for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(ActiveMenus)) HideMenu(menu.Get(), false);
     if (!m_StateBeforeStart) return;
     DisableCommands();
+    ScriptBuddies->Shutdown();
     Xmpp->Stop();
     SystemOverlay->Shutdown();
     Links->Stop();

@@ -29,6 +29,7 @@ public:
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
     CGameSystemOverlay* GetSystemOverlay() const override;
+    CGameScriptBuddiesManager* GetScriptBuddies() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;
 

@@ -27,6 +27,7 @@ public:
     virtual void Update(u32 nowMs) = 0;
     virtual bool IsOpen() const = 0;
     virtual void SetOpen(bool isOpen) = 0;
+    virtual void Cycle() { SetOpen(!IsOpen()); } // its key was pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasToolTip() const { return false; }             // of its own
     virtual CControlBase* GetBarFrame() const { return nullptr; } // that is shown with the tool bar, if it can be
@@ -84,6 +85,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
     const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
     bool HasFocus() const;
+    bool IsToolBarActive() const { return ToolBarIsActive; }
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

@@ -15,6 +15,8 @@ MW_CLASS_TABLE(CGameCtnNetwork) = {
     .ClassId = 0x030D2000,
 };
 
+CGameCtnNetwork::~CGameCtnNetwork() { ModeScript.SetNod(nullptr); } // which takes away what players see of it
+
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
 CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
 

@@ -2,13 +2,16 @@
 
 #include "game/session/network.h"
 
+class CGamePlaygroundScript;
 class CSystemPackDesc;
+class SGameModeServices;
 
 // Networked games on maps.
 class CGameCtnNetwork : public CGameNetwork {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
     using CGameNetwork::CGameNetwork;
+    ~CGameCtnNetwork() override;
 
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
@@ -21,6 +24,9 @@ class CGameCtnNetwork : public CGameNetwork {
     void UpdatePlayerCounts();
 
     void Tick() override;
+
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
+    SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor
 
 private:
     void SendTimeSync();

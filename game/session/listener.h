@@ -11,6 +11,7 @@ public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}
     virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
+    virtual void OnModeScriptCallback(const CFastStringInt& /*param1*/, const CFastStringInt& /*param2*/) {}
     virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}

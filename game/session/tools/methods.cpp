@@ -4,6 +4,7 @@
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
+#include "game/session/mode_script/tools.h"
 #include "game/session/network.h"
 #include "game/session/tools/general.h"
 
@@ -36,6 +37,12 @@ constexpr SToolMethod kMethods[] = {
       "Get some system infos, including connection rates (in kbps)." },
     { "SetConnectionRates", "b:ii", kRpcAdmin, kRun<SetConnectionRates>,
       "Set the download and upload rates (in kbps)." },
+    { "GetModeScriptVariables", "S:", kRpcUser, kRun<GetModeScriptVariables>,
+      "Returns the current xml-rpc variables of the mode script." },
+    { "SetModeScriptVariables", "b:S", kRpcAdmin, SetModeScriptVariables,
+      "Set the xml-rpc variables of the mode script. Only available to Admin." },
+    { "TriggerModeScriptEvent", "b:ss", kRpcAdmin, kRun<TriggerModeScriptEvent>,
+      "Send an event to the mode script. Only available to Admin." },
 };
 
 CMwNodLink<CGameNetwork> s_Session;
