@@ -89,7 +89,7 @@ MW_CLASS_TABLE(CGameApp) = {
 
 // As dialogs and overlay know the application.
 struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
-    explicit SHost(CGameApp& app) : App(app) {}
+    explicit SHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
 
     void ShowMenu(CGameMenu& menu, u32 mode) override { App.ShowMenu(&menu, mode != 0); }
     void HideMenu(CGameMenu& menu, u32 mode) override { App.HideMenu(&menu, mode != 0); }
@@ -114,16 +114,18 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     }
     bool BeginPlugins() override
     {
-        App.ScriptBuddies->Update(MwGetTime(EMwClock::Computer));
+        Buddies->Update(MwGetTime(EMwClock::Computer));
         return true;
     }
-    void EndPlugins() override { App.ScriptBuddies->EndFrame(); }
+    void EndPlugins() override { Buddies->EndFrame(); }
+    CGameScriptBuddiesManager* GetBuddies() const override { return Buddies.Get(); }
     std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
     {
         return CreateOverlayPage(App.InputPort.Get(), page, frame);
     }
 
     CGameApp& App;
+    const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
 // What the application changes around itself while it runs.
@@ -162,8 +164,8 @@ struct CGameApp::SFormerState {
 
 CGameApp::CGameApp()
     : BasicDialogs(new CGameDialogs), SystemOverlay(new CGameSystemOverlay), Xmpp(new CNetXmpp),
-      ScriptBuddies(new CGameScriptBuddiesManager(*Xmpp)), InputRouting(new CGameInputRouting(*this)),
-      Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)), m_Host(new SHost(*this))
+      InputRouting(new CGameInputRouting(*this)), Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)),
+      m_Host(new SHost(*this))
 {
     s_Current = this;
     Game.MakeCurrent();
@@ -208,7 +210,7 @@ void CGameApp::Shutdown()
     for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(ActiveMenus)) HideMenu(menu.Get(), false);
     if (!m_StateBeforeStart) return;
     DisableCommands();
-    ScriptBuddies->Shutdown();
+    m_Host->Buddies->Shutdown();
     Xmpp->Stop();
     SystemOverlay->Shutdown();
     Links->Stop();

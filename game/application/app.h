@@ -86,7 +86,6 @@ class CGameApp : public CGameProcess {
     CFastBuffer<CMwNodRef<CGameMenu>> ActiveMenus; // the top one last
     CMwNodRef<CGameNetwork> Network;
     CMwNodRef<CNetXmpp> Xmpp;
-    CMwNodRef<CGameScriptBuddiesManager> ScriptBuddies; // of the present player
     CMwNodRef<CGameScene> GameScene; // of the current map
     CMwNodRef<CGameCamera> GameCamera;
     CMwNodLink<CGameDrovalinkScriptHandler> ScriptHandlerAppMainLoop;

@@ -6,7 +6,6 @@
 #include "game/drovalink/links.h"
 #include "game/drovalink/page_container.h"
 #include "game/drovalink/script_handler_sphere.h"
-#include "game/hud/overlay/script_buddies.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
@@ -103,7 +102,6 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
 }
 
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
-CGameScriptBuddiesManager* CGamePageHost::GetScriptBuddies() const { return m_App.ScriptBuddies.Get(); }
 
 // Links that go on in the place of their page; all others are the browser's.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)

@@ -29,7 +29,6 @@ public:
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
     CGameSystemOverlay* GetSystemOverlay() const override;
-    CGameScriptBuddiesManager* GetScriptBuddies() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;
 

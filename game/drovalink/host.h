@@ -72,7 +72,6 @@ public:
     virtual SMenus GetMenus() const { return {}; }
     virtual u32 GetGameWill() const { return 0; }
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
-    virtual CGameScriptBuddiesManager* GetScriptBuddies() const { return nullptr; } // for plug-ins
 
     // For the browser, which has no other way to the program, and stays closed until there is one.
     virtual bool AllowsBrowser() const { return true; }

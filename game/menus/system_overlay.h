@@ -62,6 +62,7 @@ public:
     virtual CFastStringInt GetPluginUrl() const { return {}; } // while a player is there
     virtual bool BeginPlugins() { return false; }              // whether they may run
     virtual void EndPlugins() {}
+    virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // whom plugins write to
     enum class EPage { News = 2, BulletinBoard };
     virtual std::unique_ptr<SGameOverlayPage> CreatePage(EPage, CControlContainer& /*frame*/) { return nullptr; }
 
@@ -86,6 +87,7 @@ class CGameSystemOverlay : public CMwNod {
     const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
+    CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

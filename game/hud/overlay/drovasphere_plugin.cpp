@@ -133,16 +133,22 @@ CGamePlayerInfo* CGameDrovaspherePlugin::GetLocalUser() const
     return Now == -1 ? nullptr : CurrentGame().LocalPlayer.Get();
 }
 
+static const CGameSystemOverlay* FindOverlay()
+{
+    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    return host ? host->GetSystemOverlay() : nullptr;
+}
+
 CGameScriptBuddiesManager* CGameDrovaspherePlugin::GetBuddiesManager() const
 {
-    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    return host ? host->GetScriptBuddies() : nullptr;
+    const CGameSystemOverlay* const overlay = FindOverlay();
+    return overlay ? overlay->GetBuddies() : nullptr;
 }
 
 bool CGameDrovaspherePlugin::IsToolBarActive() const
 {
-    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
-    return host && host->GetSystemOverlay() && host->GetSystemOverlay()->IsToolBarActive();
+    const CGameSystemOverlay* const overlay = FindOverlay();
+    return overlay && overlay->IsToolBarActive();
 }
 
 CFastString CGameDrovaspherePlugin::GetCurrentLocalDateText() const

@@ -23,7 +23,6 @@ struct Plugins : PageScene, SGameOverlayHost {
     struct CPluginPages : CTestPageHost {
         explicit CPluginPages(Plugins& plugins) : Test(plugins) {}
         CGameSystemOverlay* GetSystemOverlay() const override { return Test.Overlay.Get(); }
-        CGameScriptBuddiesManager* GetScriptBuddies() const override { return Test.Buddies.Get(); }
         Plugins& Test;
     };
 
@@ -53,6 +52,7 @@ struct Plugins : PageScene, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override { return Url; }
     bool BeginPlugins() override { return Buddies->Update(Core->GetComputerTime()), true; }
     void EndPlugins() override { Buddies->EndFrame(); }
+    CGameScriptBuddiesManager* GetBuddies() const override { return Buddies.Get(); }
     void Frames(int count = 1)
     {
         while (count--) {
@@ -83,7 +83,7 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
     CScriptedWebServer web([](const std::string&) {
         return WebAnswer("200 OK", R"(main() {
             while (BuddiesManager.CurrentConnectionStatus != CBuddiesManager::EConnectionStatus::Online) yield;
-            declare CUILayer Layer = UILayerCreate();
+            declare CUILayer Layer <=> UILayerCreate();
             Layer.DrovalinkPage = "<label id='hello' text='Hello'/>"
                 ^ "<script>main() { SendCustomEvent(\"ready\", [\"now\"]); }</script>";
             while (True) {

@@ -49,7 +49,7 @@ class CGameScriptBuddiesEvent : public CMwNod {
 
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
-    const EType Type;
+    EType Type;
     CFastString SenderResource, MessageType; // of a message
     CFastStringInt MessageBody;
     SBuddyPresence Previous; // of a change

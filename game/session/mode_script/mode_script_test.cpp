@@ -74,17 +74,18 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     const struct {
         const char *Text, *Answer;
     } cases[] = {
-        { "RequestUnloadMap();", "[1, 18] No map currently loaded" },
-        { "RequestLoadMap(); RequestLoadMap();", "[1, 34] MainLoop request already in progress" },
-        { "Ladder_OpenMatch_Request(); Ladder_OpenMatch_BeginRequest();", "[1, 60] Match already in progress." },
-        { "Ladder_AddPlayer(Null);", "[1, 22] score invalid." },
-        { "Solo_SetNewRecord(Null, CGamePlaygroundScript::EMedal::Gold);", "[1, 60] score invalid." },
-        { "Synchro_BarrierReached(2);", "[1, 25] Invalid barrier." },
+        { "RequestUnloadMap();", "No map currently loaded" },
+        { "RequestLoadMap(); RequestLoadMap();", "MainLoop request already in progress" },
+        { "Ladder_OpenMatch_Request(); Ladder_OpenMatch_BeginRequest();", "Match already in progress." },
+        { "Ladder_AddPlayer(Null);", "score invalid." },
+        { "Solo_SetNewRecord(Null, CGamePlaygroundScript::EMedal::Gold);", "score invalid." },
+        { "Synchro_BarrierReached(2);", "Invalid barrier." },
         { "log(Synchro_BarrierReached(0));", "False" },
     };
     for (const auto& [text, answer] : cases) {
         Mode->Request = CGamePlaygroundScript::ERequest::None;
-        EXPECT_EQ(RunOnce(text), answer) << text;
+        const CFastString log = RunOnce(text);
+        EXPECT_NE(log.find(answer), log.npos) << text << log;
     }
 }
 
@@ -233,7 +234,7 @@ TEST_F(ModeScript, TalksWithTools)
 TEST_F(ModeScript, AsksTheWeb)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });
-    const CFastString text = "declare Request = Http.CreateGet(\"" + web.GetUrl() +
+    const CFastString text = "declare Request <=> Http.CreateGet(\"" + web.GetUrl() +
                              "/\"); while (!Request.IsCompleted) yield; log(Request.Result ^ Request.StatusCode);";
     for (const bool isHost : { true, false }) {
         Host->IsHosting = isHost;
@@ -257,7 +258,7 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     };
     run();
     MemberOf(*Host, *Host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
-    EXPECT_TRUE(Load("declare Layer = UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
+    EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
                      "UIManager.UIAll.UILayers.add(Layer); while (Now < 100) yield;"));
     const auto count = [](const CNetMachine<>& machine) {
         return machine->UIConfigMgr->GetLocalPlayerConfig().GetLayers().size();

@@ -2,7 +2,6 @@
 
 #include "core/buffer.h"
 #include "core/nod_link.h"
-#include "game/map/document/challenge_parameters.h"
 #include "script/compilation.h"
 
 #include <optional>
@@ -45,6 +44,8 @@ class CGamePlaygroundScript : public CMwNod {
 
     explicit CGamePlaygroundScript(CGameCtnNetwork* session); // null: nobody else plays
     ~CGamePlaygroundScript() override;
+
+    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // as scripts call it
 
     // A running script ends. Without a text there is none. False: it has errors. Then who wants to know them keeps the
     // former script; else there is none until the player has mended it.
@@ -129,6 +130,11 @@ private:
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
     std::optional<u32> m_ErrorTime; // of the last match that a fault in the script has ended
+};
+
+template <>
+inline constexpr SMwEnum EnumOf<CGamePlaygroundScript::EMedal> = {
+    "EMedal", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" }
 };
 
 struct SGameModeHeader {
