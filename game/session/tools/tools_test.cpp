@@ -12,19 +12,58 @@ using GameTools = CGameToolsTest;
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
     const struct {
-        const char* Method;
-        ERpcLevel Level;
-    } methods[] = {
-        { "GetStatus", kRpcUser },      { "GetSystemInfo", kRpcUser },       { "GetBuddyNotification", kRpcUser },
-        { "Echo", kRpcAdmin },          { "WriteFile", kRpcAdmin },          { "SetBuddyNotification", kRpcAdmin },
-        { "QuitGame", kRpcSuperAdmin }, { "SetConnectionRates", kRpcAdmin },
+        ERpcLevel Lowest;
+        const char* Methods;
+    } levels[] = {
+        { kRpcSuperAdmin, "QuitGame" },
+        { kRpcAdmin,
+          "CallVote CallVoteEx CancelVote SetCallVoteTimeOut SetCallVoteRatio SetCallVoteRatios Kick KickId Ban "
+          "BanAndBlackList BanId UnBan CleanBanList BlackList BlackListId UnBlackList CleanBlackList "
+          "LoadBlackList SaveBlackList AddGuest AddGuestId RemoveGuest RemoveGuestId CleanGuestList "
+          "LoadGuestList SaveGuestList SetBuddyNotification WriteFile TunnelSendDataToId "
+          "TunnelSendDataToLogin Echo Ignore IgnoreId UnIgnore UnIgnoreId CleanIgnoreList Pay SendBill "
+          "GetServerQuenzars GetServerCoppers SetConnectionRates" },
+        { kRpcUser, "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
+                    "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo" },
     };
-    for (const auto& [method, lowest] : methods)
-        for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
-            const CFastString answer = Call(method, {}, level);
-            EXPECT_EQ(Has(answer, "Permission denied."), level > lowest) << method << level;
-            EXPECT_EQ(Has(answer, "-1000"), level > lowest || lowest == kRpcSuperAdmin) << method << level;
-        }
+    for (const auto& [lowest, methods] : levels)
+        for (const CFastString& method : Split(methods, " ", true))
+            for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
+                const CFastString answer = Call(method.c_str(), {}, level);
+                EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
+                EXPECT_FALSE(Has(answer, "not defined")) << method;
+            }
+}
+
+TEST_F(GameTools, SomeMethodsAreThoseOfServers)
+{
+    CNetMachine<>& bob = Join("bob");
+    const auto askBob = [&](const char* method) {
+        SRpcUser caller{ .Level = kRpcAdmin };
+        CFastString response;
+        bob.Do([&] {
+            OpenToTools(*bob);
+            RpcProcessRequest(Request(method), &response, caller);
+        });
+        return response;
+    };
+    EXPECT_TRUE(Has(askBob("CleanBlackList"), "Not a server."));
+    EXPECT_TRUE(Has(askBob("CleanIgnoreList"), kAnswersTrue));
+}
+
+// He is sent away, and nobody else notices.
+TEST_F(GameTools, NoPlayerHoldsUpTheServer)
+{
+    Join("bob");
+    for (const auto& [count, size] : { std::pair(11, 0), { 1, 70'000 } }) {
+        CNetMachine<>& eve = Join("eve");
+        ASSERT_EQ(Host->ListPlayers().size(), 3u);
+        for (int i = 1; i <= count; ++i)
+            eve.Do([&] { eve->Client->CallRpc(u32(2 * i), Request("GetStatus", { CFastString(size_t(size), 'x') })); });
+        Run(30);
+        EXPECT_EQ(Host->ListPlayers().size(), 2u) << size;
+        Players.pop_back();
+    }
 }
 
 TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
