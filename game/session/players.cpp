@@ -141,6 +141,13 @@ void ProcessPendingPlayers(CGameNetwork& session)
     }
 }
 
+void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced)
+{
+    if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.ForcedSpectator == isForced) return;
+    player.ForcedSpectator = isForced;
+    player.MarkChanged();
+}
+
 // Referees
 
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
