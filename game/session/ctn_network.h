@@ -2,6 +2,7 @@
 
 #include "game/session/network.h"
 
+class CGameInputRelay;
 class CGamePlaygroundScript;
 class CSystemPackDesc;
 class SGameModeServices;
@@ -10,7 +11,7 @@ class SGameModeServices;
 class CGameCtnNetwork : public CGameNetwork {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
-    using CGameNetwork::CGameNetwork;
+    CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
     ~CGameCtnNetwork() override;
 
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
@@ -24,6 +25,9 @@ class CGameCtnNetwork : public CGameNetwork {
     void UpdatePlayerCounts();
 
     void Tick() override;
+    void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
+
+    std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
     SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor

@@ -5,11 +5,10 @@
 #include "game/session/mode_script/score.h"
 #include "game/session/mode_script/xml_rpc.h"
 #include "game/session/play/players_ui.h"
-#include "game/session/tools/methods.h"
 #include "platform/web.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
-#include "tests/net_machines.h"
+#include "tests/game_tools.h"
 #include "tests/web_server.h"
 
 #include <gtest/gtest.h>
@@ -176,10 +175,7 @@ TEST_F(ModeScript, TalksWithTools)
         CFastString Heard;
     } listener;
     Host->Listener = &listener;
-    const struct SRemoteControl {
-        SRemoteControl() { RpcInit(); }
-        ~SRemoteControl() { RpcShutdown(); }
-    } remoteControl;
+    const CRemoteControl remoteControl;
     OpenToTools(*Host);
     Host.Enable();
     const auto call = [&](const CFastString& method, const CFastString& values) {
@@ -199,7 +195,6 @@ TEST_F(ModeScript, TalksWithTools)
     const auto set = [&](const CFastString& members) {
         return call("SetModeScriptVariables", "<param><value><struct>" + members + "</struct></value></param>");
     };
-    const auto has = [](const CFastString& text, std::string_view part) { return text.find(part) != text.npos; };
     const auto member = [](const CFastString& name, const CFastString& value) {
         return "<member><name>" + name + "</name><value>" + value + "</value></member>";
     };
@@ -208,26 +203,26 @@ TEST_F(ModeScript, TalksWithTools)
                      "foreach (Event in XmlRpc.PendingEvents) log(Event.Type ^ Event.Param1 ^ Event.Param2 ^ \" \");"
                      "XmlRpc.SendCallback(\"Points\", \"\" ^ Points); yield; }"));
     Run(0);
-    EXPECT_TRUE(has(trigger("a"), "<boolean>1"));
+    EXPECT_TRUE(Has(trigger("a"), kAnswersTrue));
     trigger("b");
     Run(10);
     Run(20);
     EXPECT_EQ(Log(), "EType::Callbackaé EType::Callbackbé ");
-    EXPECT_TRUE(has(call("GetModeScriptVariables", ""), "<name>Points</name>\r\n<value><i4>5</i4>"));
+    EXPECT_TRUE(Has(call("GetModeScriptVariables", ""), "<name>Points</name>\r\n<value><i4>5</i4>"));
 
-    EXPECT_TRUE(has(set(member("New", "<int>1</int>") + member("Points", "six") + member("Late", "<int>1</int>")),
+    EXPECT_TRUE(Has(set(member("New", "<int>1</int>") + member("Points", "six") + member("Late", "<int>1</int>")),
                     "Wrong setting type."));
     const SScriptTraitsSet& variables = *Mode->GetXmlRpc().GetScriptTraits();
     EXPECT_TRUE(variables.Local.Find("New"));
     EXPECT_FALSE(variables.Local.Find("Late"));
-    EXPECT_TRUE(has(set(member("Points", "<int>6</int>")), "<boolean>1"));
+    EXPECT_TRUE(Has(set(member("Points", "<int>6</int>")), kAnswersTrue));
     Run(30);
     EXPECT_EQ(listener.Heard, "Points=5Points=5Points=5Points=6");
 
     for (int i = 0; i < 1000; ++i) Mode->GetXmlRpc().PushEvent(u"x", u"y");
-    EXPECT_TRUE(has(trigger("c"), "Too many"));
+    EXPECT_TRUE(Has(trigger("c"), "Too many"));
     Host->ModeScript = nullptr;
-    EXPECT_TRUE(has(trigger("c"), "Not in script mode."));
+    EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
 // Only who runs a server has services of his own beside it.

@@ -3,7 +3,6 @@
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/mode_script/xml_rpc.h"
-#include "net/remote/remote_control.h"
 
 static constexpr const char* kNoScript = "Not in script mode.";
 
@@ -15,26 +14,39 @@ static CGamePlaygroundScriptXmlRpc* FindScript(const CGameNetwork& session)
     return mode ? &mode->GetXmlRpc() : nullptr;
 }
 
-xmlrpc_value* GetModeScriptVariables(CGameNetwork& session, xmlrpc_env* fault)
+static xmlrpc_value* GetVariables(CGameNetwork& session, const SToolCall& call)
 {
     const CGamePlaygroundScriptXmlRpc* const script = FindScript(session);
-    return script ? script->GetSettings(fault) : (RpcSetFault(fault, kNoScript), nullptr);
+    return script ? script->GetSettings(call) : AnswerTool(call, kNoScript);
 }
 
-xmlrpc_value* SetModeScriptVariables(CGameNetwork& session, xmlrpc_env* fault, xmlrpc_value* parameters)
+static xmlrpc_value* SetVariables(CGameNetwork& session, const SToolCall& call, xmlrpc_value* parameters)
 {
     CGamePlaygroundScriptXmlRpc* const script = FindScript(session);
-    if (!script) return RpcSetFault(fault, kNoScript), nullptr;
+    if (!script) return AnswerTool(call, kNoScript);
     xmlrpc_value* values = nullptr;
-    xmlrpc_decompose_value(fault, parameters, "(S)", &values);
-    if (fault->fault_occurred) return nullptr;
+    xmlrpc_decompose_value(call, parameters, "(S)", &values);
     const CRpcValue held(values);
-    return script->SetSettings(fault, values) ? xmlrpc_bool_new(fault, true) : nullptr;
+    const bool areSet = !call.Fault->fault_occurred && script->SetSettings(call, values);
+    return areSet ? AnswerTool(call, {}) : nullptr;
 }
 
-CFastString TriggerModeScriptEvent(CGameNetwork& session, const CFastString& name, const CFastString& parameter)
+static CFastString TriggerEvent(CGameNetwork& session, const CFastStringInt& name, const CFastStringInt& parameter)
 {
     CGamePlaygroundScriptXmlRpc* const script = FindScript(session);
     if (!script) return kNoScript;
-    return script->PushEvent(FromUtf8(name), FromUtf8(parameter)) ? "" : "Too many events are waiting.";
+    return script->PushEvent(name, parameter) ? "" : "Too many events are waiting.";
+}
+
+std::span<const SToolMethod> GetModeScriptMethods()
+{
+    static constexpr SToolMethod kMethods[] = {
+        { 145, "GetModeScriptVariables", "S:", kRpcUser, kAnySession, kRun<GetVariables>,
+          "Returns the current xml-rpc variables of the mode script." },
+        { 146, "SetModeScriptVariables", "b:S", kRpcAdmin, kAnySession, SetVariables,
+          "Set the xml-rpc variables of the mode script. Only available to Admin." },
+        { 147, "TriggerModeScriptEvent", "b:ss", kRpcAdmin, kAnySession, kRun<TriggerEvent>,
+          "Send an event to the mode script. Only available to Admin." },
+    };
+    return kMethods;
 }
