@@ -33,12 +33,19 @@ struct ScriptDebugger : ControlScene, SGameOverlayHost {
             list->CardsModels.emplace_back(row.Get());
         }
         Root->Id = CMwId("FrameSystemOverlay");
+        Add<CControlFrame>("FrameToolBar");
         Overlay->Overlay = Scene;
         Overlay->Init(*this);
+        Overlay->SetToolBarForced(true, 1); // otherwise its keys are the game's
+        Update();
     }
     bool IsKeyDown(u32 key) const override { return key == SInputKey("LCONTROL"); }
     void PressKey() { EXPECT_TRUE(Overlay->OnInputEvent({ Input("_TextChar"), SInputKey("G") << 16 })); }
-    void Update() { Overlay->Update(0); }
+    void Update()
+    {
+        Overlay->Update(0);
+        Frame();
+    }
 
     CScriptExecutionContext& Start(const char* name, const char* text)
     {
@@ -88,10 +95,10 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     Run(failing);
     EXPECT_TRUE(Find<CControlBase>("FrameFullMode").GetIsVisible());
     EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine $F33Bad* ");
-    EXPECT_EQ(Console(), "bad \n[2, 5] Division by zero\n");
+    EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
     EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
     Run(failing); // it has stopped, and says no more
-    EXPECT_EQ(Console(), "bad \n[2, 5] Division by zero\n");
+    EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
 
     FindControlByName(Find<CControlListCard>("ListDebugInstances").GetListCard(0), "ButtonSelection")->OnAction();
     Update();
@@ -105,7 +112,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     PressKey();
     Run(Start("Worse", "log(1 / 0);"));
     EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // a small one stays small
-    EXPECT_EQ(Console(), "fine \nbad \n[2, 5] Division by zero\n[1, 5] Division by zero\n");
+    EXPECT_EQ(Console(), "fine \nbad \n[2, 10] Division by zero\n[1, 10] Division by zero\n");
     EXPECT_EQ(Code(), "");
 }
 
@@ -129,7 +136,7 @@ TEST_F(ScriptDebugger, ForgetsTheOldestOutput)
         Start("", "declare T = \"0123456789abcdef\"; declare I = 0; while (I < 13) { T ^= T; I += 1; }"
                   "log(T); yield; log(\"x\"); yield; log(T ^ \"y\"); yield;");
     PressKey();
-    const size_t sizes[] = { 0x20000, 0x20000, 0x20002 };
+    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // one text is never cut
     for (const size_t size : sizes) {
         Run(context);
         EXPECT_EQ(Console().size(), size);

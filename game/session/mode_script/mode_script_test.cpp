@@ -234,7 +234,10 @@ TEST_F(ModeScript, AsksTheWeb)
     for (const bool isHost : { true, false }) {
         Host->IsHosting = isHost;
         EXPECT_TRUE(Load(text));
-        for (u32 now = 0; now < 10000 && Run(now); now += 10) PerformWebTransfers(1);
+        for (u32 now = 0; now < 10000 && Run(now); now += 10) {
+            PerformWebTransfers(1);
+            Host.Frame();
+        }
         EXPECT_EQ(Log(), isHost ? "hello200" : "12029");
     }
     Host->IsHosting = false;
