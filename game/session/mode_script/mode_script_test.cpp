@@ -121,11 +121,23 @@ TEST_F(ModeScript, TellsWhatItIsFor)
 // A match that ends at once in every frame would fill the chat.
 TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
 {
+    struct CChat : SGameUISession {
+        bool IsOnline() const override { return true; }
+        void SendUI(u8, const SGameUIDifference&) override {}
+        void SendServerChat(u8, const CFastStringInt& text) override { Lines.push_back(ToUtf8(text)); }
+        void SendNotice(u8, const SGameUINotice&) override {}
+        std::vector<CFastString> Lines;
+    } chat;
+    Host->UIConfigMgr->Session = &chat;
     Host.Game.IsServer = true;
     EXPECT_TRUE(Load("log(1 / 0);"));
     for (u32 now = 10000; now < 13000; now += 10) Run(now);
+    EXPECT_EQ(chat.Lines,
+              std::vector<CFastString>(3, "Runtime error: [1, 10] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
+    Mode->SetScript(nullptr);
+    Host->UIConfigMgr->Session = nullptr;
 }
 
 TEST_F(ModeScript, WaitsForPlayersAtBarriers)

@@ -167,7 +167,8 @@ void CGamePlaygroundScript::OnRuntimeError()
     m_ErrorTime = Now;
     const CFastStringInt line =
         FormatArgs("Runtime error: %1\nRestarting the match....", { m_Context->GetErrorText() });
-    if (m_Session) m_Session->PlayersUI->SendServerChat(CGamePlaygroundUIConfig::kAll, line);
+    SGameUISession* const players = m_Session ? m_Session->UIConfigMgr->Session : nullptr;
+    if (players) players->SendServerChat(CGamePlaygroundUIConfig::kAll, line);
     RestartMatch();
 }
 
