@@ -103,7 +103,7 @@ void CGamePlaygroundInterface::Clear()
     InterfaceRoot = nullptr;
 }
 
-CGameCtnApp* CGamePlaygroundInterface::GetApp() const { return m_Playground ? m_Playground->App.Get() : nullptr; }
+CGameCtnApp* CGamePlaygroundInterface::GetApp() const { return m_Playground ? m_Playground->App : nullptr; }
 
 CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(const CGameTerminal* terminal) const
 {

@@ -130,7 +130,7 @@ bool CGamePlayground::IsOccupied() const
 
 static CSoundEditor* FindSoundEditor(const CGamePlayground& playground)
 {
-    const CGameCtnApp* const app = playground.App.Get();
+    const CGameCtnApp* const app = playground.App;
     return app && app->Menus ? &app->Menus->Part<CSoundEditor>() : nullptr;
 }
 

@@ -83,7 +83,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsOccupied() const;                            // or the player does something else than playing
     bool IsAltHeld() const { return m_IsAltHeld; }
 
-    CMwNodLink<CGameCtnApp> App; // from SetContext to Clear
+    CGameCtnApp* App = nullptr; // from SetContext to Clear, which it calls at the latest when it ends
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // a screen each, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;

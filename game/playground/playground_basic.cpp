@@ -50,6 +50,11 @@ void CGamePlaygroundBasic::Clear()
     CGamePlayground::Clear();
 }
 
+static void PauseClock(bool isPaused)
+{
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(isPaused);
+}
+
 void CGamePlaygroundBasic::Begin(const SStart& start)
 {
     IsQuitRequested = false;
@@ -66,7 +71,7 @@ void CGamePlaygroundBasic::End()
     m_Interface->End();
     m_UpdateCommand->Stop();
     m_InputCommand->Stop();
-    CMwCmdBufferCore::s_Instance->PauseGame(false);
+    PauseClock(false);
 }
 
 CGamePlaygroundInterface* CGamePlaygroundBasic::GetInterface() const { return m_Interface.Get(); }
@@ -81,7 +86,7 @@ void CGamePlaygroundBasic::ApplyPause()
 {
     if (!IsRunning()) return;
     const bool isAlone = !App->Network || !App->Network->IsInNetworkGame;
-    CMwCmdBufferCore::s_Instance->PauseGame(IsPaused() && isAlone);
+    PauseClock(IsPaused() && isAlone);
     if (IsSuspended())
         m_InputCommand->Stop();
     else

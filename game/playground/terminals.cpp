@@ -95,7 +95,7 @@ void DestroyGameTerminals(CGamePlayground& playground)
     if (terminals.empty()) return;
     const CGameTerminal& first = *terminals[0];
     g_LastSpectatorChoice = { first.SpectatorCameraType, first.SpectatorCameraTarget, first.SpectatorTargetLogin };
-    const CGameCtnApp* const app = playground.App.Get();
+    const CGameCtnApp* const app = playground.App;
     for (const auto& terminal : terminals) {
         terminal->SetControlledPlayer(nullptr);
         if (terminal->CameraSet) terminal->CameraSet->Shutdown();
