@@ -15,8 +15,10 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "scene/objects/mobil.h"
@@ -24,7 +26,7 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this)),
+    : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this)),
       m_Dialog(std::make_unique<CGameTask>())
 {
 }
@@ -160,6 +162,7 @@ void CGameCtnEditorCommon::Activate()
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
     if (IsUnderground) ApplyUnderground(true);
     TestStart = ETestStart::Cursor;
+    Placement->Memo = {};
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
     if (View) View->SetShown(true);
     ApplyWeather(GameScene.Get());
@@ -257,12 +260,15 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->UpdateManagers();
     if (View) View->Update(context);
     if (!scene) return;
+    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // what has been placed and removed
     scene->UpdateMapColoring();
     scene->UpdateVisuals();
 }
 
 void CGameCtnEditorCommon::OnMapModified()
 {
+    Placement->Memo = {};
+    if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
     if (App) OnChallengeModified(*App);
     if (EditorMapType) GetMapTypeScript()->OnMapModified();
 }
