@@ -84,7 +84,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // none: any
-    virtual bool RemoveBlock(CGameCtnBlock& block, bool records); // records: what it was in the way of comes back
+    virtual bool RemoveBlock(CGameCtnBlock& block, bool records);       // records: what it was in the way of comes back
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // One block and its pillars, on the ground as it is. Without a variant it gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,

@@ -6,6 +6,7 @@
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -26,8 +27,8 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this)),
-      m_Dialog(std::make_unique<CGameTask>())
+    : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features),
+      m_Input(std::make_unique<CMapEditorInput>(*this)), m_Dialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -149,6 +150,7 @@ static void ApplyWeather(const CGameScene* scene)
 void CGameCtnEditorCommon::Activate()
 {
     if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
+    if (VehicleSpawnCursor && GameScene && App && Challenge) VehicleSpawnCursor->Init(*GameScene, *App, *Challenge);
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());
     if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
     CGameCtnEditor::Activate();
@@ -174,6 +176,7 @@ void CGameCtnEditorCommon::Deactivate()
     CGameCtnEditor::Deactivate();
     if (IsUnderground) ApplyUnderground(false); // Activate brings it back
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
+    if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
     if (Cursor) GetCursor()->EnterScene(nullptr);
     if (View) View->SetShown(false);

@@ -53,7 +53,7 @@ static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArt
 }
 
 static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article, CMwNodRef<CGameCtnBlockSkin> skin,
-                                             CSystemPackDesc* parent)
+                                                  CSystemPackDesc* parent)
 {
     CSystemPackDesc* const current = article ? article->GetCurrentSkin() : nullptr;
     if (!skin && (current || parent)) {
@@ -239,8 +239,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
     if (isNew) *isNew = false;
     const CMwNodRef<CGameCtnBlockSkin> heldSkin = skin;
     const CMapGrid& grid = GetGrid(*this);
-    const SBlockPlacementCheck check = CheckBlockPlacement(
-        *this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true });
+    const SBlockPlacementCheck check =
+        CheckBlockPlacement(*this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true });
     SPlace chosen = place;
     chosen.Dir = check.Dir;
     chosen.IsGround = check.IsGround;

@@ -65,7 +65,8 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
         const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
         if (owner) block = owner->Block;
     }
-    GmNat3 reached[4]; // where the group ends: its sides are at the lowest z, the highest x, the highest z, the lowest x
+    GmNat3
+        reached[4]; // where the group ends: its sides are at the lowest z, the highest x, the highest z, the lowest x
     constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast };
     for (u32 side = 0; side < 4; ++side) {
         GmNat3 cell = block->Coord;
@@ -174,7 +175,8 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (!IsOnMap(grid, block)) return true; // it went with what was below
     CellKeys cells;
     for (const auto& unit : block.BlockUnits) // ground may be covered there
-        if (const GmNat3 cell = unit->GetAbsoluteCoord(); grid.GetBlockAt(cell) == &block) cells.insert(GetCellKey(cell));
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); grid.GetBlockAt(cell) == &block)
+            cells.insert(GetCellKey(cell));
     if (placement.RemovedTogether)
         placement.RemovedTogether->merge(cells);
     else {

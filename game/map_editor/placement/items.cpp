@@ -36,9 +36,10 @@ static bool DoBoxesTouch(const CGameCtnAnchoredObject& item, const CGameCtnAncho
 static void LinkToNeighbours(const CGameCtnChallenge& map, CGameCtnAnchoredObject& item,
                              const CGameCtnAnchoredObject* linked)
 {
+    SCubeRatio ratio;
     for (const auto& other : map.AnchoredObjects)
         if (other.Get() != &item && other.Get() != linked && other->ObjectInfo &&
-            CompareCubeSizes(item.ObjectInfo->CubeSize, other->ObjectInfo->CubeSize, nullptr) &&
+            CompareCubeSizes(item.ObjectInfo->CubeSize, other->ObjectInfo->CubeSize, &ratio) &&
             DoBoxesTouch(item, *other))
             CGameCtnAnchoredObject::Link(item, *other);
 }
@@ -48,11 +49,9 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 {
     if (!IsPlaceableType(model.ObjectInfoType)) return nullptr;
     CMapGrid& grid = GetGrid(editor);
-    CMapGrid::SItemPlace at{ .Coord = place.Coord,
-                             .Yaw = place.Yaw,
-                             .Pitch = place.Pitch,
-                             .Roll = place.Roll,
-                             .PivotIndex = place.PivotIndex };
+    CMapGrid::SItemPlace at{
+        .Coord = place.Coord, .Yaw = place.Yaw, .Pitch = place.Pitch, .Roll = place.Roll, .PivotIndex = place.PivotIndex
+    };
     CMwNodRef<CGameCtnAnchorPoint> anchor;
     if (place.Coord != CGameCtnAnchoredObject::kNoCell) {
         CGameCtnBlock* const block = grid.GetBlockAt(place.Coord);

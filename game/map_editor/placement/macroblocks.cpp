@@ -65,7 +65,10 @@ private:
         const GmInt3 turned = RotateUnitOffset(offset, m_Size, m_Dir);
         return { m_Coord.x + u32(turned.x), m_Coord.y + u32(turned.y), m_Coord.z + u32(turned.z) };
     }
-    GmNat3 GetCell(const GmNat3& offset) const { return GetCell(GmInt3{ s32(offset.x), s32(offset.y), s32(offset.z) }); }
+    GmNat3 GetCell(const GmNat3& offset) const
+    {
+        return GetCell(GmInt3{ s32(offset.x), s32(offset.y), s32(offset.z) });
+    }
     // The lowest cell of all that it covers.
     GmNat3 GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant) const;
 
@@ -193,7 +196,8 @@ void CMacroblockPlacer::AddAnimationSlots() const
 {
     for (SGameCtnAnimSlot slot : m_Macroblock.AnimationSlots) {
         const CPlugAnimFile* const library = m_Map.AnimLibrary.Get();
-        if (!library || (library->FindPhasedClip(slot.Id) == kNoAnimIndex && library->FindClip(slot.Id) == kNoAnimIndex)) {
+        if (!library ||
+            (library->FindPhasedClip(slot.Id) == kNoAnimIndex && library->FindClip(slot.Id) == kNoAnimIndex)) {
             m_Editor.ShowMessage(u"Spot not loaded", false);
             continue;
         }

@@ -56,8 +56,7 @@ SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, con
 
     const CMapGrid& grid = GetGrid(editor);
     check.IsGround = grid.IsGroundPlacement(&model, request.Coord, request.Dir);
-    check.VariantIndex =
-        check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
+    check.VariantIndex = check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
     const CGameCtnBlockInfoVariantGround& ground = *model.VariantBaseGround;
     if (!model.GetVariant(check.IsGround, 0)->BlockUnitInfos.empty()) return check;
     if (check.IsGround && model.GroundUsableFromAutoTerrains && !ground.AutoTerrains.empty())

@@ -55,8 +55,7 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
     if (!isRoad) return check.CanPlace && editor.PlaceBlock(*placed, cell, dir);
 
     bool isDone = false;
-    if (check.CanPlace)
-        isDone = editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
+    if (check.CanPlace) isDone = editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
     isDone |= ConnectRoads(editor, previous, dir);
     // Where the road of the model leads on in another cell than its first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
@@ -77,8 +76,7 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
             ++editor.Placement->RoadHints;
             editor.ShowMessage(u"To draw a road, move the mouse while holding the left mouse button.");
         }
-        isDone = editor.CurrentBlockInfo &&
-                 editor.PlaceBlock(*editor.CurrentBlockInfo, start, GetCursorDir(editor));
+        isDone = editor.CurrentBlockInfo && editor.PlaceBlock(*editor.CurrentBlockInfo, start, GetCursorDir(editor));
     }
     const bool isAlongZ = start.x == end.x;
     const GmNat3 last = isAlongZ ? GmNat3{ start.x, start.y, end.z } : GmNat3{ end.x, start.y, start.z };

@@ -1,12 +1,12 @@
 // The edited map is emptied of one kind of things, or of all.
 #include "game/application/ctn_app.h"
-#include "game/resources.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/menus/dialogs.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/scene_grids.h"

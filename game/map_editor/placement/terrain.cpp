@@ -134,7 +134,8 @@ static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGrou
             const CGameCtnAutoTerrain* const terrain = placed.Variant.FindAutoTerrainAt(s32(next.x), s32(next.z));
             if (!terrain || !terrain->Genealogy) continue;
             const u32 worldSide = AddCardinal(side, placed.Dir);
-            const GmNat3 cell = MoveBySide(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir), worldSide);
+            const GmNat3 cell =
+                MoveBySide(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir), worldSide);
             const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
             if (!column) continue;
             const CMwNodRef<CGameCtnZoneGenealogy> target = GetTerrainUnitTarget(*terrain, placed, base);
@@ -189,8 +190,8 @@ bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells,
     for (const GmNat3& cell : cells) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
         const GmNat3 place{ cell.x, 0, cell.z };
-        if (column && s32(cell.y) >= std::max(column->BottomHeight, 0) && s32(cell.y) < std::max(column->TopHeight, 0) &&
-            known.insert(GetCellKey(place)).second)
+        if (column && s32(cell.y) >= std::max(column->BottomHeight, 0) &&
+            s32(cell.y) < std::max(column->TopHeight, 0) && known.insert(GetCellKey(place)).second)
             wishes.push_back({ place, target });
     }
     return !wishes.empty() &&
@@ -240,7 +241,8 @@ CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3
 CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
 {
     CGameCtnZone* const zone = model.ZoneLink.Get();
-    const bool isFrontier = model.GetKind() == EBlockKind::Frontier && zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
+    const bool isFrontier =
+        model.GetKind() == EBlockKind::Frontier && zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
     return isFrontier ? static_cast<CGameCtnZoneFrontier*>(zone) : nullptr;
 }
 
@@ -336,9 +338,8 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
-    const bool isPlaced =
-        ApplyColumnGenealogies(editor, SearchTerrainRect(grid, collection, start, rect, wishes),
-                               noDestruction || editor.HackForceTerrainBulldozeForbidden);
+    const bool isPlaced = ApplyColumnGenealogies(editor, SearchTerrainRect(grid, collection, start, rect, wishes),
+                                                 noDestruction || editor.HackForceTerrainBulldozeForbidden);
     FixTransitions(editor);
     return isPlaced;
 }

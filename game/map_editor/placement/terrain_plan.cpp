@@ -64,8 +64,7 @@ static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed
     const auto [index, side] = placed.Variant.FindClipForAutoTerrain(unit);
     if (index == CGameCtnBlockInfoVariant::kNone) return false;
     const u32 worldSide = AddCardinal(side, placed.Dir);
-    const GmNat3 beyond =
-        MoveBySide(CMapGrid::GetUnitCell(placed.Variant, index, placed.Coord, placed.Dir), worldSide);
+    const GmNat3 beyond = MoveBySide(CMapGrid::GetUnitCell(placed.Variant, index, placed.Coord, placed.Dir), worldSide);
     if (const CGameCtnBlockUnit* const there = grid.GetBlockUnitAt(beyond)) {
         const CMapGrid::ClipRef clip = placed.Variant.BlockUnitInfos[index]->GetClip(side);
         return clip->IsCompatibleClip(there->GetClip(OppositeSide(worldSide)).Get());
@@ -114,8 +113,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     if (!deepest) return placed.Coord.y;
     s32 level = WrappingSum(lowest, s32(0u - u32(placed.Variant.AutoTerrainHeightOffset)));
     const CGameCtnZoneGenealogy& own = *deepest->Genealogy;
-    const bool isSunk = std::ranges::any_of(
-        own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
+    const bool isSunk =
+        std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
     if (isSunk && column) // it hangs down from the ground that it starts from
         for (size_t step = column->Zones.size(); step-- > 0;)
@@ -163,7 +162,8 @@ private:
         const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(column);
         return ground ? *ground : m_Outside;
     }
-    bool CollectUnits(const SGroundPlacement& placed, const CGameCtnZoneGenealogy& base, std::vector<SUnit>& units) const;
+    bool CollectUnits(const SGroundPlacement& placed, const CGameCtnZoneGenealogy& base,
+                      std::vector<SUnit>& units) const;
     bool GrowTogether(const SUnit& unit, const std::vector<SUnit>& units) const;
     bool ShapeNeighbour(const GmNat3& column);
     bool FitsNeighbours(const GmNat3& column) const;
@@ -269,8 +269,8 @@ bool CTerrainPlan::FitsNeighbours(const GmNat3& column) const
         };
         const u32 opposite = OppositeEightWay(way);
         if (!agrees(way, opposite)) return false;
-        if (IsCardinalEightWay(way) && !(agrees(PrevEightWay(way), NextEightWay(opposite)) &&
-                                         agrees(NextEightWay(way), PrevEightWay(opposite))))
+        if (IsCardinalEightWay(way) &&
+            !(agrees(PrevEightWay(way), NextEightWay(opposite)) && agrees(NextEightWay(way), PrevEightWay(opposite))))
             return false;
     }
     return true;
@@ -293,9 +293,8 @@ std::optional<TerrainTargets> CTerrainPlan::Make(const SGroundPlacement& placed,
             neighbours.push_back(column);
         }
     std::ranges::sort(neighbours, {}, [](const GmNat3& column) { return std::pair(column.x, column.z); });
-    const bool fits =
-        std::ranges::all_of(neighbours, [&](const GmNat3& column) { return ShapeNeighbour(column); }) &&
-        std::ranges::all_of(neighbours, [&](const GmNat3& column) { return FitsNeighbours(column); });
+    const bool fits = std::ranges::all_of(neighbours, [&](const GmNat3& column) { return ShapeNeighbour(column); }) &&
+                      std::ranges::all_of(neighbours, [&](const GmNat3& column) { return FitsNeighbours(column); });
     if (!fits) return {};
     return std::move(m_Targets);
 }

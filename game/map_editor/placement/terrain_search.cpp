@@ -47,7 +47,8 @@ public:
             const CGameCtnZoneGenealogy &first = *m_Points[a], &second = *m_Points[b];
             bool viaTails;
             if (CompareGenealogiesEx(first, second, &viaTails) != EGenealogyRelation::Same)
-                found->second = u32(first.Zones.size() + second.Zones.size()) - 2 * GetCommonPrefixLength(first, second);
+                found->second =
+                    u32(first.Zones.size() + second.Zones.size()) - 2 * GetCommonPrefixLength(first, second);
         }
         return found->second;
     }
@@ -162,7 +163,8 @@ public:
     size_t GetPlace(const GmNat3& column, u32 slot) const
     {
         constexpr s32 kX[kSlots] = { 0, -1, -1, -1, 0, 1, 1, 1, 0 }, kZ[kSlots] = { 1, 1, 0, -1, -1, -1, 0, 1, 0 };
-        const u32 row = 2 * (column.x - m_Min.x) + 1 + u32(kX[slot]), position = 2 * (column.z - m_Min.z) + 1 + u32(kZ[slot]);
+        const u32 row = 2 * (column.x - m_Min.x) + 1 + u32(kX[slot]),
+                  position = 2 * (column.z - m_Min.z) + 1 + u32(kZ[slot]);
         return row * m_Width + position;
     }
     SPoint& At(size_t place) { return m_Points[place]; }
@@ -193,8 +195,8 @@ constexpr u32 kMaxSteps = 20100;
 class CSearch {
 public:
     CSearch(const CMapGrid& grid, const CGameCtnCollection& collection, const SColumnRect& inner)
-        : m_Grid(grid), m_Inner(inner), m_Outer(Grow(inner, grid.GetSize())), m_Nodes(collection, s32(grid.GetSize().y)),
-          m_Lattice(m_Outer.Min, m_Outer.Max)
+        : m_Grid(grid), m_Inner(inner), m_Outer(Grow(inner, grid.GetSize())),
+          m_Nodes(collection, s32(grid.GetSize().y)), m_Lattice(m_Outer.Min, m_Outer.Max)
     {
         ForEachColumn(m_Outer, [&](const GmNat3& column) {
             if (const CGameCtnZoneGenealogy* const ground = grid.GetTerrainCell(column))
@@ -349,7 +351,8 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
                 targets.emplace(std::pair(m_Order[i].x, m_Order[i].z), m_Chosen[i].Node->Column);
             return targets;
         }
-        if (const u32 former = std::exchange(previous, length); length < former) { // the one that found nothing moves up
+        if (const u32 former = std::exchange(previous, length);
+            length < former) { // the one that found nothing moves up
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

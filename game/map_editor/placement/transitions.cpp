@@ -1,6 +1,7 @@
 // What stands beside a change follows it: clips, the shapes of roads, and blocks that were in its way.
 #include "core/log.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 
 #include <algorithm>
@@ -29,8 +30,7 @@ void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bo
     };
     addNeighbours([=](const CGameCtnBlockUnit& unit, u32 side) { return hasClips && unit.GetClip(side); });
     for (const auto& unit : block.BlockUnits) cells.Add(unit->GetAbsoluteCoord());
-    if ((isRoad && !isPlaced) || block.IsTerrain())
-        addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
+    if ((isRoad && !isPlaced) || block.IsTerrain()) addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
 }
 
 // Once opened, or closed, it is another piece in the same place.
@@ -54,9 +54,10 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
     if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo)
         editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
-    else if (needs.NeedsClip)
+    else if (needs.NeedsClip) {
         grid.PlaceClipFromNeighbours(cell);
-    else if (needs.RoadChange)
+        if (!grid.GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }, true); // they stood on the clip
+    } else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
             if (needs.ToOpen[side] || needs.ToClose[side]) ReplaceRoadForSide(editor, cell, side, needs.ToOpen[side]);
 }
@@ -110,7 +111,8 @@ void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
             if (!check.CanPlace) continue;
             const CGameCtnBlockInfoVariant* const variant =
                 former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
-            const bool isSame = check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
+            const bool isSame =
+                check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
             if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
             CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
             if (!block) continue;
