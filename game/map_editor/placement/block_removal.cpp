@@ -65,9 +65,8 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
         const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
         if (owner) block = owner->Block;
     }
-    GmNat3
-        reached[4]; // where the group ends: its sides are at the lowest z, the highest x, the highest z, the lowest x
-    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast };
+    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // to the sides of the group
+    GmNat3 reached[4];
     for (u32 side = 0; side < 4; ++side) {
         GmNat3 cell = block->Coord;
         for (const CGameCtnBlock* next = block; !ClosesGroup(*next, side);) {
@@ -110,18 +109,18 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
 {
     const CMapGrid& grid = GetGrid(editor);
     for (const auto& unit : block.BlockUnits) {
-        if (!unit->BlockUnitModel->PillarBlockInfo) continue;
+        const CMwNodRef<CGameCtnBlockInfo>& pillar = unit->BlockUnitModel->PillarBlockInfo;
         GmNat3 cell = unit->GetAbsoluteCoord();
-        while (cell.y > 1) {
+        while (pillar && cell.y > 1) {
             --cell.y;
-            const CMwNodRef<CGameCtnBlock> below = grid.GetBlockAt(cell);
+            const CGameCtnBlockUnit* const there = grid.GetBlockUnitAt(cell);
+            const CMwNodRef<CGameCtnBlock> below = there ? there->Block : nullptr;
             if (!below || below.Get() == &block) continue;
-            if (!below->Flags.HasReplacementUnits) {
+            if (there->BlockUnitModel->ReplacementBlockInfo != pillar) {
                 if (below->Flags.IsGround) break;
                 continue;
             }
-            const CGameCtnBlockInfoVariant* const variant = below->GetVariant();
-            const bool isLast = variant && variant->HasPillarUnits();
+            const bool isLast = below->GetVariant()->HasPillarUnits();
             editor.RemoveBlock(*below, false);
             if (isLast) break;
         }
@@ -232,7 +231,8 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
     for (u32 y = end; y > bottom.y;) {
         --y;
         CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
-        if (pillar && !pillar->IsTerrain()) RemoveBlockRaw(*pillar, fixesNeighbours, false);
+        if (pillar && pillar->BlockInfo == unit.BlockUnitModel->PillarBlockInfo)
+            RemoveBlockRaw(*pillar, fixesNeighbours, false);
     }
 }
 

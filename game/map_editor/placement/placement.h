@@ -78,6 +78,7 @@ struct SPlacementRequest {
     bool NoDestruction = false;
     bool IgnoresBlocks = false; // that stand there
 };
+bool Refuse(CFastStringInt* message, std::u16string_view reason); // which is translated; false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
 bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-static bool Refuse(CFastStringInt* message, std::u16string_view reason)
+bool Refuse(CFastStringInt* message, std::u16string_view reason)
 {
     *message = CClassicI18n::s_Instance.Translate(reason);
     return false;

@@ -1,4 +1,6 @@
 #include "core/log.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/placement/macroblocks.h"
 #include "tests/fixtures.h"
 #include "tests/map_placement.h"
 
@@ -123,20 +125,32 @@ TEST_F(Placement, MapsStayConsistent)
     CGameCtnBlockInfo* const models[] = { AsBlockInfo(Environment.House.Nod()).Get(),
                                           AsBlockInfo(Environment.Tower.Nod()).Get(),
                                           AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
-    u32 placed = 0, removed = 0;
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard =
+        new CGameCtnMacroBlockInfo; // with a variant that no check would take
+    yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
+                     { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };
+    const CMwNodRef<CGameCtnBlockInfo> hill = Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    u32 placed = 0, removed = 0, shaped = 0, yards = 0;
     for (u32 step = 0; step < 600; ++step) {
         const GmNat3 cell{ Random(10) + 2, Random(3) == 0 ? 2 + Random(8) : 2, Random(10) + 2 };
         CGameCtnBlock* const block = Grid().GetBlockAt(cell);
-        if (Random(3) == 0 && block)
+        const u32 choice = Random(30), dir = Random(4);
+        if (choice < 10 && block)
             removed += Edit->RemoveBlock(*block, true);
+        else if (choice == 10)
+            shaped += Edit->PlaceBlock(*hill, cell, dir) != nullptr;
+        else if (choice == 11)
+            yards += PlaceMacroblock(*Edit, *yard, cell, dir);
         else
-            placed += Place(*models[Random(4)], cell, Random(4)) != nullptr;
+            placed += Place(*models[Random(4)], cell, dir) != nullptr;
         if (step % 10 == 0) CheckCells();
         if (HasFatalFailure()) return;
         if (step % 100 == 99) ASSERT_EQ(ListShown(*Map), ListShownWhenLoaded()) << step;
     }
     EXPECT_GT(placed, 100u);
     EXPECT_GT(removed, 30u);
+    EXPECT_GT(shaped, 5u);
+    EXPECT_GT(yards, 5u);
 }
 
 TEST_F(Placement, WhatIsTakenBackLeavesNothing)
@@ -173,12 +187,46 @@ TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
 
+// A house in the way of a pillar becomes one that lets it pass, and the old one again when the pillar goes.
+TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
+{
+    const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
+    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
+    post->IsPillar = true;
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    const auto shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    const auto& open = shed->AdditionalVariantsAir.emplace_back(new CGameCtnBlockInfoVariantAir);
+    open->CopyFromAir(*shed->VariantBaseAir, EBlockKind::Classic);
+    open->ResetMobilSlots(1);
+    open->AddMobil(0, shed->VariantBaseAir->GetMobil(0, 0));
+    open->BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(post.Nod());
+
+    ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
+    CGameCtnBlock* const above = Place(*bridge, { 4, 8, 4 });
+    ASSERT_TRUE(above);
+    const auto describe = [&] {
+        std::string text;
+        for (u32 y = 3; y < 9; ++y) {
+            const CGameCtnBlock* const block = Grid().GetBlockAt({ 4, y, 4 });
+            text +=
+                block ? block->Identifier.Id.GetText() + std::to_string(u32(block->Flags.VariantIndex)) + ' ' : "- ";
+        }
+        return text;
+    };
+    EXPECT_EQ(describe(), "Post0 Post0 Shed1 Post0 Post0 Bridge0 ");
+    EXPECT_TRUE(Edit->RemoveBlock(*above, true));
+    EXPECT_EQ(describe(), "- - Shed0 - - - ");
+    CheckCells();
+}
+
 TEST_F(Placement, RectanglesAreOne)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     CGameCtnBlock* const single =
         Edit->PlaceBlockAt(*square, nullptr, AnyVariantAt(*Edit, { 4, 2, 6 }, kNorth), false, true);
     ASSERT_TRUE(single);
+    const CGameCtnBlock* const road = Place(*Environment.Road, { 8, 2, 6 });
+    ASSERT_TRUE(road);
     const auto describe = [&] {
         std::string text;
         for (u32 x = 5; x <= 7; ++x)
@@ -196,7 +244,7 @@ TEST_F(Placement, RectanglesAreOne)
         u32 count = 0;
         for (const auto& block : Map->Blocks) count += block->IsKind(EBlockKind::RectAsym);
         EXPECT_EQ(count, 1u) << i;
-        EXPECT_TRUE(IsOnMap(Grid(), *single));
+        EXPECT_TRUE(IsOnMap(Grid(), *single) && IsOnMap(Grid(), *road));
     }
     EXPECT_TRUE(Edit->RemoveBlock(*single, true));
 }

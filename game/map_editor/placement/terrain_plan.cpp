@@ -1,5 +1,4 @@
 // The ground that a block brings along, fitted into what is around it: no other column changes its level.
-#include "core/text/i18n.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/patterns.h"
@@ -9,12 +8,6 @@
 #include "game/map_editor/placement/terrain_units.h"
 
 #include <algorithm>
-
-static bool Refuse(CFastStringInt* message, std::u16string_view reason)
-{
-    *message = CClassicI18n::s_Instance.Translate(reason);
-    return false;
-}
 
 // What the ground of a block's units is to be.
 
