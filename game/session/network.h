@@ -40,6 +40,7 @@ struct SGameNetMembers;
 struct SGameNetTuning;
 struct SGamePlayerOnlineInfos;
 struct SGameServerLists;
+struct SRpcUser;
 enum class EServerInfoUpdate : u8;
 
 // Networked games, from the menus through their rounds and back. It is there as long as the application; each kind of
@@ -180,9 +181,11 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
-    struct SChatHistory {
+    struct SChat {                                // play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;
+        const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
+        bool PassesServerLines = false;   // all the same
     } Chat;
 
     // What it is at the moment

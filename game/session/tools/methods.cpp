@@ -6,6 +6,7 @@
 #include "game/session/file_transfer.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
+#include "game/session/tools/chat_methods.h"
 #include "game/session/tools/general.h"
 #include "game/session/tools/player_methods.h"
 #include "game/session/tools/votes.h"
@@ -32,6 +33,8 @@ static std::vector<const SToolMethod*> ListMethods()
              GetGeneralMethods(),
              GetVoteMethods(),
              GetPlayerMethods(),
+             GetChatMethods(),
+             GetPageMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);
     std::ranges::sort(all, {}, &SToolMethod::Place);
