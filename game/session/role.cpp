@@ -18,7 +18,9 @@
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/server_log.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/status.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
@@ -128,6 +130,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     session.PlayersUI->Variables.Reset();
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
+    session.Tunnel->Reset();
     if (session.Server) session.Server->NetTimeOffset = 0;
     session.Statistics = { .Start = CMwCmdBufferCore::s_Instance->Timer.NowMs };
     local.SetPlayerId(SNetPlayerIdPool::kNone);
@@ -192,6 +195,7 @@ void LeaveServer(CGameNetwork& session)
     if (session.Client) session.Client->Disconnect(nullptr, false); // he knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
+    if (session.Tunnel->Pipe) session.Tunnel->Reset();
     const bool wasListed = !server.IsIdle() && !server.IsKindValid();
     ResetLocalPlayer(session);
     server.UpdateServerMode(false);
@@ -206,6 +210,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     MayPlay = false;
     UIConfigMgr->SetMode(false);
     PlayersUI->Pages.Hide();
+    Bills->OnServerLost();
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
