@@ -136,7 +136,7 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
               std::vector<CFastString>(3, "Runtime error: [1, 10] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
-    Mode->SetScript(nullptr);
+    Mode->SetScriptFromFile(nullptr);
     Host->UIConfigMgr->Session = nullptr;
 }
 
@@ -164,7 +164,7 @@ TEST_F(ModeScript, WaitsForPlayersAtBarriers)
         };
         const CMwNodRef<CPlugFileTextScript> file = new CPlugFileTextScript;
         file->Text = "while (True) yield;";
-        EXPECT_TRUE(mode->SetScript(file.Get()));
+        EXPECT_TRUE(mode->SetScriptFromFile(file.Get()));
         host.Do([&] { mode->Script_RunScript(100, 10); });
         EXPECT_EQ(mode->Synchro_AddBarrier(), 1u);
         EXPECT_FALSE(isReached(5100));
