@@ -80,6 +80,8 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
         { "Solo_SetNewRecord(Null, CGamePlaygroundScript::EMedal::Gold);", "score invalid." },
         { "Synchro_BarrierReached(2);", "Invalid barrier." },
         { "log(Synchro_BarrierReached(0));", "False" },
+        { "log(Users[0].Login ^ Users[0].State ^ Teams[1].ColorizedName ^ MapList.count);", "host" },
+        { "Users[0].Login = \"x\";", "read-only" },
     };
     for (const auto& [text, answer] : cases) {
         Mode->Request = CGamePlaygroundScript::ERequest::None;
