@@ -5,6 +5,7 @@
 #include "game/players/player_info.h"
 #include "game/session/game_client.h"
 #include "game/session/messages/time_sync_form.h"
+#include "game/session/play/input_relay.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/server_lists.h"
@@ -14,6 +15,12 @@
 MW_CLASS_TABLE(CGameCtnNetwork) = {
     .ClassId = 0x030D2000,
 };
+
+CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
+    : CGameNetwork(masterServer, app), InputRelay(std::make_unique<CGameInputRelay>(*this))
+{
+}
+CGameCtnNetwork::~CGameCtnNetwork() = default;
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
 CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
@@ -63,7 +70,11 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     return true;
 }
 
-void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo&) { UpdatePlayerCounts(); }
+void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
+{
+    InputRelay->ForgetPlayer(player.GetPlayerId());
+    UpdatePlayerCounts();
+}
 
 // Guests take no places.
 void CGameCtnNetwork::UpdatePlayerCounts()
@@ -86,6 +97,11 @@ void CGameCtnNetwork::Tick()
 {
     CGameNetwork::Tick();
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
+}
+
+void CGameCtnNetwork::OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender)
+{
+    InputRelay->Receive(form, sender);
 }
 
 void CGameCtnNetwork::SendTimeSync()

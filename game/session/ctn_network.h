@@ -2,13 +2,15 @@
 
 #include "game/session/network.h"
 
+class CGameInputRelay;
 class CSystemPackDesc;
 
 // Networked games on maps.
 class CGameCtnNetwork : public CGameNetwork {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
-    using CGameNetwork::CGameNetwork;
+    CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
+    ~CGameCtnNetwork() override;
 
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
@@ -21,6 +23,9 @@ class CGameCtnNetwork : public CGameNetwork {
     void UpdatePlayerCounts();
 
     void Tick() override;
+    void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
+
+    std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
 private:
     void SendTimeSync();

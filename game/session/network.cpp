@@ -20,7 +20,9 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/methods.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "system/file.h"
@@ -62,8 +64,8 @@ MW_CLASS_TABLE(CGameNetwork) = {
         FIELD(PlayingPlayers, .Access = kRead),
         ACTION(FindServers),
         FIELD(UIConfigMgr, .Access = kRead),
-        FIELD_AS(VoteDefaultRatio, CallVote.DefaultRatio),
-        FIELD_AS(CallVoteTimeOut, CallVote.TimeOut),
+        FIELD_AS(VoteDefaultRatio, VoteRules.DefaultRatio),
+        FIELD_AS(CallVoteTimeOut, VoteRules.TimeOut),
         VALUE(u32, CallVotePercent, GET(GetCallVotePercent), SET(SetCallVotePercent)),
         FIELD_AS(InCallvote, CallVote.IsOpen, .Access = kRead),
         FIELD_AS(VoteNbYes, CallVote.Yes, .Access = kRead),
@@ -119,7 +121,8 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     : App(app), MasterServer(masterServer), PackManager(CSystemPackManager::s_Instance), UPnP(new CNetUPnP),
       Commands(new CMwCmdContainer), Members(new SGameNetMembers), Lists(new SGameServerLists),
       Browser(new CGameServerBrowser(*this)), PlayersUI(new CGamePlayersUI(*this)),
-      UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), m_MasterServerSide(new SGameMasterServerSide(*this))
+      UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), Tunnel(new CGameTunnel(*this)),
+      Bills(new CGameBills(*this)), m_MasterServerSide(new SGameMasterServerSide(*this))
 {
     constexpr u16 kServerPort = 2350;
     Config.TcpPort = Config.UdpPort = kServerPort;
@@ -198,6 +201,7 @@ void CGameNetwork::ShutdownNetwork()
     OnlineServers.clear();
     OnlinePlayers.clear();
     if (m_Search) m_Search->Stop();
+    Bills->Clear();
     FileTransfer = nullptr;
     if (MasterServer) {
         MasterServer->OnlineSession = nullptr;
@@ -276,10 +280,10 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(CallVote.DefaultRatio * 100 + 0.5f)); }
+u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(VoteRules.DefaultRatio * 100 + 0.5f)); }
 void CGameNetwork::SetCallVotePercent(const u32& percent)
 {
-    CallVote.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
+    VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
 }
 
 float CGameNetwork::GetPacketLossRate() const

@@ -4,11 +4,13 @@
 #include "core/commands/routine.h"
 #include "core/nod_link.h"
 #include "game/session/handshake.h"
+#include "game/session/tools/call_vote.h"
 #include "net/form/session_config.h"
 
 #include <array>
 #include <optional>
 
+class CGameBills;
 class CGameCtnApp;
 class CGameMasterServer;
 class CGameNetClient;
@@ -23,6 +25,7 @@ class CGamePlayersUI;
 class CGamePlaygroundUIConfigMgr;
 class CGameRemoteControlListener;
 class CGameServerBrowser;
+class CGameTunnel;
 class CMwCmdContainer;
 class CMwCmdFiber;
 class CNetClient;
@@ -132,6 +135,15 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
+    // Votes: tools/votes.h
+    virtual void OnVoteChanged() {} // or who may vote
+    virtual void OnVoteEnded(bool /*hasPassed*/) {}
+    // True: it was one of the game's own commands, which are no remote methods.
+    virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
+    {
+        return false;
+    }
+
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
@@ -168,12 +180,10 @@ class CGameNetwork : public CMwNod {
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
-    struct SCallVote {
-        bool IsOpen = false;
-        u32 Yes = 0, No = 0;
-        float DefaultRatio = 0.5f;
-        u32 TimeOut = 60000; // ms
-    } CallVote;
+    SGameCallVote CallVote;
+    SGameVoteRules VoteRules;
+    const std::unique_ptr<CGameTunnel> Tunnel; // of programs beside the game
+    const std::unique_ptr<CGameBills> Bills;
     struct SChatHistory {
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;

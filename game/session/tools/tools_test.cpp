@@ -4,62 +4,67 @@
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
 #include "system/file.h"
-#include "tests/net_machines.h"
+#include "tests/full_disk.h"
+#include "tests/game_tools.h"
 #include "tests/temporary_folder.h"
 
-#include <gtest/gtest.h>
-
-#include <optional>
-
-namespace {
-
-struct SRemoteControl {
-    SRemoteControl() { RpcInit(); }
-    ~SRemoteControl() { RpcShutdown(); }
-};
-
-class GameTools : public testing::Test {
-protected:
-    GameTools() { Host.emplace("host").Host(); }
-
-    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin)
-    {
-        CFastString xml =
-            CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method + "</methodName><params>";
-        for (const CFastString& value : values) xml += "<param><value>" + value + "</value></param>";
-        SRpcUser caller{ .Level = level };
-        CFastString response;
-        const auto process = [&] { RpcProcessRequest(xml + "</params></methodCall>", &response, caller); };
-        Host ? Host->Do(process) : process();
-        return response;
-    }
-    static CFastString Int(u32 value) { return "<int>" + std::to_string(value) + "</int>"; }
-
-    const SRemoteControl RemoteControl;
-    std::optional<CNetMachine<>> Host;
-};
-
-bool Has(const CFastString& text, std::string_view part) { return text.find(part) != text.npos; }
-constexpr const char* kTrue = "<boolean>1</boolean>";
-
-} // namespace
+using GameTools = CGameToolsTest;
 
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
     const struct {
-        const char* Method;
-        ERpcLevel Level;
-    } methods[] = {
-        { "GetStatus", kRpcUser },      { "GetSystemInfo", kRpcUser },       { "GetBuddyNotification", kRpcUser },
-        { "Echo", kRpcAdmin },          { "WriteFile", kRpcAdmin },          { "SetBuddyNotification", kRpcAdmin },
-        { "QuitGame", kRpcSuperAdmin }, { "SetConnectionRates", kRpcAdmin },
+        ERpcLevel Lowest;
+        const char* Methods;
+    } levels[] = {
+        { kRpcSuperAdmin, "QuitGame" },
+        { kRpcAdmin,
+          "CallVote CallVoteEx CancelVote SetCallVoteTimeOut SetCallVoteRatio SetCallVoteRatios Kick KickId Ban "
+          "BanAndBlackList BanId UnBan CleanBanList BlackList BlackListId UnBlackList CleanBlackList "
+          "LoadBlackList SaveBlackList AddGuest AddGuestId RemoveGuest RemoveGuestId CleanGuestList "
+          "LoadGuestList SaveGuestList SetBuddyNotification WriteFile TunnelSendDataToId "
+          "TunnelSendDataToLogin Echo Ignore IgnoreId UnIgnore UnIgnoreId CleanIgnoreList Pay SendBill "
+          "GetServerQuenzars GetServerCoppers SetConnectionRates" },
+        { kRpcUser, "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
+                    "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo" },
     };
-    for (const auto& [method, lowest] : methods)
-        for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
-            const CFastString answer = Call(method, {}, level);
-            EXPECT_EQ(Has(answer, "Permission denied."), level > lowest) << method << level;
-            EXPECT_EQ(Has(answer, "-1000"), level > lowest || lowest == kRpcSuperAdmin) << method << level;
-        }
+    for (const auto& [lowest, methods] : levels)
+        for (const CFastString& method : Split(methods, " ", true))
+            for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
+                const CFastString answer = Call(method.c_str(), {}, level);
+                EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
+                EXPECT_FALSE(Has(answer, "not defined")) << method;
+            }
+}
+
+TEST_F(GameTools, SomeMethodsAreThoseOfServers)
+{
+    CNetMachine<>& bob = Join("bob");
+    const auto askBob = [&](const char* method) {
+        SRpcUser caller{ .Level = kRpcAdmin };
+        CFastString response;
+        bob.Do([&] {
+            OpenToTools(*bob);
+            RpcProcessRequest(Request(method), &response, caller);
+        });
+        return response;
+    };
+    EXPECT_TRUE(Has(askBob("CleanBlackList"), "Not a server."));
+    EXPECT_TRUE(Has(askBob("CleanIgnoreList"), kAnswersTrue));
+}
+
+// He is sent away, and nobody else notices.
+TEST_F(GameTools, NoPlayerHoldsUpTheServer)
+{
+    Join("bob");
+    for (const auto& [count, size] : { std::pair(11, 0), { 1, 70'000 } }) {
+        CNetMachine<>& eve = Join("eve");
+        ASSERT_EQ(Host->ListPlayers().size(), 3u);
+        for (int i = 1; i <= count; ++i)
+            eve.Do([&] { eve->Client->CallRpc(u32(2 * i), Request("GetStatus", { CFastString(size_t(size), 'x') })); });
+        Run(30);
+        EXPECT_EQ(Host->ListPlayers().size(), 2u) << size;
+        Players.pop_back();
+    }
 }
 
 TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
@@ -75,7 +80,7 @@ TEST_F(GameTools, SetTheRates)
 {
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(63), Int(63) }), "Download rate too low"));
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(1000), Int(63) }), "Upload rate too low"));
-    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(64), Int(33'554'432) }), kTrue));
+    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(64), Int(33'554'432) }), kAnswersTrue));
     EXPECT_EQ((*Host)->Settings.DownloadRate, 8192u);
     EXPECT_EQ((*Host)->Settings.UploadRate, 0xFFFFFFFF);
     const CFastString infos = Call("GetSystemInfo");
@@ -95,7 +100,11 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
     for (const char* name : { "..\\x", "a/../../x", "/tmp/x", "C:\\x", "", ".." })
         EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;
     EXPECT_EQ(folder.Names(), std::vector<std::string>());
-    EXPECT_TRUE(Has(write("My/b/../new.txt"), kTrue));
+    EXPECT_TRUE(Has(write("My/b/../new.txt"), kAnswersTrue));
+    {
+        const CFullDisk disk(1);
+        EXPECT_TRUE(Has(write("My/new.txt"), "couldn't write file."));
+    }
     EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
 }
 
