@@ -46,11 +46,11 @@ public:
 
     virtual void SetGameState(EGameState state); // as others see it
 
-    // Going online: false when that fails, as it does as long as nobody knows the way.
-    virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> /*isCancelled*/) { return {}; }
+    // Going online: game/flow/online.cpp. False when that fails.
+    virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
     virtual CMwRoutineOf<bool> RegisterAccount() { return {}; }
-    virtual CMwRoutineOf<bool> IdentifyOnInternet() { return {}; }
-    virtual CMwRoutine GetOnlineProfileFromInternet() { return {}; }
+    virtual CMwRoutineOf<bool> IdentifyOnInternet();
+    virtual CMwRoutine GetOnlineProfileFromInternet();
     virtual CMwRoutine GetInfosOnConnection() { return {}; }
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: quits

@@ -37,18 +37,23 @@ static CFastString GetOption(const CGameCtnApp& app, const char* name)
 
 static void JoinAsAsked(CGameCtnApp& app)
 {
-    using enum CGameApp::EJoin;
-    const std::pair<const char*, CGameApp::EJoin> ways[] = { { "/join", Player },
-                                                             { "/spectate", Spectator },
-                                                             { "/joinasreferee", Referee } };
-    for (const auto& [option, how] : ways) {
+    using enum SGamePendingAction::EKind;
+    const std::pair<const char*, SGamePendingAction::EKind> ways[] = { { "/join", JoinAsPlayer },
+                                                                       { "/spectate", JoinAsSpectator },
+                                                                       { "/joinasreferee", JoinAsReferee } };
+    for (const auto& [option, kind] : ways) {
         const CFastString text = GetOption(app, option);
         if (text.empty()) continue;
         SGameJoinTarget target = ParseJoinTarget(text);
         for (const char* const password : { "/serverpassword", "/joinpassword" })
             if (const CFastString given = GetOption(app, password); !given.empty()) target.Password = given;
         target.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
-        return app.OnLinkJoinServer(target, how, app.CommandLine.GetOptionBool("/silent", false));
+        app.PendingDrovaCodeActions.push_back(
+            { .Kind = kind,
+              .Title = target.Id,
+              .Texts = { target.Server, target.Password },
+              .Numbers = { target.IsLan, app.CommandLine.GetOptionBool("/silent", false) } });
+        return;
     }
 }
 
