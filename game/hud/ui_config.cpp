@@ -95,6 +95,13 @@ CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* man
 
 CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
 
+void CGamePlaygroundUIConfig::ShareVariables(std::shared_ptr<SGameUIVariables> variables)
+{
+    m_Variables = std::move(variables);
+    m_Traits.NetRead = m_Variables ? &m_Variables->Read : nullptr;
+    m_Traits.NetWrite = m_Variables ? &m_Variables->Write : nullptr;
+}
+
 void CGamePlaygroundUIConfig::Reset()
 {
     SetValues({});

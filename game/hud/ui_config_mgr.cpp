@@ -35,6 +35,7 @@ CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
       UIAll(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, new CGamePlaygroundUILayer(kLayerOfAll))),
       UI{ UIAll }, LocalPlayerConfig(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, {}))
 {
+    if (Session) LocalPlayerConfig->ShareVariables(Session->GetVariables(CGamePlaygroundUIConfig::kAll));
 }
 
 CGamePlaygroundUIConfigMgr::~CGamePlaygroundUIConfigMgr() = default;
@@ -80,6 +81,7 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
     if (!m_IsServer || player.NetFlag5 || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
+    if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
 }
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
@@ -190,6 +192,7 @@ std::vector<u8> CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUI
 
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
+    if (Session) Session->Update(now);
     if (!m_IsServer || !Session) return;
     const bool isOnline = Session->IsOnline();
     for (size_t i = 1; i < UI.size() && (isOnline || i == 1); ++i) {

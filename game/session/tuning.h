@@ -19,6 +19,8 @@ struct SGameNetTuning {
     SNetSettings Network;
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000; // ms
+    bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
+    bool HasQueueOnce = true;                        // and not again when they come back
 };
 inline SGameNetTuning GameNetTuning;
 

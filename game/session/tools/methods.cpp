@@ -7,6 +7,7 @@
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tools/bills.h"
+#include "game/session/tools/chat_methods.h"
 #include "game/session/tools/general.h"
 #include "game/session/tools/player_methods.h"
 #include "game/session/tools/tunnel.h"
@@ -34,6 +35,8 @@ static std::vector<const SToolMethod*> ListMethods()
              GetGeneralMethods(),
              GetVoteMethods(),
              GetPlayerMethods(),
+             GetChatMethods(),
+             GetPageMethods(),
              GetTunnelMethods(),
              GetBillMethods(),
          })
