@@ -1,5 +1,6 @@
 #pragma once
 
+#include "control/entry.h"
 #include "control/label.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/maps/map_start.h"
@@ -197,6 +198,12 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         WriteMember(*messages, "MessageModel", line.Nod());
         add(*root, "FrameMessages", messages);
         add(*root, "FrameDrovalinkPageContainer", CreateControl(ClassIdOf<CControlFrame>));
+        const auto chat = CreateControl<CControlFrame>();
+        add(*root, "FrameChat", chat.Get());
+        add(*chat, "LabelChat", CreateControl(ClassIdOf<CControlLabel>));
+        const auto entry = CreateControl(ClassIdOf<CControlEntry>);
+        entry->SetSize({ 1, 0.1f });
+        add(*chat, "EntryChat", entry);
         root->Id = CMwId("InterfaceRoot");
         screen->AddObject(*root);
         return screen;

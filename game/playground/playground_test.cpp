@@ -7,15 +7,22 @@
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
 #include "game/hud/ui_config_mgr.h"
+#include "game/map/decoration/audio.h"
 #include "game/playground/analyzer.h"
+#include "game/playground/chat.h"
 #include "game/playground/interface.h"
 #include "game/playground/terminals.h"
 #include "game/replays/scene_ghosts.h"
+#include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
+#include "game/session/role.h"
 #include "hms/view/viewport.h"
+#include "net/socket/address.h"
+#include "scene/pocs/listener.h"
 #include "tests/fixtures.h"
 #include "tests/playground.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 namespace {
@@ -122,13 +129,87 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     Frames(2);
     const auto* const text = static_cast<CControlLabel*>(Find("LabelMessage"));
     EXPECT_EQ(text->Label, u"Half time");
+    const auto& sounds = Game->AudioPort->Sounds;
+    const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
+    ASSERT_NE(heard, sounds.end());
+    EXPECT_EQ((*heard)->PlayParam, 4);
+}
+
+TEST_F(Playground, PlayersChat)
+{
+    CGameNetwork& session = *Game->Network;
+    session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
+    session.InitNetwork(nullptr, 0);
+    ASSERT_TRUE(EnableNetwork(session, true));
+    session.IsInNetworkGame = true;
+    CMwNod& interface = *Running.GetInterface();
+    const auto enter = [&](const char16_t* text) { WriteMember(interface, "ChatEntry", CFastStringInt(text)); };
+
+    enter(u"/t hi");
+    ASSERT_EQ(session.Chat.Texts.size(), 1u);
+    EXPECT_EQ(session.Chat.Texts[0], u"hi");
+    EXPECT_EQ(session.Chat.Keys[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
+    enter(u"/nick ab");
+    EXPECT_EQ(Player->Name, u"Ann");
+    enter(u"/nick Anna");
+    EXPECT_EQ(Player->Name, u"Anna");
+    enter(u"/Param InDialogs");
+    EXPECT_EQ(session.Chat.Texts.size(), 1u);
+    enter(u"/Param");
+    EXPECT_EQ(session.Chat.Texts[0], u"/Param");
+    Frames(2);
+    EXPECT_EQ(static_cast<CControlLabel*>(Find("LabelMessage"))->Label, u"InDialogs = False");
+    EXPECT_TRUE(static_cast<CControlLabel*>(Find("LabelChat"))->Label.ends_with(u"/Param"));
+
+    const auto type = [&](const char* letters) {
+        SDL_Event text = {};
+        text.type = SDL_TEXTINPUT;
+        strcpy(text.text.text, letters);
+        GetSdl()->PushEvent(&text);
+    };
+    type("t"); // comes with the key
+    Press(SDL_SCANCODE_T);
+    EXPECT_TRUE(Find("EntryChat")->HasFocus());
+    type("yo");
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_EQ(session.Chat.Texts[0], u"yo");
+    EXPECT_FALSE(Find("EntryChat")->HasFocus());
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_TRUE(Find("EntryChat")->HasFocus());
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_FALSE(Running.IsQuitRequested) << "it only ends the line";
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(Running.IsQuitRequested);
+    EnableNetwork(session, false);
+    session.ShutdownNetwork();
+}
+
+TEST(PlaygroundChat, ShowsTheNewestLines)
+{
+    std::vector<CFastStringInt> lines;
+    for (int i = 0; i < 40; ++i) lines.push_back(CFastStringInt(400, char16_t(u'0' + i)));
+    u32 scroll = 0;
+    EXPECT_TRUE(MakeChatPage(lines, &scroll).ends_with(lines[0]));
+    scroll = 100;
+    EXPECT_TRUE(MakeChatPage(lines, &scroll).starts_with(u"$z$s" + lines[39]));
+    EXPECT_EQ(scroll, 33u);
+    EXPECT_EQ(MakeChatPage({}, &scroll), u"");
+}
+
+TEST_F(Playground, TheRoomOfTheCarIsHeard)
+{
+    const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
+    EXPECT_FALSE(ear.AudioEnvironment);
+    Environment.Decoration->DecoAudio = new CGameCtnDecorationAudio;
+    Frames(3);
+    EXPECT_TRUE(ear.AudioEnvironment);
 }
 
 TEST_F(Playground, ItIsGoneAfterItsEnd)
 {
     const size_t overlays = Viewport.GetLayerSet().Overlays.size();
     const CMwNodRef<CTestPlayground> held = &Running;
-    Press(SDL_SCANCODE_MINUS);
+    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 1);
     EXPECT_FALSE(Game->CurrentPlayground);
@@ -184,6 +265,20 @@ TEST_F(Playground, TheAnalyserCountsItsKey)
          { std::pair(9999u, "9999"), { 12345u, "12.3k" }, { 123456u, "123k" }, { 1234567u, "1.23M" } })
         EXPECT_EQ(FormatCompactCount(count), text);
     EXPECT_EQ(ShortenMiddle("abcdefghijklmnopqrstuvwxyz0123456789abcd"), "abcdefghijklmn...0123456789abcd");
+}
+
+TEST_F(Playground, EachSeatHasItsView)
+{
+    const auto cameras = [&] { return Viewport.GetLayerSet().Cameras.size(); };
+    const size_t before = cameras();
+    DestroyGameTerminals(Running);
+    EXPECT_EQ(cameras(), before) << "that of the map stays";
+    CreateGameTerminals(Running, { 3 });
+    EXPECT_EQ(Running.GameTerminals.size(), 4u);
+    EXPECT_EQ(cameras(), before + 3);
+    DestroyGameTerminals(Running);
+    EXPECT_EQ(cameras(), before);
+    CreateGameTerminals(Running, { 1 });
 }
 
 TEST(PlayScreens, CoverTheViewOnce)
