@@ -27,8 +27,8 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfigMgr) = {
 };
 // clang-format on
 
-// The layers that configurations have of their own; those of scripts follow.
-constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2, kFirstLayer = 3, kLayerNumbers = 65532;
+// The layers that configurations have of their own
+constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2;
 
 CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
     : Session(session),
@@ -102,30 +102,16 @@ static EMwParamResult Refuse(const char* why)
     return kParamFailed;
 }
 
-u16 CGamePlaygroundUIConfigMgr::TakeLayerNumber()
-{
-    const auto isUsed = [this](u16 number) {
-        return std::ranges::any_of(UILayers, [number](const auto& layer) { return layer->GetNumber() == number; });
-    };
-    do m_LastLayerNumber = (m_LastLayerNumber - 2) % kLayerNumbers + kFirstLayer;
-    while (isUsed(m_LastLayerNumber));
-    return m_LastLayerNumber;
-}
-
 EMwParamResult CGamePlaygroundUIConfigMgr::UILayerCreate(CGamePlaygroundUILayer*& layer)
 {
-    if (UILayers.size() >= kMaxLayers) return Refuse("Too many layers created.");
-    layer = UILayers.emplace_back(new CGamePlaygroundUILayer(TakeLayerNumber())).Get();
-    return kParamDone;
+    return CreateUILayer(UILayers, &m_LastLayerNumber, layer);
 }
 
 EMwParamResult CGamePlaygroundUIConfigMgr::UILayerDestroy(CGamePlaygroundUILayer* layer)
 {
-    if (!layer) return Refuse("UILayer is null");
-    const auto place = std::ranges::find(UILayers, layer, &CMwNodRef<CGamePlaygroundUILayer>::Get);
-    if (place == UILayers.end()) return Refuse("Unknown UILayer.");
+    if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
     for (const auto& ui : UI) ui->RemoveLayer(*layer);
-    UILayers.erase(place);
+    std::erase(UILayers, layer);
     return kParamDone;
 }
 

@@ -14,6 +14,7 @@ public:
     virtual void OnPlayerTunnelData(const std::vector<u8>&, const CGameNetPlayerInfo&) {}
     virtual void OnBillUpdated(u32 /*id*/, u32 /*state*/, const CFastString& /*stateName*/, u32 /*transactionId*/) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
+    virtual void OnModeScriptCallback(const CFastStringInt& /*param1*/, const CFastStringInt& /*param2*/) {}
     virtual void OnPlayerChat(const CGameNetPlayerInfo* /*sender*/, const CFastStringInt& /*text*/, bool /*isCommand*/)
     {
     }

@@ -235,6 +235,11 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
     ASSERT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
     EXPECT_EQ(Profile->GameScores->Maps.Find(CMwId("own"))->Medal, 2u);
     EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("old")));
+
+    const u32 kind = Profile->GameScores->GetClassId();
+    Synchronize({ { .ClassId = kind, .GameName = "T", .IsDeleted = true } });
+    ASSERT_TRUE(Profile->GameScores) << "results are still kept";
+    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
 }
 
 TEST_F(ProfileChunks, GoWithTheirTitle)

@@ -100,6 +100,8 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // the marks stay, for when it is on again
+    const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
+    const bool wasInUse = isInUse();
     std::vector<FChunk> onlyHere = profile->CollectChunks(gameName);
     bool isComplete = true;
     for (const SProfileChunkInfo& info : online) {
@@ -115,8 +117,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         if (IsOnlineCopyWanted(*chunk, info)) isComplete &= co_await DownloadProfileChunk(profile, chunk, info);
     }
     for (const FChunk& chunk : onlyHere) chunk->IsModified = true;
-    const CGamePlayerProfileChunk* const inUse = profile->GameScores.Get();
-    if (inUse && IsSameGame(inUse->GameName, gameName)) profile->BindTitle(gameName); // to what has come
+    if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName); // to what has come, or gone
 
     CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
     if (!isComplete && dialogs)

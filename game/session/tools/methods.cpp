@@ -4,6 +4,7 @@
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
+#include "game/session/mode_script/tools.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tools/bills.h"
@@ -39,6 +40,7 @@ static std::vector<const SToolMethod*> ListMethods()
              GetPageMethods(),
              GetTunnelMethods(),
              GetBillMethods(),
+             GetModeScriptMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);
     std::ranges::sort(all, {}, &SToolMethod::Place);

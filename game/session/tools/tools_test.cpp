@@ -134,6 +134,7 @@ struct CRecordingSession : CGameCtnNetwork {
     bool OnGameFormReceived(CGameNetForm& form) override
     {
         const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
         Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
         return false;
     }
