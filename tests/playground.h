@@ -151,9 +151,6 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Player->Name = u"Ann";
         Player->SetPlayerId(1);
         Game->Game.LocalPlayer = Player.Get();
-        Profile->Init();
-        EnsureProfileInputBindings(*Game, *Profile);
-        Game->Game.Profile = Profile.Get();
         Game->Network = new CGameCtnNetwork(nullptr, Game.Get());
         SetLocalPlayer(*Game->Network, Player.Get());
         MemberOf(*Game->Network, *Player).Sync = SGameNetMember::Synchronised;
@@ -161,6 +158,9 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
         Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
         Game->Start();
+        Profile->Init();
+        EnsureProfileInputBindings(*Game, *Profile);
+        Game->Game.Profile = Profile.Get();
         Frames(20); // until the window's focus counts
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) Frame();

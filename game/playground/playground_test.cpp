@@ -1,6 +1,6 @@
 #include "game/playground/playground.h"
 
-#include "audio/sound.h"
+#include "audio/sound_kinds.h"
 #include "game/application/media_context.h"
 #include "game/clips/clip_player.h"
 #include "game/clips/clip_viewer.h"
@@ -18,6 +18,7 @@
 #include "game/session/role.h"
 #include "hms/view/viewport.h"
 #include "net/socket/address.h"
+#include "plug/sound/sound_multi.h"
 #include "scene/pocs/listener.h"
 #include "tests/fixtures.h"
 #include "tests/playground.h"
@@ -124,7 +125,7 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
 TEST_F(Playground, NoticesAreSeenAndHeard)
 {
     CGamePlaygroundInterface& interface = *Running.GetInterface();
-    for (u32 i = 0; i <= u32(EUISound::Last); ++i) interface.NoticeSounds.emplace_back(new CPlugSound);
+    for (u32 i = 0; i <= u32(EUISound::Last); ++i) interface.NoticeSounds.emplace_back(new CPlugSoundMulti);
     Game->Network->UIConfigMgr->TakeNotice({ .Text = u"Half time", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     const auto* const text = static_cast<CControlLabel*>(Find("LabelMessage"));
@@ -132,7 +133,7 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     const auto& sounds = Game->AudioPort->Sounds;
     const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
     ASSERT_NE(heard, sounds.end());
-    EXPECT_EQ((*heard)->PlayParam, 4);
+    EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
 }
 
 TEST_F(Playground, PlayersChat)
