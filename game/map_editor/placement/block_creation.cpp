@@ -159,31 +159,38 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     return block;
 }
 
+// What follows from a block may cost it its place.
+static CGameCtnBlock* IfOnMap(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameCtnBlock>& block)
+{
+    return block && IsOnMap(GetGrid(editor), *block) ? block.Get() : nullptr;
+}
+
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                                   const SPlace& place, bool fixesNeighbours, bool withPillars)
 {
     const SPlace chosen = ChooseVariant(*this, model, place);
-    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     CGameCtnBlockInfoVariantAir* const air = model.GetVariantAir(chosen.VariantIndex);
     if (withPillars && air && variant && variant->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
-    if (HackMixMapping) return block;
-    MarkBlockDirty(*this, *block, true);
-    if (fixesNeighbours) FixTransitions(*this);
-    return block;
+    if (!HackMixMapping) {
+        MarkBlockDirty(*this, *block, true);
+        if (fixesNeighbours) FixTransitions(*this);
+    }
+    return IfOnMap(*this, block);
 }
 
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                                    const SPlace& place, bool withPillars)
 {
     const SPlace chosen = ChooseVariant(*this, model, place);
-    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     CGameCtnBlockInfoVariantAir* const air = chosen.IsGround ? nullptr : model.GetVariantAir(chosen.VariantIndex);
     if (withPillars && air && air->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
     MarkBlockDirty(*this, *block, true);
-    return block;
+    return IfOnMap(*this, block);
 }
 
 // Pillars.
@@ -292,7 +299,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
         place.IsGround = check.IsGround;
         place.VariantIndex = check.VariantIndex;
     }
-    const CReplacedBlocks replaced(*this);
+    std::optional<CReplacedBlocks> replaced(*this);
     const CGameCtnBlockInfoVariantGround* const ground =
         place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;
     if (ground && !HackMixMapping && ground->ShouldPlaceAutoTerrain(place.VariantIndex == 0) &&
@@ -303,7 +310,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     }
     const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
     if (!HackMixMapping) FixTransitions(*this);
-    return block && IsOnMap(GetGrid(*this), *block) ? block.Get() : nullptr;
+    replaced.reset();
+    return IfOnMap(*this, block);
 }
 
 // The model of a block that is being edited.
