@@ -111,6 +111,7 @@ bool CGameOnlineScores::LoadSkillScoreComputerScript()
 
 void CGameOnlineScores::SetUpTitle(const CFastString& title)
 {
+    ReleaseTitle();
     if (!LoadCampaignScores(title)) {
         CampaignsScoresManager = new CGameCampaignsScoresManager;
         CampaignsScoresManager->Name = Widen(title);
@@ -125,6 +126,7 @@ void CGameOnlineScores::SetUpTitle(const CFastString& title)
 
 void CGameOnlineScores::RefreshForTitle()
 {
+    if (!CampaignsScoresManager) return;
     if (m_App.Game.Profile) SwitchProfileToTitle(m_App, *m_App.Game.Profile, ToUtf8(CampaignsScoresManager->Name));
     LoadSkillScoreComputerScript();
     RefreshCampaigns(m_App);
@@ -144,6 +146,7 @@ void CGameOnlineScores::CloseTitleDependents()
 
 void CGameOnlineScores::ReleaseTitle()
 {
+    StopTasks();
     SaveCampaignScores();
     SaveLadderScores();
     CampaignsScoresManager = {};
@@ -163,7 +166,6 @@ void CGameOnlineScores::StopTasks()
 void CGameOnlineScores::StopScoreTasksAndSaveScores()
 {
     m_App.BuddiesTask.Abort();
-    StopTasks();
     ReleaseTitle();
     SaveLeagues();
 }
