@@ -54,7 +54,7 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
     const auto script = LoadScriptFile(app, u"Modes", GetModeScriptName(app));
     if (!script || IsRaceMap(*map)) co_return co_await app.Flow->LocalLoopAfterPlay();
     const CMwNodRef<CGamePlaygroundScript> rules = app.Flow->CreateModeRules();
-    rules->SetScript(script.Get());
+    rules->SetScriptFromFile(script.Get());
     AddOpponents(*rules, *map);
     for (CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;; co_await NextFrame()) {
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
