@@ -1,22 +1,204 @@
 #include "game/session/ctn_network.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "game/online/ctn_server_info.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/online/ctn_master_server.h"
+#include "game/online/master_server_session.h"
+#include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/profile.h"
+#include "game/scores/league.h"
+#include "game/scores/league_manager.h"
+#include "game/session/downloads/downloads.h"
 #include "game/session/game_client.h"
+#include "game/session/messages/ctn_form.h"
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/session/rounds/forms.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/questions.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/rounds/surroundings.h"
 #include "game/session/server_lists.h"
 #include "game/session/tuning.h"
-#include "system/packs/pack_desc.h"
+#include "game/session/web/web_resources.h"
+#include "net/master/account_rules.h"
+#include "system/config/config.h"
+#include "system/file_operations.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
 
 MW_CLASS_TABLE(CGameCtnNetwork) = {
     .ClassId = 0x030D2000,
+    .Members = {
+        VALUE(u32, NextChallengeIndex, .Access = kRead, GET(GetNextChallengeIndex)),
+        VALUE(bool, Spectator, .Access = kRead, GET(IsSpectator)),
+        ACTION(GetFilesToSubmit),
+        FIELD(InGetReplaysMode),
+        FIELD(IsInRefereeMode),
+        FIELD(ValidationMode),
+        ACTION(GetDrovaNetResource_OnCancel),
+    },
 };
+
+CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
+    : CGameNetwork(masterServer, app), Maps(new CGameMapList(*this)), MapFile(new CGameMapExchange(*this)),
+      MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest), ServerAnswers(new SGameServerAnswers)
+{
+}
+CGameCtnNetwork::~CGameCtnNetwork() { CGameCtnNetwork::ShutdownNetwork(); }
+
+// From the application's start to its end
+
+// What codes from the web have brought counts only until then.
+static void EmptyDrovaCodeFolder(CSystemFids& cache)
+{
+    CSystemFids& folder = cache.GetOrCreateFolderByPath(u"DrovaCode");
+    DeleteFolder(folder.GetFullDirName(), false, false);
+    folder.CreateOnDisk();
+    folder.Browse(true);
+}
+
+void CGameCtnNetwork::Initialize()
+{
+    CGameCtnApp& app = *App;
+    GameName = "DrovaSphere";
+    if (app.CacheFolder) EmptyDrovaCodeFolder(*app.CacheFolder);
+    if (app.Config) ApplySystemConfig(*app.Config);
+    InitNetwork(app.CacheFolder.Get(), app.Config ? app.Config->FileTransferMaxCacheSize : 0);
+    if (MasterServer) {
+        Downloads = new CGameDownloads(app, *MasterServer);
+        WebResources = new CGameWebResources(Downloads);
+    }
+    app.OnlineGame = this;
+    PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
+    PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
+
+    const CMwNodRef<CGamePlayerInfo> player(static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get()));
+    player->SetPlayerId(0);
+    player->Language = app.Config ? app.Config->Language : CFastString();
+    app.Game.LocalPlayer = player.Get();
+    SetLocalPlayer(*this, player.Get());
+    ResetSession();
+}
+
+void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
+{
+    CGameNetwork::InitNetwork(cacheFolder, cacheBytes);
+    CacheFolder = cacheFolder;
+    GetCtnServerInfo().Maps = Maps.get();
+}
+
+void CGameCtnNetwork::ShutdownNetwork()
+{
+    if (!FileTransfer) return; // done already
+    if (WebResources) WebResources->CancelRequests();
+    if (Downloads) Downloads->CancelAll();
+    WebResources = nullptr;
+    Downloads = nullptr;
+    if (ServerInfo) GetCtnServerInfo().Maps = nullptr;
+    if (App && App->OnlineGame == this) {
+        App->OnlineGame = nullptr;
+        App->MapOverrides = nullptr;
+        PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
+        PlayerServices.ExchangesSkins = [] { return true; };
+    }
+    MapContent->Forget();
+    MapFile->Forget();
+    CGameNetwork::ShutdownNetwork();
+}
+
+// Before each game
+
+void CGameCtnNetwork::ResetSession()
+{
+    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
+    MapContent->Forget();
+    *SeatRequest = {};
+    LocalPlayer->ForcedSpectator = false;
+    ServerInfo->RefreshKind();
+}
+
+// On the Internet the line of the host says how many can play; in the local network there is enough of it.
+static u32 GetMostPlayers(const CGameNetwork& session)
+{
+    constexpr u32 kInLan = 32;
+    return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
+}
+
+void CGameCtnNetwork::ResetForMenus()
+{
+    CGameCtnNetServerInfo& server = GetCtnServerInfo();
+    server.Places.Players = 1;
+    server.Places.Spectators = 0;
+    const u32 most = GetMostPlayers(*this);
+    server.SetMaxCounts(most, most);
+    server.ScriptSettings.clear();
+    server.StateId = {};
+    server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
+    MapFile->Forget();
+    IsInRefereeMode = false;
+    LocalPlayer->ForcedSpectator = false;
+    SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
+
+    m_KeptPlayers.clear();
+    for (const auto& player : PlayerInfos)
+        m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
+    auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
+        local.FillFromProfile(*profile);
+    else
+        local.Name = server.ServerName.empty() ? WidenLatin1(local.GetLogin()) : server.ServerName;
+    server.RefreshKind();
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+void CGameCtnNetwork::OnRoundEnded()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnChallenge* const map = MapFile->Map.Get();
+    if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
+    const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
+    profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
+    profile->GameStats->Refresh();
+}
+
+// Players who were here are known when they come back.
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
 CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
+
+CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bool create)
+{
+    const CFastString key = NormalizeLogin(login, false);
+    const auto known = m_KeptPlayers.find(key);
+    if (known != m_KeptPlayers.end()) return known->second.Get();
+    if (!create) return nullptr;
+    const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+    player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+    player->SetLogin(login);
+    player->Name = WidenLatin1(login);
+    return m_KeptPlayers.emplace(key, player).first->second.Get();
+}
+
+CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastString& login)
+{
+    return static_cast<CGameNetPlayerInfo*>(GetKeptPlayerInfo(login, false));
+}
+
+// Who may join
 
 static CGameCtnNetServerInfo::SPlaces& PlacesOf(const CGameNetwork& session)
 {
@@ -49,21 +231,25 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
                : "";
 }
 
-CFastString CGameCtnNetwork::CheckMap(const CSystemPackDesc& map) const
+CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 {
-    const CSystemFid* const file = map.GetFid(); // those within a title are everywhere
-    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > GameNetTuning.MaxMapSize;
+    const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
+    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most; // those of a title are everywhere
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
+// Several may have been let in for the last place.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;
+    m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
     UpdatePlayerCounts();
-    return true;
+    MapContent->OnNeedsChanged();
+    CountSpectators();
+    if (!IsServer || &player == LocalPlayer.Get() || Lists->Guests.Has(player.GetLogin())) return true;
+    const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
+    return player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
 }
-
-void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo&) { UpdatePlayerCounts(); }
 
 // Guests take no places.
 void CGameCtnNetwork::UpdatePlayerCounts()
@@ -82,10 +268,162 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     }
 }
 
+// Players come and go
+
+static bool HasAccount(const CGameNetPlayerInfo& player)
+{
+    return !player.GetLogin().empty() && !player.GetLogin().starts_with('*');
+}
+
+static void TellAbout(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player, const char16_t* what)
+{
+    if (session.NetPlayground && HasAccount(player))
+        session.NetPlayground->ShowLine(FormatArgs(CClassicI18n::s_Instance.Translate(what), { player.Name }));
+}
+
+void CGameCtnNetwork::OnPlayerSynchronised(CGameNetPlayerInfo& player)
+{
+    if (!IsServer) return;
+    MapContent->SendTo(player.GetPlayerId());
+    SendMapOverrides(*this, player.GetPlayerId());
+    if (IsHosting) AssignTeam(*this, player.GetPlayerId());
+}
+
+void CGameCtnNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
+{
+    CGameNetwork::OnPlayerInfoChanged(player);
+    MapContent->OnNeedsChanged();
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
+{
+    CGameNetwork::OnPlayerDisconnected(player);
+    if (IsPlaying(*this)) TellAbout(*this, player, u"$0F0$<%1$> left the game");
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo&)
+{
+    UpdatePlayerCounts();
+    MapContent->OnNeedsChanged();
+    CountSpectators();
+    if (!IsServer) return;
+    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+    if (MasterServer) MasterServer->RequestLiveUpdate(false, false);
+}
+
+void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
+{
+    constexpr u32 kInRound = 0xE800;
+    CGameNetwork::UpdatePlayingPlayers(player);
+    CountSpectators();
+    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kInRound;
+    if (isThere && !std::exchange(MemberOf(*this, player).IsAnnounced, true))
+        TellAbout(*this, player, u"$0F0$<%1$> joined the game");
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::CountSpectators()
+{
+    using ESpectatorMode = CGameNetPlayerInfo::ESpectatorMode;
+    if (!NetPlayground) return;
+    for (const auto& player : PlayerInfos) {
+        player->NbSpectators = 0;
+        player->SpectatorMode = ESpectatorMode::Void;
+    }
+    for (const auto& player : PlayerInfos) {
+        if (!(player->WishSpectator || player->ForcedSpectator) || player->NetFlag6) continue;
+        player->SpectatorMode = ESpectatorMode::Watcher;
+        const u8 watched = player->SpectatorTargetId;
+        CGameNetPlayerInfo* const target = FindPlayerInfoById(
+            *this, watched == SNetPlayerIdPool::kNone ? NetPlayground->GetFollowedPlayer() : watched);
+        if (!target) continue;
+        ++target->NbSpectators;
+        target->SpectatorMode = ESpectatorMode::Target;
+        if (target == LocalPlayer.Get()) player->SpectatorMode = ESpectatorMode::LocalWatcher;
+    }
+}
+
+void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
+{
+    auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(*this, infos.Login));
+    if (!player) return;
+    player->Name = infos.Name;
+    player->ZonePath = infos.ZonePath;
+    player->Ladder.LadderRank = infos.LadderRank;
+    player->Ladder.LadderScore = float(infos.LadderPoints);
+    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;
+    if (infos.TagsUrl.empty() || !PackManager || !Downloads) return;
+    player->TagsSignatureIndex = infos.TagsKeyId;
+    player->TagsSignature = infos.TagsSignature;
+    const CFastStringInt name = u"tags\\" + WidenLatin1(player->GetLogin()) + u".tags.zip";
+    CSystemPackDesc& pack = PackManager->GetPackDescForNameAndUrl(name, infos.TagsUrl, CacheFolder.Get());
+    player->SetTagsPack(&pack);
+    if (!pack.IsReady()) Downloads->CreatePackDescDataDownload(pack, {});
+}
+
+// Whichever way they came.
+void CGameCtnNetwork::LoadReceivedTags()
+{
+    for (const auto& each : PlayerInfos) {
+        auto& player = static_cast<CGamePlayerInfo&>(*each);
+        const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
+        if (!pack || !pack->IsReady()) continue;
+        player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr,
+                        &player == LocalPlayer.Get());
+    }
+}
+
+void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
+{
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
+{
+    CGameNetwork::OnDisconnected(reason);
+    if (App) App->MapOverrides = nullptr; // they were the server's
+}
+
+bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
+{
+    const bool isTaken = CGameNetwork::OnGameFormReceived(form);
+    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
+        TakeQuestionOrAnswer(*this, static_cast<CGameNetFormCallVote&>(form));
+    if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) TakeCtnForm(*this, static_cast<CGameCtnNetForm&>(form));
+    return isTaken;
+}
+
+bool CGameCtnNetwork::AcceptFormFromPeer(const CGameNetForm& form) const
+{
+    return !form.IsKindOf(ClassIdOf<CGameCtnNetForm>);
+}
+
+bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
+{
+    using enum CGameCtnNetForm::EKind;
+    if (!form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) return true;
+    const auto relayed = {
+        MapFile, ValidationSeed, MapResources, DecorationChecksum, ForcedMods, ForcedMusic, Vehicles
+    };
+    return IsServer && !IsHosting &&
+           std::ranges::find(relayed, static_cast<const CGameCtnNetForm&>(form).Kind) != relayed.end();
+}
+
 void CGameCtnNetwork::Tick()
 {
+    constexpr u32 kInRound = 0xE800, kQuiet = 10000; // ms
     CGameNetwork::Tick();
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
+    LoadReceivedTags();
+    MapContent->UpdateDownloads();
+    if (!IsHosting) return;
+    Maps->TellChanges();
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (IsServerStateIn(*this, kInRound) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
+        MapContent->Prepare(true);
 }
 
 void CGameCtnNetwork::SendTimeSync()
@@ -99,4 +437,22 @@ void CGameCtnNetwork::SendTimeSync()
     Client->Send(form);
     ++local.TimeSyncCount;
     local.LastTimeSync = core.Timer.NowMs;
+}
+
+// For tools and the application
+
+u32 CGameCtnNetwork::GetNextChallengeIndex() const { return Maps->GetNext(); }
+bool CGameCtnNetwork::IsSpectator() const { return !LocalPlayer || LocalPlayer->WishSpectator; }
+void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
+{
+    if (WebResources) WebResources->CancelRequests();
+}
+bool CGameCtnNetwork::HasMaps() const { return !Maps->Get().empty(); }
+
+CMwRoutineOf<SGameServerScriptSettings> CGameCtnNetwork::GetScriptSettings() { return AskForScriptSettings(this); }
+
+const CGameAvatar* CGameCtnNetwork::FindAvatarOfPlayer(const CFastString& login) const
+{
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(*this, login);
+    return player ? player->Avatar.Get() : nullptr;
 }

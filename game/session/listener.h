@@ -12,6 +12,7 @@ public:
     virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
     virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
+    virtual void OnMapListChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}
 

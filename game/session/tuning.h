@@ -13,6 +13,7 @@ struct SGameNetTuning {
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
     u32 MaxMapSize = 0x100000;  // bytes that each player has to fetch
+    u32 MapWait = 75000;        // ms, for that
     CFastString MinClientBuild, MinServerBuild;
 
     // For all that the program does on the network

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/session/network.h"
+
+class CGameNetFormPlaygroundSync;
+
+// A title may bring rules of its own for networked games. It is asked whenever there is one.
+class SGameTitleModule {
+public:
+    virtual CMwRoutineOf<bool> SetUp() = 0; // true: there will be no game
+    virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
+    virtual CMwRoutine Clean() = 0;
+    virtual bool OnGameForm(CGameNetForm& form) = 0; // true: it goes to nobody else
+    virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
+    virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
+
+protected:
+    ~SGameTitleModule() = default;
+};
