@@ -9,15 +9,9 @@ bool NormalizePlayerName(CFastStringInt& name)
     constexpr size_t kLongest = 75; // bytes of UTF-8
     CFastStringInt line = FilterText(name);
     const bool hadLineEnds = std::erase_if(line, [](char16_t c) { return c == '\r' || c == '\n'; }) != 0;
-    CFastString bytes = ToUtf8(line);
-    const bool isLong = bytes.size() > kLongest;
-    if (!hadLineEnds && !isLong) return false;
-    if (isLong) {
-        size_t end = kLongest;
-        while (end > 0 && (bytes[end] & 0xC0) == 0x80) --end; // no half letter
-        bytes.resize(end);
-    }
-    name = FromUtf8(bytes);
+    const CFastString bytes = ToUtf8(line);
+    if (!hadLineEnds && bytes.size() <= kLongest) return false;
+    name = FromUtf8(bytes.substr(0, GetFittingUtf8(bytes, kLongest)));
     return true;
 }
 

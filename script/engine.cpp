@@ -53,6 +53,13 @@ const CScriptLibraryDefined* FindCommonScriptLibrary(std::string_view name)
     return name == MathLib().Name ? &MathLib() : name == s_TextLib.Name ? &s_TextLib : nullptr;
 }
 
+CScriptEngine* CScriptEngine::Get()
+{
+    constexpr u8 kScriptEngine = 0x11;
+    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    return engines ? static_cast<CScriptEngine*>(engines->GetEngine(kScriptEngine)) : nullptr;
+}
+
 CScriptEngine::CScriptEngine() : CMwEngine(0x11)
 {
     RegisterLibrary(MathLib());

@@ -9,6 +9,7 @@
 class CScriptEngine : public CMwEngine {
 public:
     CScriptEngine();
+    static CScriptEngine* Get(); // of the program; null while it has none
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
     // The text without a file is "Main".

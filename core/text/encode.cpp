@@ -48,6 +48,13 @@ CFastString DecodePercents(std::string_view text)
 
 } // namespace
 
+size_t GetFittingUtf8(std::string_view text, size_t maxSize)
+{
+    if (text.size() <= maxSize) return text.size();
+    while (maxSize > 0 && (u8(text[maxSize]) & 0xC0) == 0x80) --maxSize;
+    return maxSize;
+}
+
 CFastString BytesToHex(std::string_view bytes, bool prefix0x)
 {
     CFastString out(prefix0x ? "0x" : "");

@@ -2,6 +2,9 @@
 
 #include "core/text/text.h"
 
+// How much of this UTF-8 text fits into so many bytes, without half a character at its end.
+size_t GetFittingUtf8(std::string_view text, size_t maxSize);
+
 // Bytes as text, and back.
 CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);
 bool ParseHexBytes(std::string_view text, CFastString* bytes); // stops at the first other character

@@ -7,13 +7,6 @@
 #include "game/drovalink/script_handler.h"
 #include "script/engine.h"
 
-static CScriptEngine* GetScriptEngine()
-{
-    constexpr u8 kScriptEngine = 0x11;
-    CMwEngineMain* const engines = CMwEngineMain::s_Instance;
-    return engines ? static_cast<CScriptEngine*>(engines->GetEngine(kScriptEngine)) : nullptr;
-}
-
 void CGameDrovalinkPage::AppendScriptElement(const TiXmlElement& element)
 {
     if (m_Params.ScriptHandler) AppendScriptText(XmlReadElementText(&element));
@@ -29,7 +22,7 @@ void CGameDrovalinkPage::AppendScriptText(std::string_view text)
 // With errors the former script goes on.
 void CGameDrovalinkPage::CompileScript()
 {
-    CScriptEngine* const engine = GetScriptEngine();
+    CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return;
     m_IsScriptChanged = false;
     CScript* script = nullptr;
@@ -44,7 +37,7 @@ void CGameDrovalinkPage::CompileScript()
 
 void CGameDrovalinkPage::ReleaseScript()
 {
-    CScriptEngine* const engine = GetScriptEngine();
+    CScriptEngine* const engine = CScriptEngine::Get();
     if (engine && m_Script) engine->DestroyScript(m_Script);
     m_Script = nullptr;
     m_ScriptContext = nullptr;
@@ -53,7 +46,7 @@ void CGameDrovalinkPage::ReleaseScript()
 void CGameDrovalinkPage::ScriptStep(bool isVisible)
 {
     if (m_IsScriptChanged) CompileScript();
-    CScriptEngine* const engine = GetScriptEngine();
+    CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine || !m_Script) return;
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = m_Params.ScriptHandler;
     if (!m_ScriptContext) {

@@ -1,5 +1,6 @@
 #include "game/hud/ui_values.h"
 
+#include "core/text/encode.h"
 #include "net/form/cursor.h"
 
 #include <algorithm>
@@ -55,10 +56,7 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all)
 void FitUIText(CFastString& text, size_t maxSize)
 {
     std::erase_if(text, [](char c) { return u8(c) == 127 || (u8(c) < 32 && c != '\t' && c != '\n' && c != '\r'); });
-    if (text.size() <= maxSize) return;
-    const auto isInsideCharacter = [&text](size_t at) { return (u8(text[at]) & 0xC0) == 0x80; };
-    while (maxSize > 0 && isInsideCharacter(maxSize)) --maxSize;
-    text.resize(maxSize);
+    text.resize(GetFittingUtf8(text, maxSize));
 }
 
 void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)

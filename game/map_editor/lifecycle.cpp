@@ -41,19 +41,13 @@ SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
 
 // Made and taken apart.
 
-static CScriptEngine* GetScriptEngine()
-{
-    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
-    return engines ? static_cast<CScriptEngine*>(engines->GetEngine(0x11)) : nullptr;
-}
-
 void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 {
     CGameCtnEditor::InitEditor(app);
     Challenge = app.GetChallenge();
     MapFid = Challenge ? Challenge->Fid : nullptr;
     if (GameCamera) m_CameraBefore = std::make_unique<SGameCameraState>(GameCamera->GetCameraState());
-    if (CScriptEngine* const scripts = GetScriptEngine()) scripts->RegisterLibrary(MapUnitsLibrary());
+    if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->RegisterLibrary(MapUnitsLibrary());
 }
 
 void CGameCtnEditorCommon::UninitEditor()
@@ -62,7 +56,7 @@ void CGameCtnEditorCommon::UninitEditor()
     UnloadPlugins();
     if (EditorMapType) GetMapTypeScript()->Stop();
     EditorMapType = {};
-    if (CScriptEngine* const scripts = GetScriptEngine()) scripts->UnregisterLibrary(MapUnitsLibrary());
+    if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());
     View = nullptr;
     RemoveGrid();
     if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);

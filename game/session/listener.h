@@ -11,6 +11,11 @@ public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}
     virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
+    // "NewVote", "VoteCancelled", "VotePassed" or "VoteFailed"
+    virtual void OnVoteUpdated(const CFastString& /*state*/, const CFastString& /*caller*/,
+                               const CFastString& /*method*/, const CFastString& /*parameter*/)
+    {
+    }
     virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
     virtual void OnMapListChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
     virtual void OnBeginRound(CGameNetwork&) {}

@@ -19,6 +19,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
 #include "hms/view/viewport.h"
@@ -221,6 +222,7 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
+        CancelCallVote(Session);
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
     }
@@ -232,6 +234,7 @@ CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
     SetGameState(session, kNetPlaying, true);
     session.OnRoundStarted();
     session.FileTransfer->WaitForDownload = false;
+    if (session.IsHosting) CancelCallVote(session);
     co_await NextFrame();
     const SRoundOfListener listener(session);
     const ENext next = co_await session.MainLoop_PlayRound();

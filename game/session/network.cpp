@@ -62,8 +62,8 @@ MW_CLASS_TABLE(CGameNetwork) = {
         FIELD(PlayingPlayers, .Access = kRead),
         ACTION(FindServers),
         FIELD(UIConfigMgr, .Access = kRead),
-        FIELD_AS(VoteDefaultRatio, CallVote.DefaultRatio),
-        FIELD_AS(CallVoteTimeOut, CallVote.TimeOut),
+        FIELD_AS(VoteDefaultRatio, VoteRules.DefaultRatio),
+        FIELD_AS(CallVoteTimeOut, VoteRules.TimeOut),
         VALUE(u32, CallVotePercent, GET(GetCallVotePercent), SET(SetCallVotePercent)),
         FIELD_AS(InCallvote, CallVote.IsOpen, .Access = kRead),
         FIELD_AS(VoteNbYes, CallVote.Yes, .Access = kRead),
@@ -276,10 +276,10 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(CallVote.DefaultRatio * 100 + 0.5f)); }
+u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(VoteRules.DefaultRatio * 100 + 0.5f)); }
 void CGameNetwork::SetCallVotePercent(const u32& percent)
 {
-    CallVote.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
+    VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
 }
 
 float CGameNetwork::GetPacketLossRate() const

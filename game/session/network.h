@@ -4,6 +4,7 @@
 #include "core/commands/routine.h"
 #include "core/nod_link.h"
 #include "game/session/handshake.h"
+#include "game/session/tools/call_vote.h"
 #include "net/form/session_config.h"
 
 #include <array>
@@ -134,6 +135,15 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
+    // Votes: tools/votes.h
+    virtual void OnVoteChanged() {} // or who may vote
+    virtual void OnVoteEnded(bool /*hasPassed*/) {}
+    // True: it was one of the game's own commands, which are no remote methods.
+    virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
+    {
+        return false;
+    }
+
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
@@ -170,12 +180,8 @@ class CGameNetwork : public CMwNod {
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
-    struct SCallVote {
-        bool IsOpen = false;
-        u32 Yes = 0, No = 0;
-        float DefaultRatio = 0.5f;
-        u32 TimeOut = 60000; // ms
-    } CallVote;
+    SGameCallVote CallVote;
+    SGameVoteRules VoteRules;
     struct SChatHistory {
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;

@@ -10,6 +10,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/tools/votes.h"
 #include "net/master/account_rules.h"
 
 #include <algorithm>
@@ -66,6 +67,7 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
     if (!wasSynchronised && WasSynchronised(player)) {
         session.OnPlayerInfoChanged(player);
         if (session.Listener) session.Listener->OnPlayerConnect(player.GetLogin(), player.WishSpectator);
+        SendCallVoteTo(session, player);
         session.OnPlayerSynchronised(player);
     }
     session.UpdatePlayingPlayers(player);

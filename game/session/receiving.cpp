@@ -10,6 +10,7 @@
 #include "game/session/game_server.h"
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/buddy_form.h"
+#include "game/session/messages/call_vote_form.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/messages/playground_sync_form.h"
@@ -19,6 +20,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
+#include "game/session/tools/votes.h"
 #include "net/socket/address.h"
 #include "net/transfer/form.h"
 
@@ -67,6 +69,8 @@ bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
 {
     if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
         OnPlaygroundForm(*this, static_cast<CGameNetFormPlayground&>(form));
+    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
+        TakeCallVoteForm(*this, static_cast<CGameNetFormCallVote&>(form));
     return false;
 }
 

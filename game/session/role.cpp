@@ -33,7 +33,15 @@ static bool IsConnectedToMasterServer(const CGameNetwork& session)
 
 static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
 {
-    if (toServer) return RpcRegisterTransport(kServerTarget, RpcRunHere);
+    // Who hosts the game needs no login.
+    const auto runHere = [](u32 handle, const CFastString&, const CFastString& request) {
+        SRpcUser host{ .Level = kRpcSuperAdmin };
+        CFastString response;
+        const bool isDone = RpcProcessRequest(request, &response, host);
+        RpcDeliverAnswer(handle, isDone, response);
+        return true;
+    };
+    if (toServer) return RpcRegisterTransport(kServerTarget, runHere);
     RpcRegisterTransport(kServerTarget, [&session](u32 handle, const CFastString&, const CFastString& request) {
         return session.Client && session.Client->CallRpc(handle, request);
     });

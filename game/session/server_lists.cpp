@@ -4,6 +4,7 @@
 #include "core/text/xml_tree.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -69,12 +70,13 @@ CGameLoginFile::EResult CGameLoginFile::AddFromXml(const CFastString& text, CFas
 CSystemFid* CGameLoginFile::FindFile(const CFastStringInt& name) const
 {
     CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
-    return user ? user->GetOrCreateFidByPath(u"Config\\" + name) : nullptr;
+    const CFastStringInt place = PathSanitize(name, kPathSeparators | kPathDrive | kPathClimbs);
+    return user && LeadsDown(place) ? user->GetOrCreateFidByPath(u"Config\\" + place) : nullptr;
 }
 
 bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
 {
-    const CFastStringInt& name = fileName.empty() ? FileName : fileName;
+    const CFastStringInt name = fileName.empty() ? GetUsualName() : fileName;
     const CFastString shown = ToUtf8(name);
     const CSystemFid* const file = FindFile(name);
     const std::unique_ptr<CClassicBuffer> stream = file ? file->OpenForReading() : nullptr;
@@ -113,7 +115,7 @@ void CGameLoginFile::LoadUsual()
 {
     CFastString error;
     Clear();
-    const CSystemFid* const file = FindFile(FileName);
+    const CSystemFid* const file = FindFile(GetUsualName());
     m_IsReadable = file && !file->Exists();
     if (!m_IsReadable) Load({}, &error);
 }

@@ -30,7 +30,8 @@ public:
     enum EResult { Damaged, NoList, Read };
     EResult AddFromXml(const CFastString& text, CFastString* error = nullptr);
 
-    // An empty name is that of the last file. The list stays as it was when a file cannot be read.
+    // An empty name is the usual one, or that of the last file to save. The list stays as it was when a file cannot be
+    // read.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
     void LoadUsual();
@@ -40,9 +41,10 @@ private:
     CSystemFid* FindFile(const CFastStringInt& name) const; // below the user's folder; null elsewhere
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }
+    CFastStringInt GetUsualName() const { return WidenLatin1(Kind) + u"list.txt"; }
 
     const char *const Kind, *const Remark;
-    CFastStringInt FileName = WidenLatin1(Kind) + u"list.txt";
+    CFastStringInt FileName = GetUsualName();
     bool m_IsReadable = true;
 };
 

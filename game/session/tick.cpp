@@ -9,6 +9,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/tools/status.h"
+#include "game/session/tools/votes.h"
 
 static bool HasPassed(u32 last, u32 interval, u32 now) { return last == 0 || now - last > interval; }
 
@@ -17,6 +18,7 @@ void CGameNetwork::Tick()
     constexpr u32 kServerInfoInterval = 100, kPlayerInfosInterval = 500, kSampleInterval = 30000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ReportStatusChange(*this);
+    UpdateCallVote(*this, now);
     UIConfigMgr->SyncToPlayers(now);
     FileTransfer->UpdateBudget();
     if (!IsInGame(*this)) return;

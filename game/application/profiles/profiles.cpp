@@ -142,7 +142,8 @@ void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
     if (&profile == app.Game.Profile.Get()) return;
     const FProfile held = &profile;
     std::erase(app.PlayerProfiles, held);
-    if (CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false)) DeleteFileAndRemoveFid(*file);
+    for (const char* const ending : { kEnding, kScriptEnding })
+        if (CSystemFid* const file = FindFile(profile.ProfileName, ending, false)) DeleteFileAndRemoveFid(*file);
 }
 
 void RemoveUnsavedProfiles(CGameCtnApp& app)

@@ -139,6 +139,7 @@ TEST_F(Profiles, AreChosen)
     EXPECT_EQ(ListProfiles(), "[ann][bob]");
     const CMwNodRef<CGamePlayerProfile> ann = App->PlayerProfiles[0], bob = App->PlayerProfiles[1];
     SelectProfile(*App, *ann);
+    ASSERT_TRUE(SavePlayerProfile(*bob));
     App->Answers = { { .Kind = SAnswer::Delete, .Profile = bob },
                      { .Kind = SAnswer::Delete, .Profile = ann },
                      { .Kind = SAnswer::Select, .Profile = ann } };
@@ -151,7 +152,8 @@ TEST_F(Profiles, AreChosen)
     App->BasicDialogs->HideDialogs();
     EXPECT_FALSE(selection.Resume());
     EXPECT_EQ(ListProfiles(), "[ann]");
-    EXPECT_NE(GetFileStatus(Program.Disk.Path + u"user\\Config\\bob.Profile.Kvz").Kind, SFileStatus::File);
+    for (const char16_t* const file : { u"bob.Profile.Kvz", u"bob.ScriptCache.Kvz" })
+        EXPECT_NE(GetFileStatus(Program.Disk.Path + u"user\\Config\\" + file).Kind, SFileStatus::File);
 }
 
 TEST_F(Profiles, ChangeThePlayer)

@@ -292,12 +292,12 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     const GmIso4 location = item.GetLocation();
     SItem shown;
     if (!CPlugEngine::s_NoGraphics) {
-        const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info);
-        if (!mobil) return;
         const bool isOrnament = IsOrnamentType(info.ObjectInfoType);
-        if (!isOrnament) mobil->Item->SetVisionStatic(false);
-        shown.Shown = AddMobilToScene(
-            *mobil, location, isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape, false);
+        const bool castsShadow = isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape;
+        if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info)) {
+            if (!isOrnament) mobil->Item->SetVisionStatic(false);
+            shown.Shown = AddMobilToScene(*mobil, location, castsShadow, false);
+        }
     }
 
     CMwNod* model = info.PhyModel.Get();

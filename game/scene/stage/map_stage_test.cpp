@@ -192,3 +192,12 @@ TEST_F(MapStage, CharactersTurnWithTheirItem)
     ASSERT_EQ(parts.size(), 1u);
     EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
 }
+
+TEST_F(MapStage, UnseenItemsAreTouched)
+{
+    Lamp->VisModelStatic = nullptr;
+    const size_t before = Count().Surfaces;
+    AddLamp({ 10, 0, 0 }, 0);
+    EXPECT_EQ(Count().Surfaces, before + 1);
+    EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
+}

@@ -102,7 +102,8 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
     if (running != m_OfPacks.end()) return running->second->Resume();
     const auto failure = m_BrowserFailures.find(&desc);
     if (failure != m_BrowserFailures.end()) {
-        if (MwGetTime(EMwClock::Computer) - failure->second < kBrowserRetry) return;
+        const auto& [failed, time] = failure->second;
+        if (failed && MwGetTime(EMwClock::Computer) - time < kBrowserRetry) return;
         m_BrowserFailures.erase(failure);
     }
     CreatePackDescDataDownload(
@@ -112,7 +113,7 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
 {
     if (download.IsFinished && download.ReturnedError != 0 && download.ReturnedError != kNetCancelled)
-        m_BrowserFailures[download.PackDesc.Get()] = MwGetTime(EMwClock::Computer);
+        m_BrowserFailures[download.PackDesc.Get()] = { download.PackDesc.Get(), MwGetTime(EMwClock::Computer) };
 }
 
 // How the player waits.

@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/commands/routine.h"
+#include "core/nod_link.h"
 #include "game/session/downloads/data_download.h"
 
 #include <functional>
@@ -69,7 +70,11 @@ private:
     std::vector<FDownload> m_Downloads;
     // Thousands of pictures may be asked for in each frame.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
-    std::unordered_map<const CSystemPackDesc*, u32> m_BrowserFailures; // when, in ms
+    struct SFailure {
+        CMwNodLink<CSystemPackDesc> Desc; // null: another one may be at its address by now
+        u32 TimeMs;
+    };
+    std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
 };
 
 // "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.

@@ -52,7 +52,7 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
     if (Kind <= Tally) fields.DoNat16(&VoteId);
     switch (Kind) {
     case Started:
-        fields.DoText(&Command, 1, 200);
+        fields.DoText(&Command, 1, kMaxCommand);
         DoCut(fields, &Parameter, 1024);
         fields.DoText(&Caller, 0, kMaxLogin);
         fields.DoNat32(&EndTime);

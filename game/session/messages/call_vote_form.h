@@ -10,6 +10,8 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     enum EKind : u8 { Started, Ballot, Result, Tally, MapsRequest, Maps, SettingsRequest, Settings };
 
+    static constexpr u32 kMaxCommand = 200;
+
     explicit CGameNetFormCallVote(EKind kind = Started) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
     u32 GetWays() const override;

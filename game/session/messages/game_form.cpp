@@ -1,5 +1,7 @@
 #include "game/session/messages/game_form.h"
 
+#include "core/text/encode.h"
+
 MW_CLASS_TABLE(CGameNetForm) = {
     .ClassId = 0x0302F000,
 };
@@ -12,11 +14,8 @@ void CGameNetForm::ArchiveFields(SNetFormCursor& fields)
 
 void CGameNetForm::DoCut(SNetFormCursor& fields, CFastString* text, u32 max)
 {
-    if (!fields.IsWriting || text->size() <= max) return fields.DoText(text, 0, max);
-    const auto isWithin = [&](size_t at) { return (u8((*text)[at]) & 0xC0) == 0x80; };
-    size_t end = max;
-    while (end > 0 && isWithin(end)) --end;
-    CFastString cut(*text, 0, end);
+    if (!fields.IsWriting) return fields.DoText(text, 0, max);
+    CFastString cut(*text, 0, GetFittingUtf8(*text, max));
     fields.DoText(&cut, 0, max);
 }
 

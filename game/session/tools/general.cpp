@@ -11,8 +11,8 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_log.h"
+#include "game/session/tools/named_players.h"
 #include "game/session/tools/status.h"
-#include "net/master/account_rules.h"
 #include "net/socket/address.h"
 #include "system/file.h"
 #include "system/file_operations.h"
@@ -23,13 +23,13 @@
 // 1024 bits a second, as tools count them
 static constexpr u32 kBytesPerUnit = 128;
 
-xmlrpc_value* GetStatus(CGameNetwork& session, xmlrpc_env* fault)
+static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 {
     const SGameServerStatus status = GetServerStatus(session);
-    return xmlrpc_build_value(fault, "{s:i,s:s}", "Code", status.Code, "Name", status.Name);
+    return xmlrpc_build_value(call, "{s:i,s:s}", "Code", status.Code, "Name", status.Name);
 }
 
-CFastString QuitGame(CGameNetwork& session)
+static CFastString QuitGame(CGameNetwork& session)
 {
     constexpr u32 kWaiting = 2;
     if (!session.App || session.LocalPlayer->State != kWaiting) return "You must stop server first.";
@@ -37,20 +37,20 @@ CFastString QuitGame(CGameNetwork& session)
     return {};
 }
 
-xmlrpc_value* GetSystemInfo(CGameNetwork& session, xmlrpc_env* fault)
+static xmlrpc_value* GetSystemInfo(CGameNetwork& session, const SToolCall& call)
 {
     const SSockAddr& address = session.ServerInfo->Address;
     const CGameNetPlayerInfo& local = *session.LocalPlayer;
     const CFastString title = GetCurrentTitleId();
     return xmlrpc_build_value(
-        fault, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp", SockAddrToString(address, false).c_str(),
+        call, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp", SockAddrToString(address, false).c_str(),
         "Port", address.Port, "P2PPort", local.PortAux, "TitleId", title.empty() ? "Unassigned" : title.c_str(),
         "ServerLogin", local.GetLogin().c_str(), "ServerPlayerId", local.GetPlayerId(), "ConnectionDownloadRate",
         session.Settings.DownloadRate / kBytesPerUnit, "ConnectionUploadRate",
         session.Settings.UploadRate / kBytesPerUnit, "IsServer", session.IsServer, "IsDedicated", false);
 }
 
-CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)
+static CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)
 {
     constexpr s32 kSlowest = 64;
     if (download < kSlowest) return "Download rate too low";
@@ -63,7 +63,7 @@ CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)
     return {};
 }
 
-CFastString WriteFile(CGameNetwork& session, const CFastString& name, const std::vector<u8>& data)
+static CFastString WriteFile(CGameNetwork& session, const CFastString& name, const std::vector<u8>& data)
 {
     constexpr const char* kFailed = "couldn't write file.";
     if (session.MapsFolder.empty()) return "WriteFile disabled.";
@@ -76,7 +76,7 @@ CFastString WriteFile(CGameNetwork& session, const CFastString& name, const std:
     return file.Close() && isWritten ? "" : kFailed;
 }
 
-CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastString& second)
+static CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastString& second)
 {
     if (session.Listener) session.Listener->OnEcho(second, first);
     CFastString line = second + " (\"" + first + "\")";
@@ -90,7 +90,7 @@ CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastStr
 static bool* FindBuddySwitch(CGameNetwork& session, const CFastString& login)
 {
     if (login.empty()) return &session.Members->TellsOfBuddies;
-    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
+    const CGameNetPlayerInfo* const player = FindNamedPlayer(session, login);
     return player ? &MemberOf(session, *player).HearsOfBuddies : nullptr;
 }
 
@@ -104,10 +104,10 @@ CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login
     return {};
 }
 
-xmlrpc_value* GetBuddyNotification(CGameNetwork& session, xmlrpc_env* fault, const CFastString& login)
+static xmlrpc_value* GetBuddyNotification(CGameNetwork& session, const SToolCall& call, const CFastString& login)
 {
     const bool* const found = FindBuddySwitch(session, login);
-    return found ? xmlrpc_bool_new(fault, *found) : AnswerTool(fault, kPlayerUnknown);
+    return found ? xmlrpc_bool_new(call, *found) : AnswerTool(call, kPlayerUnknown);
 }
 
 void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& form)
@@ -119,4 +119,29 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     notice.Value = form.Value;
     notice.Friend = { form.Login, form.NickName, form.Text };
     SendGameForm(session, notice, player->GetPlayerId(), true);
+}
+
+std::span<const SToolMethod> GetGeneralMethods()
+{
+    static constexpr SToolMethod kMethods[] = {
+        { 1, "GetStatus", "S:", kRpcUser, kAnySession, kRun<GetStatus>, "Returns the current status of the server." },
+        { 2, "QuitGame", "b:", kRpcSuperAdmin, kAnySession, kRun<QuitGame>,
+          "Quit the application. Only available to SuperAdmin." },
+        { 58, "SetBuddyNotification", "b:sb", kRpcAdmin, kAnySession, kRun<SetBuddyNotification>,
+          "Sets whether buddy notifications should be sent in the chat. <i>login</i> is the login of the player, or '' "
+          "for global setting, and <i>enabled</i> is the value. Only available to Admin." },
+        { 59, "GetBuddyNotification", "b:s", kRpcUser, kAnySession, kRun<GetBuddyNotification>,
+          "Gets whether buddy notifications are enabled for <i>login</i>, or '' to get the global setting." },
+        { 60, "WriteFile", "b:s6", kRpcAdmin, kAnySession, kRun<WriteFile>,
+          "Write the data to the specified file. The filename is relative to the Maps path. Only available to Admin." },
+        { 63, "Echo", "b:ss", kRpcAdmin, kAnySession, kRun<Echo>,
+          "Just log the parameters and invoke a callback. Can be used to talk to other xmlrpc clients connected, or to "
+          "make custom votes. If used in a callvote, the first parameter will be used as the vote message on the "
+          "clients. Only available to Admin." },
+        { 75, "GetSystemInfo", "S:", kRpcUser, kAnySession, kRun<GetSystemInfo>,
+          "Get some system infos, including connection rates (in kbps)." },
+        { 76, "SetConnectionRates", "b:ii", kRpcAdmin, kAnySession, kRun<SetConnectionRates>,
+          "Set the download and upload rates (in kbps)." },
+    };
+    return kMethods;
 }

@@ -5,61 +5,47 @@
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
 #include "game/session/network.h"
+#include "game/session/role.h"
 #include "game/session/tools/general.h"
+#include "game/session/tools/player_methods.h"
+#include "game/session/tools/votes.h"
 
-namespace {
+#include <algorithm>
 
-struct SToolMethod {
-    const char *Name, *Signature;
-    ERpcLevel Level;
-    FToolHandler* Run;
-    const char* Help;
-};
+static CMwNodLink<CGameNetwork> s_Session;
 
-template <auto Method> constexpr FToolHandler* kRun = SToolMethodOf<Method>::Run;
-
-constexpr SToolMethod kMethods[] = {
-    { "GetStatus", "S:", kRpcUser, kRun<GetStatus>, "Returns the current status of the server." },
-    { "QuitGame", "b:", kRpcSuperAdmin, kRun<QuitGame>, "Quit the application. Only available to SuperAdmin." },
-    { "SetBuddyNotification", "b:sb", kRpcAdmin, kRun<SetBuddyNotification>,
-      "Sets whether buddy notifications should be sent in the chat. <i>login</i> is the login of the player, or '' for "
-      "global setting, and <i>enabled</i> is the value. Only available to Admin." },
-    { "GetBuddyNotification", "b:s", kRpcUser, kRun<GetBuddyNotification>,
-      "Gets whether buddy notifications are enabled for <i>login</i>, or '' to get the global setting." },
-    { "WriteFile", "b:s6", kRpcAdmin, kRun<WriteFile>,
-      "Write the data to the specified file. The filename is relative to the Maps path. Only available to Admin." },
-    { "Echo", "b:ss", kRpcAdmin, kRun<Echo>,
-      "Just log the parameters and invoke a callback. Can be used to talk to other xmlrpc clients connected, or to "
-      "make custom votes. If used in a callvote, the first parameter will be used as the vote message on the clients. "
-      "Only available to Admin." },
-    { "GetSystemInfo", "S:", kRpcUser, kRun<GetSystemInfo>,
-      "Get some system infos, including connection rates (in kbps)." },
-    { "SetConnectionRates", "b:ii", kRpcAdmin, kRun<SetConnectionRates>,
-      "Set the download and upload rates (in kbps)." },
-};
-
-CMwNodLink<CGameNetwork> s_Session;
-
-xmlrpc_value* Call(const SToolMethod& method, xmlrpc_env* fault, xmlrpc_value* values, const SRpcUser& caller)
+static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call, xmlrpc_value* values)
 {
-    if (!RpcRequireLevel(caller, fault, method.Level)) return nullptr;
+    if (!RpcRequireLevel(call.Caller, call, method.Level)) return nullptr;
     CGameNetwork* const session = s_Session.Get();
     const bool isThere = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
-    if (!isThere) return AnswerTool(fault, "Internal server error.");
-    return method.Run(*session, fault, values);
+    if (!isThere) return AnswerTool(call, "Internal server error.");
+    if (method.Scope == kServersOnly && IsPlaying(*session) && !session->IsServer)
+        return AnswerTool(call, "Not a server.");
+    return method.Run(*session, call, values);
 }
 
-} // namespace
+static std::vector<const SToolMethod*> ListMethods()
+{
+    std::vector<const SToolMethod*> all;
+    for (const std::span<const SToolMethod> methods : {
+             GetGeneralMethods(),
+             GetVoteMethods(),
+             GetPlayerMethods(),
+         })
+        for (const SToolMethod& method : methods) all.push_back(&method);
+    std::ranges::sort(all, {}, &SToolMethod::Place);
+    return all;
+}
 
 void OpenToTools(CGameNetwork& session)
 {
-    constexpr u32 kEveryVersion = 255;
     s_Session = &session;
-    for (const SToolMethod& method : kMethods) {
-        const auto call = [&method](xmlrpc_env* fault, xmlrpc_value* values, SRpcUser& caller) {
-            return Call(method, fault, values, caller);
+    for (const SToolMethod* const method : ListMethods()) {
+        const auto call = [method](xmlrpc_env* fault, xmlrpc_value* values, SRpcUser& caller) {
+            return CallMethod(*method, { fault, caller }, values);
         };
-        if (!RpcRegisterMethod(method.Name, call, kEveryVersion, method.Signature, method.Help))
+        if (!RpcRegisterMethod(method->Name, call, method->Versions, method->Signature, method->Help))
             return; // a former session has brought them
     }
 }

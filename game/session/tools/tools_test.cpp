@@ -4,45 +4,10 @@
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
 #include "system/file.h"
-#include "tests/net_machines.h"
+#include "tests/game_tools.h"
 #include "tests/temporary_folder.h"
 
-#include <gtest/gtest.h>
-
-#include <optional>
-
-namespace {
-
-struct SRemoteControl {
-    SRemoteControl() { RpcInit(); }
-    ~SRemoteControl() { RpcShutdown(); }
-};
-
-class GameTools : public testing::Test {
-protected:
-    GameTools() { Host.emplace("host").Host(); }
-
-    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin)
-    {
-        CFastString xml =
-            CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method + "</methodName><params>";
-        for (const CFastString& value : values) xml += "<param><value>" + value + "</value></param>";
-        SRpcUser caller{ .Level = level };
-        CFastString response;
-        const auto process = [&] { RpcProcessRequest(xml + "</params></methodCall>", &response, caller); };
-        Host ? Host->Do(process) : process();
-        return response;
-    }
-    static CFastString Int(u32 value) { return "<int>" + std::to_string(value) + "</int>"; }
-
-    const SRemoteControl RemoteControl;
-    std::optional<CNetMachine<>> Host;
-};
-
-bool Has(const CFastString& text, std::string_view part) { return text.find(part) != text.npos; }
-constexpr const char* kTrue = "<boolean>1</boolean>";
-
-} // namespace
+using GameTools = CGameToolsTest;
 
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
@@ -75,7 +40,7 @@ TEST_F(GameTools, SetTheRates)
 {
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(63), Int(63) }), "Download rate too low"));
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(1000), Int(63) }), "Upload rate too low"));
-    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(64), Int(33'554'432) }), kTrue));
+    EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(64), Int(33'554'432) }), kAnswersTrue));
     EXPECT_EQ((*Host)->Settings.DownloadRate, 8192u);
     EXPECT_EQ((*Host)->Settings.UploadRate, 0xFFFFFFFF);
     const CFastString infos = Call("GetSystemInfo");
@@ -95,7 +60,7 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
     for (const char* name : { "..\\x", "a/../../x", "/tmp/x", "C:\\x", "", ".." })
         EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;
     EXPECT_EQ(folder.Names(), std::vector<std::string>());
-    EXPECT_TRUE(Has(write("My/b/../new.txt"), kTrue));
+    EXPECT_TRUE(Has(write("My/b/../new.txt"), kAnswersTrue));
     EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
 }
 

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <optional>
+#include <unordered_map>
+
+// The remote call on which the players decide: votes.h
+struct SGameCallVote {
+    bool IsOpen = false;
+    u16 Id = 0;
+    CFastString Method, Parameter, Caller; // a tool has no login
+    CFastStringInt CallerName, Text;       // as players see it
+    static constexpr u32 kNoEnd = 1;
+    u32 EndTime = kNoEnd; // ms
+    enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } Voters = AnyPlayer;
+    u32 Yes = 0, No = 0;
+    std::optional<bool> OwnBallot;
+    u32 OwnBallotTime = 0;
+
+    // Where it was called
+    CFastString Request; // XML
+    u32 RequestLevel = 0;
+    float Ratio = 0;
+    std::unordered_map<CFastString, bool> Ballots; // by login
+    bool IsTallyDue = false;
+};
+
+struct SGameVoteRules {
+    struct SRatio {
+        CFastString Method;
+        float Ratio; // of the players who have to agree; below 0: no votes on it
+    };
+    std::vector<SRatio> Ratios;
+    float DefaultRatio = 0.5f;
+    u32 TimeOut = 60000; // ms; 0: no votes at all
+    u16 LastId = 0;
+};

@@ -1,0 +1,172 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "net/remote/remote_control.h"
+
+#include <cstdlib>
+#include <optional>
+#include <tuple>
+
+class CGameNetwork;
+
+// A method that tools may call is a plain function of the session. Its parameters say what a call has to bring; those
+// at the end may be optional. It answers why it has refused, and nothing when its work is done; one that has more to
+// tell, or to ask, takes the call behind the session, and makes the value itself.
+//
+// The functions of one matter share a file. Behind them stands their table, and methods.cpp lists the tables.
+
+struct SToolCall {
+    operator xmlrpc_env*() const { return Fault; }
+    xmlrpc_env* Fault;
+    const SRpcUser& Caller;
+};
+using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
+
+enum EToolScope { kAnySession, kServersOnly }; // the latter refuse while another server is played on
+enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
+struct SToolMethod {
+    u16 Place; // in the list of all methods, as tools are shown it
+    const char *Name, *Signature;
+    ERpcLevel Level;
+    EToolScope Scope;
+    FToolHandler* Run;
+    const char* Help;
+    EToolVersions Versions = kEveryVersion;
+};
+
+inline xmlrpc_value* AnswerTool(xmlrpc_env* fault, const CFastString& refusal)
+{
+    if (refusal.empty()) return xmlrpc_bool_new(fault, true);
+    return RpcSetFault(fault, refusal), nullptr;
+}
+
+// An array of what is made of each element.
+template <class T, class F> xmlrpc_value* BuildToolList(const SToolCall& call, const T& all, const F& make)
+{
+    CRpcValue list(xmlrpc_array_new(call));
+    for (const auto& each : all) {
+        const CRpcValue item(make(each));
+        if (item) xmlrpc_array_append_item(call, list.get(), item.get());
+        if (call.Fault->fault_occurred) return nullptr;
+    }
+    return list.release();
+}
+
+// Lists may be long. A tool asks for so many elements at most, from a place on.
+struct SToolPage {
+    s32 Max, Start;
+};
+template <class T, class F>
+xmlrpc_value* BuildToolList(const SToolCall& call, const std::vector<T>& all, const SToolPage& page, const F& make)
+{
+    const size_t start = u32(page.Start), rest = all.size() - start;
+    if (!all.empty() && start >= all.size()) return AnswerTool(call, "Start index out of bound.");
+    return BuildToolList(
+        call, all.empty() ? std::span(all) : std::span(all).subspan(start, std::min<size_t>(u32(page.Max), rest)),
+        make);
+}
+
+// What a parameter of a function takes from a call
+
+template <class T, class Stored, char Letter> struct SToolNumber {
+    static constexpr char kLetter = Letter;
+    auto Places() { return std::tuple(&Value); }
+    T Get() const { return T(Value); }
+    Stored Value = {};
+};
+template <class T> struct SToolParameter;
+template <> struct SToolParameter<s32> : SToolNumber<s32, xmlrpc_int32, 'i'> {
+};
+template <> struct SToolParameter<bool> : SToolNumber<bool, xmlrpc_bool, 'b'> {
+};
+template <> struct SToolParameter<double> : SToolNumber<double, double, 'd'> {
+};
+template <> struct SToolParameter<CFastString> {
+    static constexpr char kLetter = 's';
+    ~SToolParameter() { std::free(Text); }
+    auto Places() { return std::tuple(&Text); }
+    CFastString Get() const { return Text; }
+    char* Text = nullptr;
+};
+template <> struct SToolParameter<CFastStringInt> : SToolParameter<CFastString> {
+    CFastStringInt Get() const { return FromUtf8(Text); }
+};
+template <> struct SToolParameter<std::vector<u8>> {
+    static constexpr char kLetter = '6';
+    ~SToolParameter() { std::free(Bytes); }
+    auto Places() { return std::tuple(&Bytes, &Size); }
+    std::vector<u8> Get() const { return { Bytes, Bytes + Size }; }
+    unsigned char* Bytes = nullptr;
+    size_t Size = 0;
+};
+template <> struct SToolParameter<xmlrpc_value*> { // an array
+    static constexpr char kLetter = 'A';
+    ~SToolParameter()
+    {
+        if (Array) xmlrpc_DECREF(Array);
+    }
+    auto Places() { return std::tuple(&Array); }
+    xmlrpc_value* Get() const { return Array; }
+    xmlrpc_value* Array = nullptr;
+};
+template <> struct SToolParameter<SToolPage> {
+    static constexpr const char* kLetter = "ii*"; // what comes behind is ignored
+    auto Places() { return std::tuple(&Max, &Start); }
+    SToolPage Get() const { return { Max, Start }; }
+    xmlrpc_int32 Max = 0, Start = 0;
+};
+template <class T> struct SToolParameter<std::optional<T>> : SToolParameter<T> {
+    std::optional<T> Get() const { return IsThere ? std::optional(SToolParameter<T>::Get()) : std::nullopt; }
+    bool IsThere = false;
+};
+
+template <class T> bool IsToolParameterRead(SToolParameter<T>&, bool) { return true; }
+template <class T> bool IsToolParameterRead(SToolParameter<std::optional<T>>& parameter, bool isThere)
+{
+    return parameter.IsThere = isThere;
+}
+
+// Without parameters whatever comes is ignored. False: they are others, which is the fault of the call.
+template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* values, std::tuple<T...>& parameters)
+{
+    if constexpr (sizeof...(T) != 0) {
+        int left = xmlrpc_array_size(fault, values);
+        CFastString format = "(";
+        const auto expect = [&](auto& each) {
+            if (IsToolParameterRead(each, left-- > 0)) format += each.kLetter;
+        };
+        std::apply([&](T&... each) { (expect(each), ...); }, parameters);
+        format += ')';
+        const auto places = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
+        const auto decompose = [&](auto*... each) {
+            xmlrpc_decompose_value(fault, values, format.c_str(), each...);
+            if (fault->fault_occurred) ((*each = {}), ...); // the library has released what it had read
+        };
+        std::apply(decompose, places);
+    }
+    return !fault->fault_occurred;
+}
+
+template <class... T, class F> xmlrpc_value* RunToolMethod(const SToolCall& call, xmlrpc_value* values, const F& method)
+{
+    std::tuple<SToolParameter<std::remove_cvref_t<T>>...> parameters;
+    if (!ReadToolParameters(call, values, parameters)) return nullptr;
+    return std::apply([&](auto&... each) { return method(each.Get()...); }, parameters);
+}
+
+template <auto Method> struct SToolMethodOf;
+template <class... T, CFastString (*Method)(CGameNetwork&, T...)> struct SToolMethodOf<Method> {
+    static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
+    {
+        return RunToolMethod<T...>(
+            call, values, [&](auto&&... each) { return AnswerTool(call, Method(session, std::move(each)...)); });
+    }
+};
+template <class... T, xmlrpc_value* (*Method)(CGameNetwork&, const SToolCall&, T...)> struct SToolMethodOf<Method> {
+    static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
+    {
+        return RunToolMethod<T...>(call, values,
+                                   [&](auto&&... each) { return Method(session, call, std::move(each)...); });
+    }
+};
+template <auto Method> constexpr FToolHandler* kRun = SToolMethodOf<Method>::Run;

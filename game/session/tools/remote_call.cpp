@@ -1,0 +1,109 @@
+#include "game/session/tools/remote_call.h"
+
+#include "core/text/format.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/online/ctn_server_info.h"
+#include "game/session/network.h"
+#include "net/remote/message_check.h"
+#include "net/remote/rpc_value.h"
+#include "system/fids.h"
+
+namespace {
+
+CFastString TextOf(const xmlrpc_value* value);
+
+CFastString ReadText(const xmlrpc_value* value)
+{
+    CRpcEnv fault;
+    size_t length = 0;
+    const char* text = nullptr;
+    xmlrpc_read_string_lp(fault, value, &length, &text);
+    if (fault.IsFault()) return {};
+    CFastString copy(text, length);
+    std::free(const_cast<char*>(text));
+    return copy;
+}
+
+CFastString ListMembers(const xmlrpc_value* value)
+{
+    CRpcEnv fault;
+    CFastString list;
+    const int count = xmlrpc_struct_size(fault, const_cast<xmlrpc_value*>(value));
+    for (int i = 0; i < count; ++i) {
+        xmlrpc_value *key = nullptr, *member = nullptr;
+        xmlrpc_struct_read_member(fault, const_cast<xmlrpc_value*>(value), u32(i), &key, &member);
+        if (fault.IsFault()) break;
+        const CRpcValue heldKey(key), heldMember(member);
+        list += (list.empty() ? "" : ", ") + ReadText(key) + '=' + TextOf(member);
+    }
+    return list;
+}
+
+CFastString TextOf(const xmlrpc_value* value)
+{
+    CRpcEnv fault;
+    switch (xmlrpc_value_type(const_cast<xmlrpc_value*>(value))) {
+    case XMLRPC_TYPE_INT: {
+        xmlrpc_int32 number = 0;
+        xmlrpc_read_int(fault, value, &number);
+        return FormatInteger(number, true);
+    }
+    case XMLRPC_TYPE_BOOL: {
+        xmlrpc_bool isTrue = false;
+        xmlrpc_read_bool(fault, value, &isTrue);
+        return isTrue ? "True" : "False";
+    }
+    case XMLRPC_TYPE_DOUBLE: {
+        double number = 0;
+        xmlrpc_read_double(fault, value, &number);
+        return Format("%.3g", double(float(number)));
+    }
+    case XMLRPC_TYPE_STRING:
+        return ReadText(value);
+    case XMLRPC_TYPE_STRUCT:
+        return ListMembers(value);
+    default:
+        return {};
+    }
+}
+
+// Nothing where the game has no list of maps.
+std::optional<CFastString> FindMapName(const CGameNetwork& session, const CFastString& index)
+{
+    const CGameNetServerInfo* const server = session.ServerInfo.Get();
+    const bool hasMaps = server && server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>);
+    const CGameServerMaps* const maps = hasMaps ? static_cast<const CGameCtnNetServerInfo&>(*server).Maps : nullptr;
+    if (!maps) return {};
+    const std::vector<CGameServerMaps::SMap> all = maps->GetServerMaps();
+    s32 number = -1;
+    const bool isKnown = ParseInteger(index, &number) && number >= 0 && size_t(number) < all.size();
+    return isKnown ? ToUtf8(all[size_t(number)].Info->Name) : "???";
+}
+
+} // namespace
+
+std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request)
+{
+    if (!IsSafeMessage(request)) return {};
+    CRpcEnv fault;
+    const char* method = nullptr;
+    xmlrpc_value* values = nullptr;
+    xmlrpc_parse_call(fault, request.data(), request.size(), &method, &values);
+    if (fault.IsFault()) return {};
+    const CRpcValue held(values);
+    SRemoteCallText call{ .Method = method };
+    std::free(const_cast<char*>(method));
+
+    const int count = xmlrpc_array_size(fault, values);
+    for (int i = 0; i < count; ++i) {
+        xmlrpc_value* value = nullptr;
+        xmlrpc_array_read_item(fault, values, u32(i), &value);
+        const CRpcValue heldValue(value);
+        const CFastString text = call.Parameters.emplace_back(TextOf(value));
+        const bool namesMap = i == 0 && xmlrpc_value_type(value) == XMLRPC_TYPE_INT &&
+                              (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
+        const CFastString shown = namesMap ? FindMapName(session, text).value_or(text) : text;
+        if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
+    }
+    return call;
+}

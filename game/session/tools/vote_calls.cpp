@@ -1,0 +1,67 @@
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/players/net_player_info.h"
+#include "game/session/network.h"
+#include "game/session/tools/votes.h"
+#include "net/remote/server_calls.h"
+
+namespace {
+
+// While it lives, remote calls are written down instead of being made.
+struct SWrittenCall {
+    SWrittenCall() { RpcPushStringifier(&Text); }
+    SWrittenCall(const SWrittenCall&) = delete;
+    ~SWrittenCall() { RpcPopStringifier(); }
+    CFastString Text;
+};
+
+CMwRoutineOf<CFastString> WriteCall(CFastString method, CRpcValue parameters)
+{
+    const SWrittenCall written;
+    CRpcValue answer;
+    CFastString fault;
+    co_await RpcCall(std::move(method), std::move(parameters), &answer, &fault);
+    co_return written.Text;
+}
+
+} // namespace
+
+CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters)
+{
+    const CFastString request = co_await WriteCall(std::move(method), std::move(parameters));
+    if (request.empty()) co_return "Internal error.";
+    bool isOpen = false;
+    CFastString refusal;
+    co_await RpcCallTwoStrings("InternalCallVote", session->LocalPlayer->GetLogin(), request, &isOpen, &refusal);
+    co_return isOpen ? CFastString() : refusal;
+}
+
+static CMwRoutineOf<CFastString> CallVoteOnPlayer(CMwNodRef<CGameNetwork> session, const char* method,
+                                                  CFastString login)
+{
+    CRpcEnv fault;
+    return CallVoteOn(std::move(session), method, CRpcValue(xmlrpc_build_value(fault, "(s)", login.c_str())));
+}
+
+CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login)
+{
+    return CallVoteOnPlayer(std::move(session), "Kick", std::move(login));
+}
+
+CMwRoutineOf<CFastString> CallVoteBan(CMwNodRef<CGameNetwork> session, CFastString login)
+{
+    return CallVoteOnPlayer(std::move(session), "Ban", std::move(login));
+}
+
+CFastStringInt GetCallVoteQuestion(const CGameNetwork& session)
+{
+    return FormatArgs(CClassicI18n::s_Instance.Translate(u"$0F0$<%1$> asks: %2?"),
+                      { session.CallVote.CallerName, session.CallVote.Text });
+}
+
+CFastStringInt FormatCallVoteError(const CFastString& reason)
+{
+    const CClassicI18n& i18n = CClassicI18n::s_Instance;
+    return FormatArgs(i18n.Translate(u"Unable to call for a vote.\n Reason: %1"),
+                      { i18n.Translate(WidenLatin1(reason)) });
+}

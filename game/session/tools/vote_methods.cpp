@@ -1,0 +1,125 @@
+#include "core/text/format.h"
+#include "game/players/net_player_info.h"
+#include "game/session/game_server.h"
+#include "game/session/tools/vote_rules.h"
+#include "game/session/tools/votes.h"
+
+#include <algorithm>
+
+static CFastString CallVote(CGameNetwork& session, const CFastString& request)
+{
+    return StartCallVote(session, { .Request = request });
+}
+
+static CFastString CallVoteEx(CGameNetwork& session, const CFastString& request, double ratio, s32 timeOut, s32 voters)
+{
+    return StartCallVote(session,
+                         { .Request = request, .Ratio = float(ratio), .TimeOut = u32(timeOut), .Voters = voters });
+}
+
+// Null: it is no player of this game, but a tool.
+static const CFastString* FindCallingPlayer(const CGameNetwork& session, const SRpcUser& caller)
+{
+    if (!caller.Login.empty() || !caller.Password.empty()) return nullptr;
+    if (caller.Level == kRpcSuperAdmin) return &session.LocalPlayer->GetLogin();
+    const auto isIt = [&](const SNetServerConnectionRef& player) { return &InfoOf(*player).Caller == &caller; };
+    const auto& players = session.Server->Players;
+    const auto found = std::ranges::find_if(players, isIt);
+    return found == players.end() ? nullptr : &InfoOf(**found).Login;
+}
+
+// Whoever he says he is.
+static xmlrpc_value* InternalCallVote(CGameNetwork& session, const SToolCall& call, const CFastString& /*login*/,
+                                      const CFastString& request)
+{
+    const CFastString* const player = FindCallingPlayer(session, call.Caller);
+    return AnswerTool(call, player ? StartCallVote(session, { .Request = request, .Caller = *player })
+                                   : "Internal use only.");
+}
+
+static xmlrpc_value* CancelVote(CGameNetwork& session, const SToolCall& call)
+{
+    const bool isOpen = session.CallVote.IsOpen && session.IsServer;
+    if (isOpen) CancelCallVote(session);
+    return xmlrpc_bool_new(call, isOpen);
+}
+
+static xmlrpc_value* GetCurrentCallVote(CGameNetwork& session, const SToolCall& call)
+{
+    const SGameCallVote& vote = session.CallVote;
+    return xmlrpc_build_value(call, "{s:s,s:s,s:s}", "CallerLogin", vote.Caller.c_str(), "CmdName", vote.Method.c_str(),
+                              "CmdParam", vote.Parameter.c_str());
+}
+
+static xmlrpc_value* GetCallVoteTimeOut(CGameNetwork& session, const SToolCall& call)
+{
+    const u32 timeOut = session.VoteRules.TimeOut;
+    return xmlrpc_build_value(call, "{s:i,s:i}", "CurrentValue", timeOut, "NextValue", timeOut);
+}
+
+static xmlrpc_value* GetCallVoteRatio(CGameNetwork& session, const SToolCall& call)
+{
+    return xmlrpc_double_new(call, session.VoteRules.DefaultRatio);
+}
+
+static xmlrpc_value* SetRatios(CGameNetwork& session, const SToolCall& call, xmlrpc_value* list)
+{
+    std::vector<SGameVoteRules::SRatio> ratios;
+    const int count = xmlrpc_array_size(call, list);
+    for (int i = 0; i < count; ++i) {
+        xmlrpc_value* item = nullptr;
+        xmlrpc_array_read_item(call, list, u32(i), &item);
+        const CRpcValue held(item);
+        char* method = nullptr;
+        double ratio = 0;
+        xmlrpc_decompose_value(call, item, "{s:s,s:d,*}", "Command", &method, "Ratio", &ratio);
+        if (call.Fault->fault_occurred) return nullptr;
+        ratios.push_back({ method, float(ratio) });
+        std::free(method);
+    }
+    return AnswerTool(call, SetCallVoteRatios(session, std::move(ratios)));
+}
+
+static xmlrpc_value* GetCallVoteRatios(CGameNetwork& session, const SToolCall& call)
+{
+    std::vector<SGameVoteRules::SRatio> ratios = session.VoteRules.Ratios;
+    ratios.push_back({ "*", session.VoteRules.DefaultRatio });
+    return BuildToolList(call, ratios, [&](const SGameVoteRules::SRatio& each) {
+        return xmlrpc_build_value(call, "{s:s,s:d}", "Command", each.Method.c_str(), "Ratio", double(each.Ratio));
+    });
+}
+
+std::span<const SToolMethod> GetVoteMethods()
+{
+    static constexpr SToolMethod kMethods[] = {
+        { 3, "CallVote", "b:s", kRpcAdmin, kServersOnly, kRun<CallVote>,
+          "Call a vote for a cmd. The command is a XML string corresponding to an XmlRpc request. Only available to "
+          "Admin." },
+        { 4, "CallVoteEx", "b:sdii", kRpcAdmin, kServersOnly, kRun<CallVoteEx>,
+          "Extended call vote. Same as CallVote, but you can additionally supply specific parameters for this vote: a "
+          "ratio, a time out and who is voting. Special timeout values: a ratio of '-1' means default; a timeout of "
+          "'0' means default, '1' means indefinite; Voters values: '0' means only active players, '1' means any "
+          "player, '2' is for everybody, pure spectators included. Only available to Admin." },
+        { 5, "InternalCallVote", "b:", kRpcNoRights, kServersOnly, kRun<InternalCallVote>, "Used internally by game." },
+        { 6, "CancelVote", "b:", kRpcAdmin, kServersOnly, kRun<CancelVote>,
+          "Cancel the current vote. Only available to Admin." },
+        { 7, "GetCurrentCallVote", "S:", kRpcUser, kAnySession, kRun<GetCurrentCallVote>,
+          "Returns the vote currently in progress. The returned structure is { CallerLogin, CmdName, CmdParam }." },
+        { 8, "SetCallVoteTimeOut", "b:i", kRpcAdmin, kServersOnly, kRun<SetCallVoteTimeOut>,
+          "Set a new timeout for waiting for votes. A zero value disables callvote. Only available to Admin. Requires "
+          "a map restart to be taken into account." },
+        { 9, "GetCallVoteTimeOut", "S:", kRpcUser, kAnySession, kRun<GetCallVoteTimeOut>,
+          "Get the current and next timeout for waiting for votes. The struct returned contains two fields "
+          "'CurrentValue' and 'NextValue'." },
+        { 10, "SetCallVoteRatio", "b:d", kRpcAdmin, kServersOnly, kRun<SetCallVoteRatio>,
+          "Set a new default ratio for passing a vote. Must lie between 0 and 1. Only available to Admin." },
+        { 11, "GetCallVoteRatio", "d:", kRpcUser, kServersOnly, kRun<GetCallVoteRatio>,
+          "Get the current default ratio for passing a vote. This value lies between 0 and 1." },
+        { 12, "SetCallVoteRatios", "b:A", kRpcAdmin, kServersOnly, kRun<SetRatios>,
+          "Set new ratios for passing specific votes. The parameter is an array of structs {string <i>Command</i>, "
+          "double <i>Ratio</i>}, ratio is in [0,1] or -1 for vote disabled. Only available to Admin." },
+        { 13, "GetCallVoteRatios", "A:", kRpcUser, kServersOnly, kRun<GetCallVoteRatios>,
+          "Get the current ratios for passing votes." },
+    };
+    return kMethods;
+}

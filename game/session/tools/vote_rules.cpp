@@ -1,0 +1,116 @@
+#include "game/session/tools/vote_rules.h"
+
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/tools/named_players.h"
+
+#include <algorithm>
+
+namespace {
+
+struct SVotedCall {
+    const char* Method;
+    const char16_t* Text;
+    bool NamesPlayer = false;
+    const char* Parameter = nullptr; // null: any
+};
+constexpr SVotedCall kVotedCalls[] = {
+    { "Kick", u"Kick $<%1$>", true },
+    { "Ban", u"Ban $<%1$>", true },
+    { "ChallengeRestart", u"Restart map" },
+    { "RestartMap", u"Restart map" },
+    { "NextChallenge", u"Go to next map" },
+    { "NextMap", u"Go to next map" },
+    { "JumpToMapIndex", u"Go to map $<%1$>" },
+    { "SetNextMapIndex", u"Set next map to $<%1$>" },
+    { "AutoTeamBalance", u"Balance the teams" },
+    { "SetModeScriptSettings", u"Change the settings: $<%1$>" },
+    { "SetWarmUp", u"End warm-up", false, "False" },
+    { "Echo", u"||$<%1$>" },
+};
+
+const SVotedCall* FindVotedCall(const CFastString& method, const CFastString& parameter)
+{
+    const auto isIt = [&](const SVotedCall& call) {
+        return method == call.Method && (!call.Parameter || parameter == call.Parameter);
+    };
+    const auto found = std::ranges::find_if(kVotedCalls, isIt);
+    return found == std::end(kVotedCalls) ? nullptr : found;
+}
+
+// Some calls have a former name, too.
+CFastString GetPresentName(const CFastString& method)
+{
+    if (method == "ChallengeRestart" || method == "RestartChallenge") return "RestartMap";
+    return method == "NextChallenge" ? "NextMap" : method;
+}
+
+const SGameVoteRules::SRatio* FindRatio(const CGameNetwork& session, const CFastString& method)
+{
+    const auto& ratios = session.VoteRules.Ratios;
+    const auto found = std::ranges::find(ratios, GetPresentName(method), &SGameVoteRules::SRatio::Method);
+    return found == ratios.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
+                                               const CFastString& parameter)
+{
+    const SVotedCall* const call = FindVotedCall(method, parameter);
+    if (!call) return FromUtf8(method + (parameter.starts_with('<') ? "" : ' ' + parameter));
+    const CGameNetPlayerInfo* const player = call->NamesPlayer ? FindNamedPlayer(session, parameter) : nullptr;
+    if (call->NamesPlayer && !player) return {};
+    return FormatArgs(CClassicI18n::s_Instance.Translate(call->Text), { player ? player->Name : FromUtf8(parameter) });
+}
+
+bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter)
+{
+    return FindVotedCall(method, parameter) || FindRatio(session, method);
+}
+
+static constexpr float kMostOfNoVotes = -0.9f;
+
+bool IsVoteRatio(float ratio) { return ratio <= kMostOfNoVotes || (0 <= ratio && ratio <= 1); }
+
+float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method)
+{
+    const SGameVoteRules::SRatio* const own = FindRatio(session, method);
+    return own ? own->Ratio : session.VoteRules.DefaultRatio;
+}
+
+CFastString SetCallVoteRatio(CGameNetwork& session, double ratio)
+{
+    if (!IsVoteRatio(float(ratio))) return "Ratio must be between 0 and 1, or -1";
+    session.VoteRules.DefaultRatio = float(ratio);
+    return {};
+}
+
+CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios)
+{
+    constexpr size_t kShortestName = 3;
+    float ofOthers = session.VoteRules.DefaultRatio;
+    for (SGameVoteRules::SRatio& each : ratios) {
+        const bool isForOthers = each.Method == "*";
+        if (!IsVoteRatio(each.Ratio)) return "invalid voteratio ratio.";
+        if (!isForOthers && (each.Method.size() < kShortestName || each.Method.find('*') != each.Method.npos))
+            return "invalid voteratio command.";
+        if (isForOthers) ofOthers = each.Ratio;
+        each.Method = GetPresentName(each.Method);
+    }
+    std::erase_if(ratios, [](const SGameVoteRules::SRatio& each) { return each.Method == "*"; });
+    session.VoteRules.Ratios = std::move(ratios);
+    session.VoteRules.DefaultRatio = ofOthers;
+    return {};
+}
+
+CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut)
+{
+    session.VoteRules.TimeOut = u32(timeOut);
+    const bool isEnabled = timeOut != 0;
+    if (std::exchange(session.ServerInfo->CallVoteEnabled, isEnabled) != isEnabled)
+        session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+    return {};
+}

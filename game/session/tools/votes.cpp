@@ -1,0 +1,247 @@
+#include "game/session/tools/votes.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/text/i18n.h"
+#include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
+#include "game/session/listener.h"
+#include "game/session/messages/call_vote_form.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "game/session/tools/remote_call.h"
+#include "game/session/tools/vote_rules.h"
+#include "net/master/account_rules.h"
+
+#include <algorithm>
+
+static u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+static void ReportVote(const CGameNetwork& session, const char* state)
+{
+    const SGameCallVote& vote = session.CallVote;
+    if (session.Listener) session.Listener->OnVoteUpdated(state, vote.Caller, vote.Method, vote.Parameter);
+}
+
+// On the server
+
+CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
+{
+    const CFastString caller = NormalizeLogin(asked.Caller, false);
+    if (!session.IsServer) return "Only server can receive a callvote";
+    if (asked.Request.empty()) return "No command in callvote";
+    if (session.CallVote.IsOpen) return "Already waiting for a vote.";
+    if (!caller.empty() && session.Lists->Ignored.Has(caller)) return "CallVote ignored.";
+    if (!session.ServerInfo->CallVoteEnabled) return "CallVote not allowed.";
+    if (asked.Voters > SGameCallVote::Everybody) return "Invalid AllowedVoters";
+    if (!IsVoteRatio(asked.Ratio)) return "Invalid ratio.";
+    const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, asked.Request);
+    if (!call || call->Method.empty() || call->Method.size() > CGameNetFormCallVote::kMaxCommand)
+        return "Wrong xml-rpc request";
+    constexpr float kOfRules = -0.9f, kDisabled = -0.1f;
+    const float ratio = asked.Ratio < kOfRules ? GetCallVoteRatioFor(session, call->Method) : asked.Ratio;
+    const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->Shown);
+    if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
+    if (!DescribeCallVote(session, call->Method, call->Shown)) return "Login unknown.";
+
+    if (++session.VoteRules.LastId == 0) ++session.VoteRules.LastId;
+    session.CallVote = { .IsOpen = true,
+                         .Id = session.VoteRules.LastId,
+                         .Request = asked.Request,
+                         .RequestLevel = asked.Level,
+                         .Ratio = ratio };
+    const u32 timeOut = asked.TimeOut != 0 ? asked.TimeOut : session.VoteRules.TimeOut;
+    CGameNetFormCallVote form(CGameNetFormCallVote::Started);
+    form.VoteId = session.CallVote.Id;
+    form.Command = call->Method;
+    form.Parameter = call->Shown;
+    form.Caller = caller;
+    form.EndTime = timeOut > 1 ? u32(std::min<u64>(u64(Now()) + timeOut, 0xFFFFFFFF)) : SGameCallVote::kNoEnd;
+    form.AllowedVoters = asked.Voters < 0 ? SGameCallVote::AnyPlayer : u8(asked.Voters);
+    SendGameFormToAll(session, form);
+    return {};
+}
+
+static CFastString GetFault(const CFastString& response)
+{
+    CRpcEnv error;
+    xmlrpc_value* value = nullptr;
+    int code = 0;
+    const char* fault = nullptr;
+    xmlrpc_parse_response2(error, response.data(), response.size(), &value, &code, &fault);
+    if (error.IsFault()) return error.Text();
+    const CRpcValue held(value);
+    const std::unique_ptr<const char, decltype([](const char* text) { std::free(const_cast<char*>(text)); })> text(
+        fault);
+    return fault ? fault : "";
+}
+
+// What the online game does itself is no remote method.
+static void MakeVotedCall(CGameNetwork& session)
+{
+    const SGameCallVote vote = session.CallVote; // the call may end it
+    const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
+    if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
+    SRpcUser caller{ .Level = vote.RequestLevel };
+    CFastString response;
+    RpcProcessRequest(vote.Request, &response, caller);
+    const CFastString fault = GetFault(response);
+    if (!fault.empty()) Log("CallVote command execution failed: " + fault);
+}
+
+static void EndCallVote(CGameNetwork& session, bool hasPassed)
+{
+    if (!session.CallVote.IsOpen || !session.IsServer) return;
+    CGameNetFormCallVote form(CGameNetFormCallVote::Result);
+    form.VoteId = session.CallVote.Id;
+    form.IsYes = hasPassed;
+    SendGameFormToAll(session, form);
+}
+
+void UpdateCallVote(CGameNetwork& session, u32 now)
+{
+    SGameCallVote& vote = session.CallVote;
+    const bool isOwn = !vote.Request.empty(); // a relay passes on those of its server
+    if (!vote.IsOpen || !session.IsServer || !isOwn) return;
+    vote.Yes = vote.No = 0;
+    u32 voters = 0;
+    for (const auto& player : session.PlayingPlayers) {
+        if (!CanPlayerVote(session, *player)) continue;
+        ++voters;
+        const auto ballot = vote.Ballots.find(player->GetLogin());
+        if (ballot != vote.Ballots.end()) ++(ballot->second ? vote.Yes : vote.No);
+    }
+    const u32 count = vote.Yes + vote.No;
+    const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && now > vote.EndTime;
+    const bool isOver = isTimeUp || (voters > 0 && count >= voters);
+    const u32 base = isOver ? count : voters;
+    const auto isEnough = [&](u32 ballots, float ratio) {
+        return ballots >= 1 && ballots >= std::min(base, u32(float(base) * ratio + 1));
+    };
+    if (isEnough(vote.Yes, vote.Ratio)) {
+        MakeVotedCall(session);
+        EndCallVote(session, true);
+    } else if (isOver || isEnough(vote.No, 1 - vote.Ratio))
+        EndCallVote(session, false);
+    else if (std::exchange(vote.IsTallyDue, false)) {
+        CGameNetFormCallVote form(CGameNetFormCallVote::Tally);
+        form.VoteId = vote.Id;
+        form.YesCount = u8(vote.Yes);
+        form.NoCount = u8(vote.No);
+        SendGameFormToAll(session, form);
+    }
+}
+
+void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    const SGameCallVote& vote = session.CallVote;
+    if (!session.IsServer || !vote.IsOpen) return;
+    CGameNetFormCallVote form(CGameNetFormCallVote::Started);
+    form.VoteId = vote.Id;
+    form.Command = vote.Method;
+    form.Parameter = vote.Parameter;
+    form.Caller = vote.Caller;
+    form.EndTime = SGameCallVote::kNoEnd;
+    form.AllowedVoters = vote.Voters;
+    SendGameForm(session, form, player.GetPlayerId(), true);
+}
+
+void CancelCallVote(CGameNetwork& session)
+{
+    if (session.CallVote.IsOpen) {
+        ReportVote(session, "VoteCancelled");
+        session.OnVoteChanged();
+        EndCallVote(session, false);
+    }
+    session.CallVote = {};
+}
+
+// On all machines
+
+static CFastStringInt GetCallerName(const CGameNetwork& session, const CFastString& caller)
+{
+    if (caller.empty()) return CFastStringInt(CClassicI18n::s_Instance.Translate(u"The server"));
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, caller);
+    return player ? player->Name : u"???";
+}
+
+static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
+{
+    const std::optional<CFastStringInt> text = DescribeCallVote(session, form.Command, form.Parameter);
+    if (!text) return CancelCallVote(session);
+    SGameCallVote& vote = session.CallVote;
+    if (vote.Request.empty()) vote = {}; // called elsewhere
+    vote.IsOpen = true;
+    vote.Id = form.VoteId;
+    vote.Method = form.Command;
+    vote.Parameter = form.Parameter;
+    vote.Caller = form.Caller;
+    vote.CallerName = GetCallerName(session, form.Caller);
+    vote.Text = *text;
+    vote.EndTime = form.EndTime;
+    vote.Voters = SGameCallVote::EVoters(form.AllowedVoters);
+    ReportVote(session, "NewVote");
+    session.OnVoteChanged();
+    if (!vote.Caller.empty() && vote.Caller == session.LocalPlayer->GetLogin()) CastLocalVote(session, true);
+}
+
+void TakeCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form)
+{
+    SGameCallVote& vote = session.CallVote;
+    if (form.Kind == CGameNetFormCallVote::Started) return ShowVote(session, form);
+    if (!vote.IsOpen || form.VoteId != vote.Id) return;
+    if (form.Kind == CGameNetFormCallVote::Ballot && session.IsServer) {
+        const CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
+        if (!player) return;
+        vote.Ballots[player->GetLogin()] = form.IsYes;
+        vote.IsTallyDue = true;
+    } else if (form.Kind == CGameNetFormCallVote::Result) {
+        ReportVote(session, form.IsYes ? "VotePassed" : "VoteFailed");
+        session.OnVoteEnded(form.IsYes);
+        vote = {};
+    } else if (form.Kind == CGameNetFormCallVote::Tally && vote.Request.empty()) {
+        vote.Yes = form.YesCount;
+        vote.No = form.NoCount;
+        session.OnVoteChanged();
+    }
+}
+
+bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    using EType = CGameNetPlayerInfo::EPlayerType;
+    const bool isPerson = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
+    if (!session.CallVote.IsOpen || player.NetFlag5 || player.NetFlag6 || !isPerson) return false;
+    constexpr u32 kInRound = 0xE800;
+    const bool isPlaying = player.State & kInRound && !player.WishSpectator && !player.ForcedSpectator;
+    switch (session.CallVote.Voters) {
+    case SGameCallVote::ActivePlayers:
+        return player.NetFlag3 && isPlaying;
+    case SGameCallVote::Everybody:
+        return true;
+    default:
+        return player.NetFlag3 && player.State & kInRound;
+    }
+}
+
+bool CanLocalPlayerVote(const CGameNetwork& session)
+{
+    constexpr u32 kPause = 10000;
+    const SGameCallVote& vote = session.CallVote;
+    return CanPlayerVote(session, *session.LocalPlayer) && !(vote.OwnBallot && Now() - vote.OwnBallotTime <= kPause);
+}
+
+void CastLocalVote(CGameNetwork& session, bool isYes)
+{
+    SGameCallVote& vote = session.CallVote;
+    if (!vote.IsOpen) return;
+    ++(isYes ? vote.Yes : vote.No);
+    vote.OwnBallot = isYes;
+    vote.OwnBallotTime = Now();
+    CGameNetFormCallVote form(CGameNetFormCallVote::Ballot);
+    form.VoteId = vote.Id;
+    form.IsYes = isYes;
+    SendGameFormToServer(session, form);
+    session.OnVoteChanged();
+}

@@ -1,0 +1,200 @@
+#include "game/session/tools/votes.h"
+
+#include "game/session/listener.h"
+#include "game/session/messages/call_vote_form.h"
+#include "game/session/sending.h"
+#include "net/remote/server_calls.h"
+#include "tests/game_tools.h"
+
+namespace {
+
+class GameVotes : public CGameToolsTest, public CGameRemoteControlListener {
+protected:
+    GameVotes() { (*Host)->Listener = this; }
+    ~GameVotes() override { (*Host)->Listener = nullptr; }
+
+    void OnVoteUpdated(const CFastString& state, const CFastString& caller, const CFastString& method,
+                       const CFastString& parameter) override
+    {
+        Heard += state + ' ' + caller + ' ' + method + ' ' + parameter + '\n';
+    }
+    void OnEcho(const CFastString& second, const CFastString& first) override { Heard += first + second + '\n'; }
+    CFastString TakeHeard() { return std::exchange(Heard, {}); }
+
+    void Vote(const CGameNetPlayerInfo& player, bool isYes)
+    {
+        CGameNetFormCallVote form(CGameNetFormCallVote::Ballot);
+        form.Sender = player.GetPlayerId();
+        form.VoteId = (*Host)->CallVote.Id;
+        form.IsYes = isYes;
+        Host->Do([&] { TakeCallVoteForm(**Host, form); });
+    }
+    CFastString CallVoteEx(const CFastString& request, const char* ratio, s64 timeOut = 0, s64 voters = 1)
+    {
+        return Call("CallVoteEx", { Escape(request), Double(ratio), Int(timeOut), Int(voters) });
+    }
+    static CFastString Escape(CFastString text)
+    {
+        Replace(text, "<", "&lt;", 0, kAll);
+        return text;
+    }
+    // Of a player, by his own game.
+    CFastString Ask(CNetMachine<>& machine, CMwRoutineOf<CFastString> routine)
+    {
+        CFastString answer;
+        CMwRoutine run = [](CMwRoutineOf<CFastString> asked, CFastString* out) -> CMwRoutine {
+            *out = co_await std::move(asked);
+        }(std::move(routine), &answer);
+        for (int i = 0; i < 100 && machine.Do([&] { return run.Resume(); }); ++i) Run(1);
+        return answer;
+    }
+    static CRpcValue NoParameters()
+    {
+        CRpcEnv fault;
+        return CRpcValue(xmlrpc_array_new(fault));
+    }
+
+    const CFastString Echo = Request("Echo", { "a", "b" });
+    CFastString Heard;
+};
+
+} // namespace
+
+TEST_F(GameVotes, AreDecidedByTheirRatio)
+{
+    const struct {
+        const char* Ratio;
+        int Voters, Yes, No;
+        const char* Outcome; // null: it goes on
+        bool IsTimeUp = false;
+    } cases[] = {
+        { "0.5", 4, 3, 0, "VotePassed" },
+        { "0.5", 4, 2, 2, "VoteFailed" },
+        { "0.5", 4, 1, 2, nullptr },
+        { "0.7", 10, 7, 0, nullptr },
+        { "0.7", 10, 8, 0, "VotePassed" },
+        { "0.7", 10, 0, 4, "VoteFailed" },
+        { "0", 4, 1, 0, "VotePassed" },
+        { "1", 3, 2, 0, nullptr },
+        { "1", 3, 3, 0, "VotePassed" },
+        { "0.5", 4, 0, 0, nullptr },
+        { "0.5", 4, 1, 0, "VotePassed", true },
+        { "0.5", 4, 0, 0, "VoteFailed", true },
+    };
+    std::vector<CGameNetPlayerInfo*> players;
+    for (const auto& [ratio, voters, yes, no, outcome, isTimeUp] : cases) {
+        SCOPED_TRACE(std::string(ratio) + " of " + std::to_string(voters) + ": " + std::to_string(yes) + " to " +
+                     std::to_string(no));
+        while (int(players.size()) < voters) {
+            const u8 id = u8(players.size() + 1);
+            players.push_back(&AddPlayer("player" + std::to_string(id), id));
+        }
+        for (int i = 0; i < int(players.size()); ++i)
+            players[size_t(i)]->NetFlag6 = i >= voters; // referees do not vote
+        ASSERT_TRUE(Has(CallVoteEx(Echo, ratio, 1000), kAnswersTrue));
+        TakeHeard();
+        for (int i = 0; i < yes + no; ++i) Vote(*players[size_t(i)], i < yes);
+        Run(isTimeUp ? 101 : 2);
+        EXPECT_EQ((*Host)->CallVote.IsOpen, !outcome);
+        if (outcome)
+            EXPECT_EQ(TakeHeard(),
+                      (outcome == std::string("VotePassed") ? "ab\n" : "") + CFastString(outcome) + "  Echo a, b\n");
+        else
+            Call("CancelVote");
+    }
+}
+
+TEST_F(GameVotes, AreOpenedByTheRules)
+{
+    EXPECT_TRUE(Has(Call("CallVote", { "" }), "No command in callvote"));
+    EXPECT_TRUE(Has(Call("CallVote", { "x" }), "Wrong xml-rpc request"));
+    EXPECT_TRUE(Has(CallVoteEx(Echo, "0.5", 0, 3), "Invalid AllowedVoters"));
+    EXPECT_TRUE(Has(CallVoteEx(Echo, "1.5"), "Invalid ratio."));
+    EXPECT_TRUE(Has(CallVoteEx(Request("Kick", { "nobody" }), "0.5"), "Login unknown."));
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+
+    const auto setRatio = [&](const char* method, const char* ratio) {
+        return Call("SetCallVoteRatios",
+                    { CFastString("<array><data><value><struct><member><name>Command</name><value>") + method +
+                      "</value></member><member><name>Ratio</name><value>" + Double(ratio) +
+                      "</value></member></struct></value></data></array>" });
+    };
+    EXPECT_TRUE(Has(setRatio("NextChallenge", "0.7"), kAnswersTrue));
+    EXPECT_TRUE(Has(setRatio("ab", "0.5"), "invalid voteratio command."));
+    EXPECT_TRUE(Has(setRatio("*x", "0.5"), "invalid voteratio command."));
+    EXPECT_TRUE(Has(setRatio("Echo", "1.5"), "invalid voteratio ratio."));
+    EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
+    EXPECT_TRUE(Has(setRatio("Echo", "-1"), kAnswersTrue));
+    EXPECT_FALSE(Has(Call("GetCallVoteRatios"), "NextMap"));
+    EXPECT_TRUE(Has(CallVoteEx(Echo, "-0.95"), "This vote is disabled."));
+    EXPECT_TRUE(Has(setRatio("*", "0.25"), kAnswersTrue));
+    EXPECT_TRUE(Has(Call("GetCallVoteRatio"), "0.25"));
+
+    (*Host)->VoteRules.LastId = 0xFFFF;
+    EXPECT_TRUE(Has(CallVoteEx(Echo, "-0.95", 0, -1), kAnswersTrue));
+    EXPECT_EQ((*Host)->CallVote.Ratio, 0.25f);
+    EXPECT_EQ((*Host)->CallVote.Id, 1);
+    EXPECT_TRUE(Has(Call("CallVote", { Escape(Echo) }), "Already waiting for a vote."));
+    EXPECT_TRUE(Has(Call("GetCurrentCallVote"), "a, b"));
+    EXPECT_TRUE(Has(Call("CancelVote"), kAnswersTrue));
+    EXPECT_EQ(TakeHeard(), "NewVote  Echo a, b\nVoteCancelled  Echo a, b\nVoteFailed  Echo a, b\n");
+    EXPECT_TRUE(Has(Call("CancelVote"), "<boolean>0</boolean>"));
+    Call("SetCallVoteTimeOut", { Int(0) });
+    EXPECT_TRUE(Has(Call("CallVote", { Escape(Echo) }), "CallVote not allowed."));
+}
+
+// His own yes is enough, so what he may ask for decides what he can do.
+TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
+{
+    CNetMachine<>& eve = Join("eve");
+    ASSERT_EQ((*Host)->PlayingPlayers.size(), 2u);
+    for (const char* method : { "QuitGame", "WriteFile", "ChangeAuthPassword", "system.multicall" })
+        EXPECT_EQ(Ask(eve, CallVoteOn(&*eve, method, NoParameters())), "This vote is disabled.") << method;
+    EXPECT_EQ(TakeHeard(), "");
+    EXPECT_TRUE(Has(Call("InternalCallVote", { "eve", Escape(Echo) }, kRpcNoRights), "Internal use only."));
+
+    {
+        CMwRoutineOf<CFastString> abandoned = CallVoteKick(&*eve, "nobody");
+        EXPECT_TRUE(eve.Do([&] { return abandoned.Resume(); }));
+    }
+    EXPECT_EQ(Ask(eve, CallVoteKick(&*eve, "nobody")), "Login unknown.");
+    EXPECT_EQ(Ask(eve, CallVoteKick(&*eve, "Eve")), "");
+    EXPECT_TRUE(eve->CallVote.IsOpen);
+    EXPECT_EQ(ToUtf8(GetCallVoteQuestion(*eve)), "$0F0$<eve$> asks: Kick $<eve$>?");
+    Run(20);
+    EXPECT_EQ(TakeHeard(), "NewVote eve Kick Eve\nVotePassed eve Kick Eve\n");
+    EXPECT_EQ(Host->ListPlayers().size(), 1u);
+}
+
+TEST_F(GameVotes, AreTheServersToOpenAndToEnd)
+{
+    CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
+    for (const auto kind : { CGameNetFormCallVote::Started, CGameNetFormCallVote::Result, CGameNetFormCallVote::Tally })
+        for (const bool isOpen : { false, true }) {
+            if (isOpen) CallVoteEx(Echo, "1");
+            Run(20);
+            EXPECT_EQ(bob->CallVote.IsOpen, isOpen);
+            CGameNetFormCallVote form(kind);
+            form.VoteId = (*Host)->CallVote.Id;
+            form.Command = "NextMap";
+            form.YesCount = 9;
+            eve.Do([&] {
+                SendGameForm(*eve, form, CGameNetForm::kToAll);
+                SendGameFormToServer(*eve, form);
+            });
+            Run(20);
+            for (const CGameNetwork* machine : { &**Host, &*bob }) {
+                EXPECT_EQ(machine->CallVote.IsOpen, isOpen) << kind;
+                EXPECT_EQ(machine->CallVote.Yes, 0u) << kind;
+            }
+            Call("CancelVote");
+        }
+}
+
+TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
+{
+    AddPlayer("bob", 7);
+    CNetMachine<>& host = *Host;
+    EXPECT_EQ(Ask(host, CallVoteOn(&*host, "NextMap", NoParameters())), "");
+    EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
+}

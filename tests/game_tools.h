@@ -1,0 +1,74 @@
+#pragma once
+
+#include "game/session/tools/methods.h"
+#include "net/remote/remote_control.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <list>
+#include <optional>
+
+struct CRemoteControl {
+    CRemoteControl() { RpcInit(); }
+    ~CRemoteControl() { RpcShutdown(); }
+};
+
+// A server of the networked game, as the tools beside it see it, and its players.
+class CGameToolsTest : public testing::Test {
+protected:
+    CGameToolsTest() { Host.emplace("host").Host(); }
+
+    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin)
+    {
+        SRpcUser caller{ .Level = level };
+        CFastString response;
+        const auto process = [&] { RpcProcessRequest(Request(method, values), &response, caller); };
+        Host ? Host->Do(process) : process();
+        return response;
+    }
+    static CFastString Request(const char* method, std::initializer_list<CFastString> values = {})
+    {
+        CFastString xml =
+            CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method + "</methodName><params>";
+        for (const CFastString& value : values) xml += "<param><value>" + value + "</value></param>";
+        return xml + "</params></methodCall>";
+    }
+    static CFastString Int(s64 value) { return "<int>" + std::to_string(value) + "</int>"; }
+    static CFastString Double(const char* value) { return CFastString("<double>") + value + "</double>"; }
+
+    // Plays here, on a computer of his own.
+    CNetMachine<>& Join(const CFastString& login)
+    {
+        CNetMachine<>& player = Players.emplace_back(login);
+        player.Join(*Host);
+        Run(20);
+        player.Do([&] { SetGameState(*player, kNetPlaying, true); });
+        Run(60);
+        OpenToTools(**Host); // tools reach the newest session
+        return player;
+    }
+    // Plays here, but nothing ever comes from him.
+    CGameNetPlayerInfo& AddPlayer(const CFastString& login, u8 id)
+    {
+        Host->AddSilentPlayer(login, id);
+        CGameNetPlayerInfo& player = *(*Host)->PlayerInfos.back();
+        player.State = kNetPlaying;
+        Host->Do([&] { (*Host)->UpdatePlayingPlayers(player); });
+        return player;
+    }
+    void Run(int frames)
+    {
+        while (frames-- > 0) {
+            Host->Frame();
+            for (CNetMachine<>& player : Players) player.Frame();
+        }
+    }
+
+    const CRemoteControl RemoteControl;
+    std::optional<CNetMachine<>> Host;
+    std::list<CNetMachine<>> Players;
+};
+
+inline bool Has(const CFastString& text, std::string_view part) { return text.find(part) != text.npos; }
+inline constexpr const char* kAnswersTrue = "<boolean>1</boolean>";
