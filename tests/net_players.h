@@ -45,7 +45,8 @@ private:
     // What a program has once is this player's for a while.
     struct SActive {
         explicit SActive(SNetPlayer& player)
-            : Player(player), Packs(std::exchange(CSystemPackManager::s_Instance, player.Packs.Get()))
+            : Player(player), Engine(std::exchange(CSystemEngine::s_Instance, player.Files.operator->())),
+              Packs(std::exchange(CSystemPackManager::s_Instance, player.Packs.Get()))
         {
             std::swap(MapInfoCache(), Player.m_Maps);
         }
@@ -53,8 +54,10 @@ private:
         {
             std::swap(MapInfoCache(), Player.m_Maps);
             CSystemPackManager::s_Instance = Packs;
+            CSystemEngine::s_Instance = Engine;
         }
         SNetPlayer& Player;
+        CSystemEngine* const Engine;
         CSystemPackManager* const Packs;
     };
     CGameMapInfoCache m_Maps;

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
@@ -27,7 +28,9 @@
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/votes.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
 #include "net/master/account_rules.h"
@@ -163,7 +166,11 @@ void CGameCtnNetwork::ResetForMenus()
     if (NetMenus) NetMenus->OnServersChanged();
 }
 
-void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+void CGameCtnNetwork::OnRoundStarted()
+{
+    m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    RoundMustEnd = false;
+}
 
 void CGameCtnNetwork::OnRoundEnded()
 {
@@ -419,6 +426,7 @@ void CGameCtnNetwork::Tick()
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
     MapContent->UpdateDownloads();
+    ShowVoteLine();
     if (!IsHosting) return;
     Maps->TellChanges();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -437,6 +445,31 @@ void CGameCtnNetwork::SendTimeSync()
     Client->Send(form);
     ++local.TimeSyncCount;
     local.LastTimeSync = core.Timer.NowMs;
+}
+
+// Votes
+
+void CGameCtnNetwork::CastVote(bool isYes) { CastLocalVote(*this, isYes); }
+
+bool CGameCtnNetwork::RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters)
+{
+    return RunRoundCommand(*this, name, parameters);
+}
+
+void CGameCtnNetwork::OnVoteEnded(bool hasPassed)
+{
+    m_VoteLine.clear();
+    if (NetPlayground)
+        NetPlayground->ShowVote(
+            hasPassed ? u"$0F0" + Translated(u"Vote passed.") : u"$F00" + Translated(u"Vote failed."), true);
+}
+
+// Ballots, seconds and the player's own seat change it.
+void CGameCtnNetwork::ShowVoteLine()
+{
+    if (!NetPlayground) return;
+    const CFastStringInt line = CallVote.IsOpen ? FormatVoteLine(*this) : CFastStringInt();
+    if (std::exchange(m_VoteLine, line) != line) NetPlayground->ShowVote(line, false);
 }
 
 // For tools and the application

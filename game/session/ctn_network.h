@@ -4,6 +4,7 @@
 #include "game/online/ctn_server_info.h"
 #include "game/session/network.h"
 
+#include <functional>
 #include <unordered_map>
 
 class CGameCtnNetForm;
@@ -29,6 +30,8 @@ struct SGameServerAnswers;
 //     map_file.h       their files
 //     map_content.h    what they need besides, and who wears what
 //     seats.h          who plays, who watches, and in which team
+//     in_game_menu.h   what players choose while they play
+//     votes.h          and what they decide together
 //     questions.h      what players want to know of the server
 //     forms.cpp        what server and players tell each other of all that
 class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
@@ -97,11 +100,20 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool AcceptFormFromPeer(const CGameNetForm& form) const override;
     bool ShouldRelayForm(const CGameNetForm& form) const override;
 
+    // Votes, and what the host decides by himself: rounds/votes.h
+    void OnVoteEnded(bool hasPassed) override;
+    bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
+    void CastVote(bool isYes);
+    bool RoundMustEnd = false; // whoever plays it looks at this
+
     // For the application
     bool HasMaps() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
+
+    // Set by whoever knows the player's account: adds a server to his favourites, or removes it. False: it did not.
+    std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;
 
     // What is around it; null: nothing. Whoever sets these takes them back.
     SGameNetMenus* NetMenus = nullptr;
@@ -130,7 +142,9 @@ private:
     void SendTimeSync();
     void LoadReceivedTags();
     void CountSpectators();
+    void ShowVoteLine();
 
-    u32 m_RoundStart = 0;                                                      // ms
+    u32 m_RoundStart = 0; // ms
+    CFastStringInt m_VoteLine;
     std::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers; // by login
 };

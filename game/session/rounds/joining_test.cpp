@@ -124,8 +124,10 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     EXPECT_TRUE(accepted);
     ASSERT_EQ(trips.size(), 6u);
     EXPECT_EQ(server->RoundTrip, std::accumulate(trips.begin(), trips.end(), 0u) / 6);
-    guest.Frame();
-    host.Frame();
+    for (int i = 0; i < 10; ++i) {
+        guest.Frame();
+        host.Frame();
+    }
     EXPECT_TRUE(host->Server->GetClients().empty());
 }
 

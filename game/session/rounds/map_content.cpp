@@ -300,7 +300,10 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 
 void CGameMapContent::UpdateDownloads()
 {
-    if (std::exchange(m_AreNeedsKnown, true)) return;
+    constexpr u32 kRenewal = 10000; // ms: when much is fetched, the last ones are dropped
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;
+    m_UpdateTime = now;
     const FNeeds former = std::exchange(m_Needs, FindNeeds());
     CGameNetFileTransfer& transfer = *m_Session.FileTransfer;
     // Something on stage may miss it, too.

@@ -71,7 +71,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, CGameCtnNetwork::SCommand c
     CMwNodRef<CMwNod> found;
     if (list) {
         reader.Attach(list.Get());
-        if (reader.Request(0)) co_await WaitUntil([&] { return reader.IsReady; }, kPatience);
+        if (reader.Request(0)) co_await WaitUntil([&] { return !list->IsRangePending(0, 0); }, kPatience);
         reader.GetItem(0, &found);
     }
     if (found && found->IsKindOf(ClassIdOf<CGameNetServerInfo>))

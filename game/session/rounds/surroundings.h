@@ -42,6 +42,7 @@ public:
     virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is none
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
+    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
 
 protected:
     ~SGameNetPlayground() = default;
