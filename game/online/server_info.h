@@ -46,6 +46,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     void SetServerHostName(const CFastString& name);
     void ClearServerHostName() { SetServerHostName({}); }
     void SetRates(u32 download, u32 upload);
+    u32 GetDownloadRate() const { return DownloadRate; }
 
     static constexpr u32 kNoRoundTrip = 0xFFFFFFFF;
 

@@ -4,13 +4,16 @@
 #include "game/players/player_info.h"
 #include "game/scene/game_mobil.h"
 
+class CGameInputSource;
+
 constexpr u32 kNoPlayerMobils = 0xFF00000;
 
 // Somebody in the game: his record, and what he moves. Each kind of playground has its own players.
 class CGamePlayer : public CMwNod {
     MW_CLASS(CGamePlayer, CMwNod)
 
-    virtual bool IsParticipating() const = 0; // not one who only watches
+    virtual bool IsParticipating() const = 0;                      // not one who only watches
+    virtual CGameInputSource* GetInputSource() { return nullptr; } // of what he moves; null: nothing yet
 
     // The ids of his mobils begin with the given one, or follow from the user's id. Nobody: the player has left.
     void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoPlayerMobils, bool keepBackLink = false);

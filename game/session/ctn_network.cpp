@@ -19,6 +19,7 @@
 #include "game/session/game_client.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/messages/time_sync_form.h"
+#include "game/session/play/input_relay.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/forms.h"
@@ -54,8 +55,9 @@ MW_CLASS_TABLE(CGameCtnNetwork) = {
 };
 
 CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
-    : CGameNetwork(masterServer, app), Maps(new CGameMapList(*this)), MapFile(new CGameMapExchange(*this)),
-      MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest), ServerAnswers(new SGameServerAnswers)
+    : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)), Maps(new CGameMapList(*this)),
+      MapFile(new CGameMapExchange(*this)), MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest),
+      ServerAnswers(new SGameServerAnswers)
 {
 }
 CGameCtnNetwork::~CGameCtnNetwork() { CGameCtnNetwork::ShutdownNetwork(); }
@@ -115,6 +117,7 @@ void CGameCtnNetwork::ShutdownNetwork()
         PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
         PlayerServices.ExchangesSkins = [] { return true; };
     }
+    InputRelay->Stop();
     MapContent->Forget();
     MapFile->Forget();
     CGameNetwork::ShutdownNetwork();
@@ -127,7 +130,7 @@ void CGameCtnNetwork::ResetSession()
     ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     MapContent->Forget();
     *SeatRequest = {};
-    LocalPlayer->ForcedSpectator = false;
+    SetForcedSpectator(*LocalPlayer, false);
     ServerInfo->RefreshKind();
 }
 
@@ -151,7 +154,7 @@ void CGameCtnNetwork::ResetForMenus()
     if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
     MapFile->Forget();
     IsInRefereeMode = false;
-    LocalPlayer->ForcedSpectator = false;
+    SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
 
     m_KeptPlayers.clear();
@@ -310,8 +313,9 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     if (NetMenus) NetMenus->OnServersChanged();
 }
 
-void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo&)
+void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
+    InputRelay->ForgetPlayer(player.GetPlayerId());
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
@@ -432,6 +436,11 @@ void CGameCtnNetwork::Tick()
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (IsServerStateIn(*this, kInRound) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
         MapContent->Prepare(true);
+}
+
+void CGameCtnNetwork::OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender)
+{
+    InputRelay->Receive(form, sender);
 }
 
 void CGameCtnNetwork::SendTimeSync()

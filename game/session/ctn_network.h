@@ -9,6 +9,7 @@
 
 class CGameCtnNetForm;
 class CGameDownloads;
+class CGameInputRelay;
 class CGameMapContent;
 class CGameMapExchange;
 class CGameMapList;
@@ -69,6 +70,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void ResetSession(); // for another game
 
     void Tick() override;
+    void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
+
+    std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;

@@ -8,7 +8,7 @@ class SGameTitleModule;
 class CGameDrovaSphereNetwork : public CGameCtnNetwork {
     MW_CLASS(CGameDrovaSphereNetwork, CGameCtnNetwork)
 
-    using CGameCtnNetwork::CGameCtnNetwork;
+    CGameDrovaSphereNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
 
     void Initialize() override;
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
@@ -22,4 +22,7 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
     bool OnGameFormReceived(CGameNetForm& form) override;
 
     SGameTitleModule* TitleModule = nullptr; // set while there is one
+
+private:
+    class CRelay;
 };

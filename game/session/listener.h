@@ -10,6 +10,8 @@ class CGameRemoteControlListener {
 public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}
     virtual void OnPlayerDisconnect(const CGameNetPlayerInfo&) {}
+    virtual void OnPlayerTunnelData(const std::vector<u8>&, const CGameNetPlayerInfo&) {}
+    virtual void OnBillUpdated(u32 /*id*/, u32 /*state*/, const CFastString& /*stateName*/, u32 /*transactionId*/) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
     // "NewVote", "VoteCancelled", "VotePassed" or "VoteFailed"
     virtual void OnVoteUpdated(const CFastString& /*state*/, const CFastString& /*caller*/,

@@ -20,7 +20,9 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/methods.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "system/file.h"
@@ -119,7 +121,8 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     : App(app), MasterServer(masterServer), PackManager(CSystemPackManager::s_Instance), UPnP(new CNetUPnP),
       Commands(new CMwCmdContainer), Members(new SGameNetMembers), Lists(new SGameServerLists),
       Browser(new CGameServerBrowser(*this)), PlayersUI(new CGamePlayersUI(*this)),
-      UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), m_MasterServerSide(new SGameMasterServerSide(*this))
+      UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), Tunnel(new CGameTunnel(*this)),
+      Bills(new CGameBills(*this)), m_MasterServerSide(new SGameMasterServerSide(*this))
 {
     constexpr u16 kServerPort = 2350;
     Config.TcpPort = Config.UdpPort = kServerPort;
@@ -198,6 +201,7 @@ void CGameNetwork::ShutdownNetwork()
     OnlineServers.clear();
     OnlinePlayers.clear();
     if (m_Search) m_Search->Stop();
+    Bills->Clear();
     FileTransfer = nullptr;
     if (MasterServer) {
         MasterServer->OnlineSession = nullptr;

@@ -10,6 +10,7 @@
 #include <array>
 #include <optional>
 
+class CGameBills;
 class CGameCtnApp;
 class CGameMasterServer;
 class CGameNetClient;
@@ -24,6 +25,7 @@ class CGamePlayersUI;
 class CGamePlaygroundUIConfigMgr;
 class CGameRemoteControlListener;
 class CGameServerBrowser;
+class CGameTunnel;
 class CMwCmdContainer;
 class CMwCmdFiber;
 class CNetClient;
@@ -182,6 +184,8 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
+    const std::unique_ptr<CGameTunnel> Tunnel; // of programs beside the game
+    const std::unique_ptr<CGameBills> Bills;
     struct SChatHistory {
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;

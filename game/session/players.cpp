@@ -16,6 +16,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/bills.h"
 
 #include <algorithm>
 
@@ -72,6 +73,7 @@ void OnPlayerConnectionClosed(CGameNetwork& session, u8 id)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
     if (!player || player == session.LocalPlayer.Get()) return;
     if (session.Listener) session.Listener->OnPlayerDisconnect(*player);
+    session.Bills->OnPayerLeft(*player);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.Statistics.PlaySeconds += (now - MemberOf(session, *player).JoinTime) / 1000;
     ++session.Statistics.PlayersLeft;
@@ -139,6 +141,13 @@ void ProcessPendingPlayers(CGameNetwork& session)
         session.UIConfigMgr->AddPlayer(*player);
         session.OnScreenAdded(*player);
     }
+}
+
+void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced)
+{
+    if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.ForcedSpectator == isForced) return;
+    player.ForcedSpectator = isForced;
+    player.MarkChanged();
 }
 
 // Referees

@@ -38,6 +38,9 @@ void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
 void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client);
 void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
 
+// He watches, whether he wants to or not. Players of other machines are theirs to change.
+void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
+
 // Referees
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 

@@ -14,12 +14,15 @@
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/messages/playground_sync_form.h"
+#include "game/session/messages/tunnel_form.h"
 #include "game/session/network.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/general.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
 #include "net/socket/address.h"
 #include "net/transfer/form.h"
@@ -71,6 +74,8 @@ bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
         OnPlaygroundForm(*this, static_cast<CGameNetFormPlayground&>(form));
     if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
         TakeCallVoteForm(*this, static_cast<CGameNetFormCallVote&>(form));
+    if (form.IsKindOf(ClassIdOf<CGameNetFormTunnel>))
+        Tunnel->Receive(static_cast<CGameNetFormTunnel&>(form).Data, form.Sender);
     return false;
 }
 
@@ -207,6 +212,13 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         break;
     case CGameNetFormAdmin::Play:
         if (isFromServer) session.MayPlay = true;
+        break;
+    case CGameNetFormAdmin::Bill:
+        if (isFromServer) session.Bills->TakeBill(archive);
+        break;
+    case CGameNetFormAdmin::BillAnswer: // also from here
+        if (session.IsServer && !isFromServer)
+            session.Bills->TakeAnswer(archive, client ? InfoOf(*client).Login : session.LocalPlayer->GetLogin());
         break;
     case CGameNetFormAdmin::IdRangeRequest:
         if (client && session.Settings.AreApplied) {

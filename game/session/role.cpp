@@ -16,7 +16,9 @@
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/server_log.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/status.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
@@ -123,6 +125,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     session.IsServer = session.FileTransfer->IsServer = on;
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
+    session.Tunnel->Reset();
     if (session.Server) session.Server->NetTimeOffset = 0;
     session.Statistics = { .Start = CMwCmdBufferCore::s_Instance->Timer.NowMs };
     local.SetPlayerId(SNetPlayerIdPool::kNone);
@@ -187,6 +190,7 @@ void LeaveServer(CGameNetwork& session)
     if (session.Client) session.Client->Disconnect(nullptr, false); // he knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
+    if (session.Tunnel->Pipe) session.Tunnel->Reset();
     const bool wasListed = !server.IsIdle() && !server.IsKindValid();
     ResetLocalPlayer(session);
     server.UpdateServerMode(false);
@@ -200,6 +204,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
     MayPlay = false;
     UIConfigMgr->SetMode(false);
+    Bills->OnServerLost();
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))

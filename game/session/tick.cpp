@@ -8,6 +8,7 @@
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/status.h"
 #include "game/session/tools/votes.h"
 
@@ -19,6 +20,7 @@ void CGameNetwork::Tick()
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ReportStatusChange(*this);
     UpdateCallVote(*this, now);
+    Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
     FileTransfer->UpdateBudget();
     if (!IsInGame(*this)) return;

@@ -367,6 +367,10 @@ struct SRecordingModule final : SGameTitleModule {
     bool OnGameForm(CGameNetForm&) override { return Calls.push_back("form"), true; }
     void OnPlayerAdded(CGameNetPlayerInfo&) override { Calls.push_back("added"); }
     void OnPlayerRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
+    void RelayRecords(u32) override { Calls.push_back("relay"); }
+    void SendLocalRecord(u32) override { Calls.push_back("send"); }
+    u32 GetRecordSize() const override { return 0; }
+    u32 GetCaptureSize() const override { return 0; }
 
     template <class T> CMwRoutineOf<T> Note(const char* call, T result)
     {

@@ -6,8 +6,10 @@
 #include "game/session/file_transfer.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/general.h"
 #include "game/session/tools/player_methods.h"
+#include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
 
 #include <algorithm>
@@ -32,6 +34,8 @@ static std::vector<const SToolMethod*> ListMethods()
              GetGeneralMethods(),
              GetVoteMethods(),
              GetPlayerMethods(),
+             GetTunnelMethods(),
+             GetBillMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);
     std::ranges::sort(all, {}, &SToolMethod::Place);

@@ -4,6 +4,7 @@
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
 #include "system/file.h"
+#include "tests/full_disk.h"
 #include "tests/game_tools.h"
 #include "tests/temporary_folder.h"
 
@@ -12,19 +13,58 @@ using GameTools = CGameToolsTest;
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
     const struct {
-        const char* Method;
-        ERpcLevel Level;
-    } methods[] = {
-        { "GetStatus", kRpcUser },      { "GetSystemInfo", kRpcUser },       { "GetBuddyNotification", kRpcUser },
-        { "Echo", kRpcAdmin },          { "WriteFile", kRpcAdmin },          { "SetBuddyNotification", kRpcAdmin },
-        { "QuitGame", kRpcSuperAdmin }, { "SetConnectionRates", kRpcAdmin },
+        ERpcLevel Lowest;
+        const char* Methods;
+    } levels[] = {
+        { kRpcSuperAdmin, "QuitGame" },
+        { kRpcAdmin,
+          "CallVote CallVoteEx CancelVote SetCallVoteTimeOut SetCallVoteRatio SetCallVoteRatios Kick KickId Ban "
+          "BanAndBlackList BanId UnBan CleanBanList BlackList BlackListId UnBlackList CleanBlackList "
+          "LoadBlackList SaveBlackList AddGuest AddGuestId RemoveGuest RemoveGuestId CleanGuestList "
+          "LoadGuestList SaveGuestList SetBuddyNotification WriteFile TunnelSendDataToId "
+          "TunnelSendDataToLogin Echo Ignore IgnoreId UnIgnore UnIgnoreId CleanIgnoreList Pay SendBill "
+          "GetServerQuenzars GetServerCoppers SetConnectionRates" },
+        { kRpcUser, "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
+                    "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo" },
     };
-    for (const auto& [method, lowest] : methods)
-        for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
-            const CFastString answer = Call(method, {}, level);
-            EXPECT_EQ(Has(answer, "Permission denied."), level > lowest) << method << level;
-            EXPECT_EQ(Has(answer, "-1000"), level > lowest || lowest == kRpcSuperAdmin) << method << level;
-        }
+    for (const auto& [lowest, methods] : levels)
+        for (const CFastString& method : Split(methods, " ", true))
+            for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
+                const CFastString answer = Call(method.c_str(), {}, level);
+                EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
+                EXPECT_FALSE(Has(answer, "not defined")) << method;
+            }
+}
+
+TEST_F(GameTools, SomeMethodsAreThoseOfServers)
+{
+    CNetMachine<>& bob = Join("bob");
+    const auto askBob = [&](const char* method) {
+        SRpcUser caller{ .Level = kRpcAdmin };
+        CFastString response;
+        bob.Do([&] {
+            OpenToTools(*bob);
+            RpcProcessRequest(Request(method), &response, caller);
+        });
+        return response;
+    };
+    EXPECT_TRUE(Has(askBob("CleanBlackList"), "Not a server."));
+    EXPECT_TRUE(Has(askBob("CleanIgnoreList"), kAnswersTrue));
+}
+
+// He is sent away, and nobody else notices.
+TEST_F(GameTools, NoPlayerHoldsUpTheServer)
+{
+    Join("bob");
+    for (const auto& [count, size] : { std::pair(11, 0), { 1, 70'000 } }) {
+        CNetMachine<>& eve = Join("eve");
+        ASSERT_EQ(Host->ListPlayers().size(), 3u);
+        for (int i = 1; i <= count; ++i)
+            eve.Do([&] { eve->Client->CallRpc(u32(2 * i), Request("GetStatus", { CFastString(size_t(size), 'x') })); });
+        Run(30);
+        EXPECT_EQ(Host->ListPlayers().size(), 2u) << size;
+        Players.pop_back();
+    }
 }
 
 TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
@@ -61,6 +101,10 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
         EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;
     EXPECT_EQ(folder.Names(), std::vector<std::string>());
     EXPECT_TRUE(Has(write("My/b/../new.txt"), kAnswersTrue));
+    {
+        const CFullDisk disk(1);
+        EXPECT_TRUE(Has(write("My/new.txt"), "couldn't write file."));
+    }
     EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
 }
 

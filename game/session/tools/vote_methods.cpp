@@ -6,15 +6,20 @@
 
 #include <algorithm>
 
-static CFastString CallVote(CGameNetwork& session, const CFastString& request)
+// A tool's vote does what the tool may do itself.
+static xmlrpc_value* CallVote(CGameNetwork& session, const SToolCall& call, const CFastString& request)
 {
-    return StartCallVote(session, { .Request = request });
+    return AnswerTool(call, StartCallVote(session, { .Request = request, .Level = call.Caller.Level }));
 }
 
-static CFastString CallVoteEx(CGameNetwork& session, const CFastString& request, double ratio, s32 timeOut, s32 voters)
+static xmlrpc_value* CallVoteEx(CGameNetwork& session, const SToolCall& call, const CFastString& request, double ratio,
+                                s32 timeOut, s32 voters)
 {
-    return StartCallVote(session,
-                         { .Request = request, .Ratio = float(ratio), .TimeOut = u32(timeOut), .Voters = voters });
+    return AnswerTool(call, StartCallVote(session, { .Request = request,
+                                                     .Level = call.Caller.Level,
+                                                     .Ratio = float(ratio),
+                                                     .TimeOut = u32(timeOut),
+                                                     .Voters = voters }));
 }
 
 // Null: it is no player of this game, but a tool.

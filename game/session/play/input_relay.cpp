@@ -1,0 +1,322 @@
+#include "game/session/play/input_relay.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "game/online/server_info.h"
+#include "game/players/input_source.h"
+#include "game/players/player.h"
+#include "game/session/file_transfer.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/messages/game_form.h"
+#include "game/session/messages/playground_sync_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kSendInterval = 1000, kMostAhead = 30000; // ms
+constexpr u32 kHeaderSize = 8;                          // of a message
+constexpr s32 kTimeOffset = 0x7FFF;
+
+// Those further away hear of a player less often.
+struct SBand {
+    float Distance; // squared, below which he belongs to it
+    u32 Period, Divisor;
+};
+constexpr float kFar = std::numeric_limits<float>::infinity();
+constexpr std::array<SBand, 4> kBands = {
+    { { 2000, 50, 1 }, { 10000, 100, 2 }, { 100000, 200, 4 }, { kFar, 500, 10 } }
+};
+constexpr std::array<SBand, 4> kWideBands = {
+    { { 100000, 50, 1 }, { 500000, 100, 2 }, { 1000000, 200, 4 }, { kFar, 500, 10 } }
+};
+
+u32 GameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
+
+CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
+{
+    CGamePlayer* const inGame = static_cast<const CGamePlayerInfo&>(player).PlayerLink.Get();
+    return inGame ? inGame->GetInputSource() : nullptr;
+}
+
+bool IsWatching(const CGameNetPlayerInfo& player) { return player.WishSpectator || player.ForcedSpectator; }
+bool IsInactive(const CGameNetPlayerInfo& player) { return player.NetFlag1; }
+
+// What waits to be sent.
+struct SBacklog {
+    explicit SBacklog(const CGameNetwork& session)
+    {
+        const u32 now = session.Server->GetNow();
+        for (const SNetWaiting& waiting : { session.Server->GetWaiting(), session.Client->GetWaiting() }) {
+            Bytes += waiting.Bytes;
+            if (waiting.Bytes != 0) Age = std::max(Age, now - waiting.Since);
+        }
+        OfGame = Bytes - std::min<u64>(Bytes, session.FileTransfer->GetSendingSize());
+    }
+    bool Exceeds(u64 rate) const { return Bytes > rate || OfGame * 1000 / Age > rate; }
+
+    u64 Bytes = 0, OfGame = 0; // without what players fetch
+    u32 Age = 1;               // ms, of the oldest
+};
+
+} // namespace
+
+// Records
+
+CGameInputRelay::SRecord& CGameInputRelay::SPlayer::GetRecord(u32 time)
+{
+    const auto place = std::ranges::lower_bound(Records, time, {}, &SRecord::Time);
+    return place != Records.end() && place->Time == time ? *place : *Records.insert(place, { time });
+}
+
+void CGameInputRelay::SPlayer::Trim(u32 past, u32 future, size_t kept)
+{
+    while (!Records.empty() && Records.back().Time >= future) Records.pop_back();
+    while (Records.size() > kept && Records.front().Time <= past) Records.pop_front();
+}
+
+CGameInputRelay::SPlayer& CGameInputRelay::PlayerOf(const CGameNetPlayerInfo& player)
+{
+    std::unique_ptr<SPlayer>& found = m_Players[player.GetPlayerId()];
+    if (!found) found = std::make_unique<SPlayer>();
+    return *found;
+}
+
+void CGameInputRelay::Start()
+{
+    if (m_Command) return;
+    m_ServerClock = m_ClientClock = { .Last = GameTime() };
+    m_NextReceiver = 0;
+    m_Command = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentInputRouting)
+                     .AddFastCall(MwBind<&CGameInputRelay::Update>(*this));
+    ApplyNetRates(m_Session);
+}
+
+void CGameInputRelay::Stop()
+{
+    if (m_Command) m_Command->Stop();
+    m_Command = nullptr;
+}
+
+void CGameInputRelay::Reset()
+{
+    for (auto& player : m_Players) player = nullptr;
+}
+
+void CGameInputRelay::ForgetPlayer(u8 id)
+{
+    m_Players[id] = nullptr;
+    for (const auto& player : m_Players)
+        if (player) player->Relayed[id] = {};
+}
+
+void CGameInputRelay::Update()
+{
+    if (!IsPlaying(m_Session)) return;
+    const u32 now = GameTime();
+    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize();
+    if (PlayerOf(*m_Session.LocalPlayer).LastSend >= now) return;
+    SendLocalRecord(now);
+    RelayRecords(now);
+    ApplyPendingRecords(now);
+}
+
+bool CGameInputRelay::CanExchangeRecords(const CGameNetPlayerInfo& player) const
+{
+    return CMwCmdBufferCore::s_Instance->IsSimulationEnabled && player.State == kNetPlaying && !IsInactive(player);
+}
+
+bool CGameInputRelay::CaptureLocalRecord(u32 now)
+{
+    constexpr u32 kRepeatInterval = 300, kLongestAhead = 10000;
+    CGameInputSource* const source = SourceOf(*m_Session.LocalPlayer);
+    if (!source || !source->IsActive()) return false;
+    SPlayer& player = PlayerOf(*m_Session.LocalPlayer);
+    if (!source->HasNewInput() && !player.Records.empty() && now - player.Records.back().Arrival < kRepeatInterval)
+        return false;
+    const u32 time = source->GetTime();
+    player.Trim(time, time + kLongestAhead, 1);
+    player.GetRecord(time) = { .Time = time, .Arrival = now, .Bytes = source->WriteRecord(GetCaptureSize()) };
+    return true;
+}
+
+// The latest one of a player.
+void CGameInputRelay::WriteRecord(CGameNetFormPlaygroundSync& form, u8 player) const
+{
+    const SPlayer* const sender = m_Players[player].get();
+    if (!sender || sender->Records.empty() || sender->Records.back().Bytes.empty()) return;
+    const SRecord& record = sender->Records.back();
+    const s64 offset = std::clamp<s64>(s64(record.Time) - form.Time + kTimeOffset, 0, 0xFFFF);
+    form.Records.insert(form.Records.end(), { player, u8(offset), u8(offset >> 8) });
+    const size_t start = form.Records.size(), size = CGameNetFormPlaygroundSync::s_RecordSize;
+    form.Records.resize(start + size);
+    std::copy_n(record.Bytes.begin(), std::min(size, record.Bytes.size()), form.Records.begin() + start);
+}
+
+// From this machine
+
+void CGameInputRelay::SendLocalRecord(u32 now)
+{
+    constexpr u32 kPeriod = 10, kMostBehind = 100;
+    if (!m_Session.IsInNetworkGame || m_Session.IsHosting) return;
+    if (m_ClientClock.Add(now) < kPeriod) return;
+    m_ClientClock.Elapsed = (m_ClientClock.Elapsed - kPeriod) % kMostBehind;
+
+    const CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
+    SPlayer& player = PlayerOf(local);
+    if (m_Session.Server->IsSendingSaturated() || m_Session.Client->IsSendingSaturated()) return;
+    if (IsWatching(local) || !CanExchangeRecords(local) || now - player.LastSend < kSendInterval) return;
+    const SBacklog backlog(m_Session);
+    const u64 others = m_Session.PlayerInfos.size() - 1;
+    if (backlog.Exceeds(local.UploadRate) || m_Session.ServerInfo->GetDownloadRate() < backlog.OfGame * others) return;
+
+    CGameNetFormPlaygroundSync form;
+    form.Time = now;
+    if (CaptureLocalRecord(now)) WriteRecord(form, local.GetPlayerId());
+    if (form.Records.empty()) return;
+    player.LastSend = now;
+    player.LastBytes = u32(form.Records.size()) + kHeaderSize;
+    m_Session.Client->Send(form);
+}
+
+// From the server
+
+void CGameInputRelay::RelayRecords(u32 now)
+{
+    constexpr u32 kPeriod = 50;
+    if (!m_Session.IsServer) return;
+    u32 periods = m_ServerClock.Add(now) / kPeriod;
+    if (periods == 0) return;
+    if (periods > 1) --periods;
+    m_ServerClock.Elapsed -= periods * kPeriod;
+
+    const u64 rate = m_Session.LocalPlayer->UploadRate;
+    const SBacklog backlog(m_Session);
+    if (backlog.Exceeds(rate)) return;
+    const u64 budget = std::min(rate * kPeriod * periods / 1000, rate - backlog.Bytes);
+    CaptureLocalRecord(now);
+
+    // Who cannot follow is sent away, and leaves the list.
+    const std::vector receivers(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end());
+    u64 sent = 0;
+    for (size_t i = 0; i < receivers.size() && sent < budget; ++i) {
+        const size_t place = (m_NextReceiver + i) % receivers.size();
+        sent += SendTo(*receivers[place], now, budget - sent);
+        if (sent >= budget) m_NextReceiver = u32(place) + 1;
+    }
+    if (sent == 0) return;
+    SPlayer& local = PlayerOf(*m_Session.LocalPlayer);
+    local.LastSend = now;
+    local.LastBytes = u32(sent);
+}
+
+u64 CGameInputRelay::SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 budget)
+{
+    const SNetServerConnectionRef client = m_Session.Server->FindPlayer(receiver.GetPlayerId());
+    if (!client || !CanExchangeRecords(receiver)) return 0;
+    SPlayer& player = PlayerOf(receiver);
+    const u32 elapsed = now - player.LastSend;
+    if (elapsed < kSendInterval || player.LastBytes * u64(1000) / elapsed > receiver.DownloadRate) return 0;
+
+    const u64 share = receiver.DownloadRate / 5;
+    const size_t recordSize = CGameNetFormPlaygroundSync::s_RecordSize + CGameNetFormPlaygroundSync::kRecordHeader;
+    const size_t limit = std::min<u64>(CGameNetFormPlaygroundSync::kMaxSize - recordSize, share);
+    const std::vector<SEntry> entries = BuildSendList(receiver, now);
+    std::vector<CMwNodRef<CGameNetFormPlaygroundSync>> forms;
+    u64 sent = 0;
+    for (auto entry = entries.begin(); entry != entries.end() && sent < share && sent < budget;) {
+        const CMwNodRef<CGameNetFormPlaygroundSync> form(new CGameNetFormPlaygroundSync);
+        form->Time = now;
+        for (; entry != entries.end() && form->Records.size() <= limit; ++entry) {
+            WriteRecord(*form, entry->Player);
+            player.Relayed[entry->Player].Time = now;
+        }
+        if (form->Records.empty()) break;
+        sent += form->Records.size() + kHeaderSize;
+        forms.push_back(form);
+    }
+    if (sent == 0) return 0;
+    player.LastSend = now;
+    player.LastBytes = u32(sent);
+    for (const auto& form : forms) m_Session.Server->SendForm(*client, *form);
+    return sent;
+}
+
+std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameNetPlayerInfo& receiver, u32 now)
+{
+    const std::array<SBand, 4>& bands = m_IsWide ? kWideBands : kBands;
+    const CGameNetPlayerInfo* const viewer =
+        IsWatching(receiver) ? FindPlayerInfoById(m_Session, receiver.SpectatorTargetId) : &receiver;
+    const CGameInputSource* const view = viewer ? SourceOf(*viewer) : nullptr;
+    const GmVec3 position = view ? view->GetPosition() : GmVec3();
+
+    std::vector<SEntry> entries;
+    SPlayer& player = PlayerOf(receiver);
+    for (const auto& other : m_Session.PlayerInfos) {
+        const SPlayer* const sender = m_Players[other->GetPlayerId()].get();
+        if (other.Get() == &receiver || IsInactive(*other) || !sender || sender->Records.empty()) continue;
+        SPlayer::SRelayed& relayed = player.Relayed[other->GetPlayerId()];
+        if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
+        u32 band = 0;
+        if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
+            while (!(SquaredLength(source->GetPosition() - position) < bands[band].Distance) && band < 3) ++band;
+        const u32 age = now - relayed.Time, period = bands[band].Period;
+        if (relayed.Carry + age < period) continue;
+        relayed.Carry = (relayed.Carry + age) % period;
+        entries.push_back({ other->GetPlayerId(), (period + age) / bands[band].Divisor, band });
+    }
+    std::ranges::stable_sort(entries, [](const SEntry& a, const SEntry& b) {
+        return a.Priority != b.Priority ? a.Priority > b.Priority : a.Band < b.Band;
+    });
+    return entries;
+}
+
+// On the other machines
+
+void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
+{
+    const u32 now = GameTime();
+    if (!m_Command || (form.Time > now && form.Time - now > kMostAhead)) return;
+    const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
+    const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
+    for (std::span<const u8> rest = form.Records; rest.size() >= size; rest = rest.subspan(size)) {
+        if (rest[0] != sender && sender != CGameNetForm::kServer) continue;
+        const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, rest[0]);
+        CGameInputSource* const source = player ? SourceOf(*player) : nullptr;
+        if (!source) continue;
+        const u32 time = form.Time + (rest[1] | rest[2] << 8) - kTimeOffset;
+        const std::span<const u8> bytes = rest.subspan(headerSize, size - headerSize);
+        PlayerOf(*player).GetRecord(time) = { .Time = time, .Arrival = now, .Bytes = { bytes.begin(), bytes.end() } };
+        ApplyRecord(*source, time, bytes);
+    }
+}
+
+void CGameInputRelay::ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record)
+{
+    source.ApplyRecord(time, record);
+}
+
+void CGameInputRelay::ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record)
+{
+    source.ReplayRecord(time, record);
+}
+
+void CGameInputRelay::ApplyPendingRecords(u32 now)
+{
+    for (const auto& info : m_Session.PlayerInfos) {
+        SPlayer* const player = m_Players[info->GetPlayerId()].get();
+        if (!player || info->PlayerType != CGameNetPlayerInfo::EPlayerType::Net) continue;
+        CGameInputSource* const source = SourceOf(*info);
+        for (SRecord& record : player->Records) {
+            if (record.Time > now) break;
+            if (std::exchange(record.IsApplied, true) || record.Time <= player->LastApplied || !source) continue;
+            player->LastApplied = record.Time;
+            ReplayRecord(*source, record.Time, record.Bytes);
+        }
+        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the latest is still to be passed on
+    }
+}

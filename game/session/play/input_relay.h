@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/nod.h"
+
+#include <array>
+#include <deque>
+#include <memory>
+#include <span>
+#include <vector>
+
+class CGameInputSource;
+class CGameNetFormPlaygroundSync;
+class CGameNetPlayerInfo;
+class CGameNetwork;
+class CMwCmdFastCall;
+
+// Tells all machines of a session what the players do while a round runs. Each sends its own player's latest record to
+// the server; that passes them on to each player, those of players near him first, within what he can receive and the
+// server can send. Titles that record inputs derive their own.
+class CGameInputRelay {
+public:
+    explicit CGameInputRelay(CGameNetwork& session) : m_Session(session) {}
+    virtual ~CGameInputRelay() { Stop(); }
+    CGameInputRelay(const CGameInputRelay&) = delete;
+
+    void Start();
+    void Stop();
+    void Reset(); // of all players: around rounds
+    void ForgetPlayer(u8 id);
+    void SetWide(bool isWide) { m_IsWide = isWide; } // players far away count as near
+    void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
+
+    // Whose records a player gets next.
+    struct SEntry {
+        u8 Player;
+        u32 Priority; // the largest first
+        u32 Band;     // of distance
+    };
+    std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
+
+protected:
+    virtual u32 GetRecordSize() const { return 0; }  // in messages
+    virtual u32 GetCaptureSize() const { return 0; } // at most, of a new record
+    virtual void SendLocalRecord(u32 now);
+    virtual void RelayRecords(u32 now);
+    virtual void ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record);
+    virtual void ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record);
+
+private:
+    struct SRecord {
+        u32 Time, Arrival = 0;
+        bool IsApplied = false;
+        std::vector<u8> Bytes = {};
+    };
+    struct SPlayer {
+        SRecord& GetRecord(u32 time); // a new one, unless there is one of that time
+        void Trim(u32 past, u32 future, size_t kept);
+
+        std::deque<SRecord> Records; // by time
+        u32 LastApplied = 0;
+        u32 LastSend = 0, LastBytes = 0; // to him; of the local player: by him
+        struct SRelayed {
+            u32 Time = 0, Carry = 0; // ms
+        };
+        std::array<SRelayed, 256> Relayed; // to him, by whose records they were
+    };
+
+    void Update();
+    void ApplyPendingRecords(u32 now);
+    SPlayer& PlayerOf(const CGameNetPlayerInfo& player);
+    bool CanExchangeRecords(const CGameNetPlayerInfo& player) const;
+    bool CaptureLocalRecord(u32 now);
+    void WriteRecord(CGameNetFormPlaygroundSync& form, u8 player) const;
+    u64 SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 budget);
+
+    CGameNetwork& m_Session;
+    CMwNodRef<CMwCmdFastCall> m_Command; // while it runs
+    bool m_IsWide = false;
+    struct SPassClock {
+        u32 Last = 0, Elapsed = 0; // ms
+        u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
+    } m_ServerClock, m_ClientClock;
+    u32 m_NextReceiver = 0;
+    std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by id
+};

@@ -1,0 +1,175 @@
+#include "game/session/play/input_relay.h"
+
+#include "game/players/input_source.h"
+#include "game/players/player.h"
+#include "game/session/messages/playground_sync_form.h"
+#include "game/session/messages/tunnel_form.h"
+#include "game/session/sending.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+namespace {
+
+constexpr u32 kSize = 2; // of a record
+
+struct CSmallRecords : CGameInputRelay {
+    using CGameInputRelay::CGameInputRelay;
+    u32 GetRecordSize() const override { return kSize; }
+    u32 GetCaptureSize() const override { return kSize; }
+};
+
+// His inputs are his id, and a number that grows.
+struct CTestPlayer : CGamePlayer, CGameInputSource {
+    bool IsParticipating() const override { return true; }
+    CGameInputSource* GetInputSource() override { return this; }
+
+    bool IsActive() const override { return true; }
+    bool HasNewInput() const override { return true; }
+    u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
+    std::vector<u8> WriteRecord(u32) override { return { GetUser()->GetPlayerId(), ++Written }; }
+    void ApplyRecord(u32, std::span<const u8> record) override
+    {
+        EXPECT_EQ(record[0], GetUser()->GetPlayerId());
+        ++Applied;
+    }
+    void ReplayRecord(u32 time, std::span<const u8>) override
+    {
+        EXPECT_GT(time, LastReplayed);
+        LastReplayed = time;
+        ++Replayed;
+    }
+    GmVec3 GetPosition() const override { return Position; }
+
+    GmVec3 Position;
+    u8 Written = 0;
+    u32 Applied = 0, Replayed = 0, LastReplayed = 0;
+};
+
+struct CPlayingMachine : CNetMachine<> {
+    explicit CPlayingMachine(const CFastString& login) : CNetMachine(login)
+    {
+        (*this)->InputRelay = std::make_unique<CSmallRecords>(**this);
+    }
+    CTestPlayer& PlayerOf(u8 id)
+    {
+        CMwNodRef<CTestPlayer>& player = Players[id];
+        if (!player) {
+            player = new CTestPlayer;
+            player->SetUser(static_cast<CGamePlayerInfo*>(FindPlayerInfoById(**this, id)));
+        }
+        return *player;
+    }
+    void StartRound()
+    {
+        Do([&] {
+            SetGameState(**this, kNetPlaying, true);
+            CMwCmdBufferCore::s_Instance->IsSimulationEnabled = true;
+            (*this)->InputRelay->Start();
+        });
+    }
+    void Receive(u32 time, std::vector<u8> records, u8 sender)
+    {
+        Do([&] {
+            CGameNetFormPlaygroundSync::s_RecordSize = kSize;
+            CGameNetFormPlaygroundSync form;
+            form.Time = time;
+            form.Records = std::move(records);
+            (*this)->OnPlaygroundSyncForm(form, sender);
+        });
+    }
+    u32 GetTime()
+    {
+        return Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); });
+    }
+    std::map<u8, CMwNodRef<CTestPlayer>> Players;
+};
+
+void RunFrames(std::initializer_list<CPlayingMachine*> machines, int frames)
+{
+    while (frames--)
+        for (CPlayingMachine* const machine : machines) machine->Frame();
+}
+
+} // namespace
+
+TEST(InputRelay, NearPlayersComeFirst)
+{
+    CPlayingMachine host("host");
+    host.Host();
+    const auto runTo = [&](u32 ms) {
+        while (host.GetTime() % 500 / 10 != ms / 10) host.Frame();
+    };
+    runTo(0);
+    host.StartRound();
+    const std::pair<u8, float> players[] = { { 1, 5'000'000 }, { 2, 50'000 }, { 3, 5000 }, { 4, 500 }, { 5, 0 } };
+    for (const auto& [id, distance] : players) {
+        host.AddSilentPlayer("player" + std::to_string(id), id);
+        host.PlayerOf(id).Position.x = std::sqrt(distance);
+    }
+    CGameNetPlayerInfo& receiver = *FindPlayerInfoById(*host, 5);
+    receiver.State = kNetPlaying;
+    const auto send = [&] {
+        for (const u8 id : { 1, 2, 3, 4 }) host.Receive(host.GetTime(), { id, 0xFF, 0x7F, id, 1 }, id);
+    };
+    const auto build = [&] {
+        CFastString list;
+        for (const auto& entry : host.Do([&] { return host->InputRelay->BuildSendList(receiver, host.GetTime()); }))
+            list += std::to_string(entry.Player) + ":" + std::to_string(entry.Priority) + " ";
+        return list;
+    };
+    RunFrames({ &host }, 110);
+    runTo(490);
+    send();
+    host.Frame(); // passes them on
+    EXPECT_EQ(build(), "");
+    runTo(250);
+    send();
+    EXPECT_EQ(build(), "4:300 3:175 2:112 ");
+    host->Server->Players.clear();
+}
+
+// Everybody's inputs arrive on all machines, in the order of their times, and nobody's but his own from a client.
+TEST(InputRelay, BringsInputsToEverybody)
+{
+    CPlayingMachine host("host"), ada("ada"), bob("bob");
+    host.Host();
+    ada.Join(host);
+    bob.Join(host);
+    RunFrames({ &host, &ada, &bob }, 50);
+    for (CPlayingMachine* const machine : { &host, &ada, &bob }) machine->StartRound();
+    RunFrames({ &host, &ada, &bob }, 100);
+    const u8 ids[] = { host->LocalPlayer->GetPlayerId(), ada->LocalPlayer->GetPlayerId(),
+                       bob->LocalPlayer->GetPlayerId() };
+    for (CPlayingMachine* const machine : { &host, &ada, &bob })
+        for (const u8 id : ids) machine->PlayerOf(id);
+    // Rates of a local network, and messages that wait since this very moment.
+    for (int i = 0; i < 500; ++i) {
+        for (CPlayingMachine* const machine : { &host, &ada })
+            machine->Do([&] {
+                CGameNetFormTunnel message;
+                message.Data.resize(1000);
+                SendGameForm(**machine, message, ids[2]);
+            });
+        RunFrames({ &host, &ada, &bob }, 1);
+    }
+    for (CPlayingMachine* const machine : { &host, &ada, &bob })
+        for (const u8 id : ids) {
+            const bool isLocal = id == (*machine)->LocalPlayer->GetPlayerId();
+            const CTestPlayer& player = machine->PlayerOf(id);
+            SCOPED_TRACE(testing::Message() << (*machine)->LocalPlayer->GetLogin() << " " << int(id));
+            EXPECT_EQ(player.Written > 0, isLocal);
+            EXPECT_EQ(player.Applied >= 2 && player.Replayed >= 2, !isLocal);
+            EXPECT_LE(player.Applied, 7u); // one a second
+        }
+
+    const u8 idOfAda = ids[1], idOfBob = ids[2];
+    const u32 before = host.PlayerOf(idOfBob).Applied;
+    host.Receive(host.GetTime(), { idOfBob, 0, 0, idOfBob, 1 }, idOfAda);
+    host.Receive(host.GetTime() + 30001, { idOfBob, 0, 0, idOfBob, 1 }, idOfBob);
+    EXPECT_EQ(host.PlayerOf(idOfBob).Applied, before);
+    host.Receive(host.GetTime() + 30000, { idOfBob, 0, 0, idOfBob, 1 }, idOfBob);
+    EXPECT_EQ(host.PlayerOf(idOfBob).Applied, before + 1);
+}

@@ -1,0 +1,93 @@
+#include "game/session/play/round_start.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/player_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/play/input_relay.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+
+namespace {
+
+u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+CGameCtnNetServerInfo& ServerOf(const CGameCtnNetwork& session)
+{
+    return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo);
+}
+
+// Every machine does so by itself, unless it already knows the server's number of a round that its player has not seen.
+void AdvanceRound(const CGameCtnNetwork& session, const CGamePlayerInfo& player)
+{
+    constexpr u32 kLead = 1500, kSimulationRate = 0;
+    CGameCtnNetServerInfo& server = ServerOf(session);
+    const bool isClient = session.IsInNetworkGame && !session.IsHosting;
+    const bool isBehind = isClient && player.PlaygroundRoundNum < server.PlaygroundRoundNum;
+    if (server.PlaygroundRoundNum >= server.PlaygroundRoundNumToPlay && !isBehind)
+        server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
+    server.PlaygroundRoundNum = server.PlaygroundRoundNumToPlay;
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    RoundStartTimeOf(server) = core.RoundUpToPeriod(kSimulationRate, core.GetGameTime() + kLead);
+    server.UpgradeInfoLevel(EServerInfoUpdate::State);
+}
+
+bool IsRoundKnown(const CGameCtnNetServerInfo& server)
+{
+    return server.PlaygroundRoundNum != 0 && server.PlaygroundRoundNum == server.PlaygroundRoundNumToPlay;
+}
+
+struct SArrivals {
+    bool Any = false, AreComplete = true;
+};
+SArrivals CountArrivals(const CGameCtnNetwork& session)
+{
+    SArrivals arrivals;
+    const CGameCtnNetServerInfo& server = ServerOf(session);
+    for (const auto& each : session.PlayerInfos) {
+        const auto& player = static_cast<const CGamePlayerInfo&>(*each);
+        if (player.WishSpectator) continue;
+        // Who has arrived watches until the round starts.
+        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
+            arrivals.Any = true;
+        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+                 player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
+            arrivals.AreComplete = false;
+    }
+    return arrivals;
+}
+
+} // namespace
+
+u32& RoundStartTimeOf(CGameCtnNetServerInfo& server) { return server.OtherRoundValues[1]; }
+
+CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
+{
+    constexpr u32 kForRound = 45000, kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+    const CMwNodRef<CGamePlayerInfo> player(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()));
+    SetForcedSpectator(*player, true);
+    session.InputRelay->Start();
+    AdvanceRound(session, *player);
+    co_await NextFrame();
+
+    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
+    const u32 start = Now();
+    while (!isAlone && IsPlaying(session) && !IsRoundKnown(ServerOf(session))) {
+        if (Now() - start >= kForRound) co_return false;
+        co_await NextFrame();
+    }
+    if (!isAlone && !IsPlaying(session)) co_return false;
+    player->PlaygroundRoundNum = ServerOf(session).PlaygroundRoundNum;
+    player->MarkChanged();
+
+    for (u32 firstArrival = 0; !isAlone; co_await NextFrame()) {
+        const SArrivals arrivals = CountArrivals(session);
+        const u32 now = Now();
+        if (arrivals.Any && firstArrival == 0) firstArrival = now;
+        if (arrivals.AreComplete && now - start >= kAtLeast) break;
+        if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) break;
+        if (!IsPlaying(session)) co_return false;
+    }
+    SetForcedSpectator(*player, false);
+    co_return true;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "platform/types.h"
+
+class CGameCtnNetwork;
+class CGameCtnNetServerInfo;
+
+// Before each round: the player watches until everybody is there, or has had his time. False: the connection is lost,
+// and he watches on.
+CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session);
+
+// When the round starts: in game time, ms.
+u32& RoundStartTimeOf(CGameCtnNetServerInfo& server);

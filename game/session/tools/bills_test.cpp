@@ -1,0 +1,114 @@
+#include "game/session/tools/bills.h"
+
+#include "control/lookup.h"
+#include "game/online/master_server.h"
+#include "game/session/listener.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/receiving.h"
+#include "platform/web.h"
+#include "tests/game_tools.h"
+#include "tests/master_server_stand_in.h"
+#include "tests/menus.h"
+
+namespace {
+
+class GameBills : public CGameToolsTest, public CGameRemoteControlListener {
+protected:
+    GameBills()
+    {
+        Host.emplace("host", true).Host();
+        (*Host)->Listener = this;
+        CGameMasterServer& master = *(*Host)->MasterServer;
+        master.ServerNonSecurePort = master.ServerSecurePort = Server.Web.Port;
+        master.SetServer("127.0.0.1", "/online_game");
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = true;
+        Host->Game.MasterServer = &master;
+        Server.Answers["CreateQuenzarsTransaction"] = "<c><i>42</i></c>";
+        Server.Answers["PayQuenzarsTransaction"] = "<c/>";
+        Server.Answers["IsQuenzarsTransactionPaid"] = "<c><p>1</p></c>";
+    }
+    ~GameBills() override { (*Host)->Listener = nullptr; }
+
+    void OnBillUpdated(u32 id, u32 state, const CFastString& name, u32 transactionId) override
+    {
+        Heard +=
+            std::to_string(id) + ' ' + std::to_string(state) + ' ' + name + ' ' + std::to_string(transactionId) + '\n';
+        State = state;
+    }
+    void RunUntil(SGameNetBill::EState state)
+    {
+        for (int i = 0; i < 5000 && State != state; ++i) {
+            PerformWebTransfers(1);
+            Run(1);
+        }
+        EXPECT_EQ(State, state) << Heard;
+    }
+    void Answer(SNetServerConnection& player, bool isPaid)
+    {
+        CGameNetFormAdmin form(CGameNetFormAdmin::BillAnswer);
+        form.Payload.Write(u32(1), u32(42), isPaid);
+        Host->Do([&] { OnAdminFormReceived(**Host, form, &player); });
+    }
+
+    CStandInMasterServer Server;
+    CFastString Heard;
+    u32 State = 0;
+};
+
+} // namespace
+
+TEST_F(GameBills, ArePaidByTheirPayer)
+{
+    const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1), eve = Host->AddSilentPlayer("eve", 2);
+    EXPECT_TRUE(Has(Call("SendBill", { "nobody", Int(5), "cup", "" }), "Payer login unknown."));
+    EXPECT_TRUE(Has(Call("SendBill", { "BOB", Int(0), "cup", "" }), "The transation must be at least 1 quenzar"));
+    EXPECT_TRUE(Has(Call("Pay", { "bob", Int(5), "" }), "no label specified"));
+    EXPECT_TRUE(Has(Call("Pay", { "", Int(5), "cup" }), "payee invalid"));
+    EXPECT_TRUE(Has(Call("SendBill", { "BOB", Int(5), "cup", "" }), ">1<"));
+    EXPECT_TRUE(Has(Call("GetBillState", { Int(1) }), "CreatingTransaction"));
+    for (const s64 id : { 0, 2, -1 }) EXPECT_TRUE(Has(Call("GetBillState", { Int(id) }), "Invalid BillId"));
+    RunUntil(SGameNetBill::Issued);
+    Answer(*eve, false);
+    Answer(*bob, true);
+    RunUntil(SGameNetBill::Payed);
+    Answer(*bob, false);
+    EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 2 Issued 42\n1 3 ValidatingPayement 42\n1 4 Payed 42\n");
+    const std::vector<CStandInMasterServer::SAsked> asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 2u);
+    EXPECT_TRUE(Has(asked[0].Body, "<f>bob</f><t>host</t><n>cup</n><q>5</q>")) << asked[0].Body;
+}
+
+TEST_F(GameBills, EndWhenTheirPayerLeaves)
+{
+    const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1);
+    Call("SendBill", { "bob", Int(5), "cup", "" });
+    Host->Do([&] { OnPlayerConnectionClosed(**Host, 1); });
+    for (int i = 0; i < 20; ++i) {
+        PerformWebTransfers(1);
+        Run(1);
+    }
+    EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 6 Error: player disconnected 0\n");
+}
+
+// Who hosts the game pays like others: he is asked.
+TEST_F(GameBills, AskWhoPays)
+{
+    CTestMenuContext menus;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &menus;
+    dialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+    Host->Game.Dialogs = dialogs.Get();
+    for (const auto& [button, state] :
+         { std::pair("ButtonNo", SGameNetBill::Refused), { "ButtonYes", SGameNetBill::Payed } }) {
+        Call("Pay", { "bob", Int(5000), "cup" });
+        for (int i = 0; i < 5000 && !dialogs->IsDialogShown(); ++i) {
+            PerformWebTransfers(1);
+            Run(1);
+        }
+        CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
+        ASSERT_TRUE(found);
+        Host->Do([&] { found->OnAction(); });
+        RunUntil(state);
+    }
+    Host->Game.Dialogs = nullptr;
+}
