@@ -85,12 +85,12 @@ class CGameCtnApp : public CGameApp {
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
 
-    // Dialogs that only the menus have. Without them nothing is chosen, and nobody goes online.
+    // Dialogs of the menus: game/dialogs/. Without menus nothing is chosen, and nobody goes online.
     struct SAccountChoice {
         bool CreatesNew = false, IsOffline = true; // neither: an account that exists
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool /*isOfflineAllowed*/) { return {}; }
-    virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection() { return {}; }
+    virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar() { return {}; } // its name
     struct SProfileQuestion {
         CFastStringInt NickName = {}; // given: begins with a new one
@@ -124,10 +124,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() { return {}; }
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
-    virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 /*limit*/, u64 /*free*/, u64 /*proposed*/)
-    {
-        return {};
-    }
+    virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
     virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
 
@@ -144,9 +141,9 @@ class CGameCtnApp : public CGameApp {
         bool IsCancelled = true;
         CMwNodRef<CGameCtnArticle> Article = {};
     };
-    virtual CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion) { return {}; }
-    virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle>) { return {}; } // makes it the current one
-    virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality() { return {}; }
+    virtual CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion question);
+    virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle> article); // makes it the current one
+    virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
     // Of the session.

@@ -17,6 +17,3 @@ CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFi
 // ones.
 CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url);
 void KeepAddress(CSystemFid& file, CSystemPackDesc& desc, const CFastString& url); // in a small file beside it
-
-// One at a time, in the background. Without questions nobody is told why it stays, either.
-void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 skin, bool isQuiet);

@@ -1,0 +1,34 @@
+#include "game/application/content/remove_skin.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/map/catalog/article.h"
+#include "game/menus/dialog_answers.h"
+
+CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
+{
+    const CFastStringInt name = article->GetSkinName(index);
+    const CMwNodRef<CSystemPackDesc> skin =
+        index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
+    const CMwNodRef<CSystemFid> file = skin ? skin->GetFid() : nullptr;
+    CFastStringInt reason;
+    if (!skin || index == article->FindDefaultSkinIndex())
+        reason = Translated(u"The default skin cannot be deleted.");
+    else if (file && IsWriteProtected(*file))
+        reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
+    if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
+    if (!reason.empty() || !file) co_return;
+    const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
+    if (!isQuiet && !co_await AskYesNo(app.BasicDialogs, { question })) co_return;
+    article->RemoveSkin(*skin);
+    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
+    app.UpdatePacksAvailabilityAndUse(true);
+    DeleteFileAndForget(*file);
+}
+
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
+{
+    if (app.RemoveSkinTask.IsIdle()) app.RemoveSkinTask.Start(RemoveSkin(app, std::move(article), index, isQuiet));
+}

@@ -1,0 +1,82 @@
+#include "game/dialogs/card_leagues.h"
+
+#include "control/lookup.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/cards/card_generic.h"
+#include "game/cards/kinds/map.h"
+#include "game/current_game.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/scores/league_manager.h"
+#include "system/packs/data.h"
+
+MW_PART_TABLE(CCardLeagues, MenusPart<CCardLeagues>) = { 0x218, {} };
+
+CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map)
+{
+    return FormatArgs(Translated(u"Skillpoints on %1:"), { map ? map->Name : Translated(u"Unknown Map") });
+}
+
+void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text)
+{
+    auto* const titled = FindNamed<CGameControlCardGeneric>(card, name);
+    if (!titled || !titled->UsesOwnData()) return;
+    titled->GetOwnData().StrInt1 = text;
+    titled->Draw();
+}
+
+void CCardLeagues::ResetLeagueCycle()
+{
+    CurrentLeague = {};
+    Index = 0;
+    m_Cycle.clear();
+    m_IsBuilt = false;
+}
+
+static CMwNodRef<CGameLeague> GetWorldLeague(const CGameMasterServer& server)
+{
+    if (server.LeaguesManager)
+        if (CGameLeague* const world = server.LeaguesManager->FindRootLeague()) return world;
+    const CMwNodRef<CGameLeague> world = new CGameLeague;
+    world->Name = u"World";
+    if (const SGameNamedValue* const logo = server.FindLinkEntry("WorldLogo")) {
+        world->Logo = new CSystemData;
+        world->Logo->SetUrl(logo->Text);
+    }
+    return world;
+}
+
+const CCardLeagues::CLeagues& CCardLeagues::BuildLeagueCycle()
+{
+    if (std::exchange(m_IsBuilt, true)) return m_Cycle;
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    const CGameLeagueManager* const groups = server ? server->SubscribedGroupsManager.Get() : nullptr;
+    if (!groups || groups->GetLeagues().empty()) return m_Cycle;
+    ResetLeagueCycle();
+    m_IsBuilt = true;
+    m_Cycle.push_back(GetWorldLeague(*server));
+    for (const CMwNodRef<CGameLeague>& group : groups->GetLeagues()) m_Cycle.push_back(group);
+    return m_Cycle;
+}
+
+void CCardLeagues::ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card)
+{
+    if (!card.GetDisplayed()) return;
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
+    card.SetLeague(CurrentLeague ? CurrentLeague.Get() : account ? account->League.Get() : nullptr);
+}
+
+void CCardLeagues::ResetLeagueOnMapCards(CGameControlCardCtnChallengeInfo* card, CGameControlGridCard* grid)
+{
+    if (Menus.SelectedChallengeInfo && card) {
+        card->SetLeague(nullptr);
+        ShowLeagueOnMapCard(*card);
+    }
+    for (u32 i = 0; grid && i < grid->GetItemsPerPage(); ++i) {
+        CGameControlCard* const each = grid->GetCard(i);
+        if (each && each->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>))
+            ShowLeagueOnMapCard(*static_cast<CGameControlCardCtnChallengeInfo*>(each));
+    }
+}

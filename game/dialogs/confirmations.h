@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+class CGameControlCardCtnChallengeInfo;
+
+// Questions before something that counts or costs.
+class CConfirmations : public CGameMenusPart {
+    MW_PART(CConfirmations, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { EmptyRecordCard(); }
+
+    enum ECacheAnswer : u32 { kEnlarge = CDialogLayer::kOk, kKeep = CDialogLayer::kCancel, kNeverAsk = 121 };
+    CGameCtnMenus::CAnswer ShowDialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
+
+    // Of the system's dialogs.
+    enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
+    CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the selected map
+    struct SRequest {
+        bool IsAllowed = false;
+        u32 Cost = 0, Money = 0;
+        CFastStringInt Title = {}, Message = {}, Question = {}; // empty: as the cost says
+    };
+    CGameCtnMenus::CAnswer ShowDialogConfirmRequest(const SRequest& request);
+
+private:
+    void DialogAskIncreaseCacheSize_OnNo() { Menus.Answer(Menus.NeverAskAgain ? kNeverAsk : kKeep); }
+    void DialogAskIncreaseCacheSize_OnNever() { Menus.NeverAskAgain = !Menus.NeverAskAgain; }
+    template <u32 Code> void AnswerOfficialRecord();
+    void EmptyRecordCard();
+
+    CMwNodLink<CGameControlCardCtnChallengeInfo> m_RecordCard;
+};

@@ -1,0 +1,216 @@
+#include "game/dialogs/editing/choose_skin.h"
+
+#include "control/lists/list_item.h"
+#include "core/text/format.h"
+#include "function/enum.h"
+#include "game/application/content/remove_skin.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/open_dialog.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/skin/game_skin.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+// clang-format off
+MW_PART_TABLE(CSkinDialog, MenusPart<CSkinDialog>) = { 0x228, {
+    FIELD(DialogChooseSkin_SelectIndex),
+    FIELD(DialogChooseSkin_Name),
+    FIELD(DialogChooseSkin_SaveAsDds),
+} };
+// clang-format on
+
+constexpr u32 kRemoveSkin = 22, kAddSkin = 23;
+constexpr u32 kDefaultSkin = CGameCtnArticle::kNoSkin;
+
+// The skins that the player has given to his cars last over those that articles wear at the moment.
+u32 CSkinDialog::FindFirstSkin(const SQuestion& question) const
+{
+    SSha256 skin = question.Skin;
+    CGamePlayerProfile* const profile = question.AllowsEdit ? CurrentGame().Profile.Get() : nullptr;
+    const auto* const vehicle =
+        profile ? profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(m_Article->Ident) : nullptr;
+    if (skin == SSha256{} && vehicle) skin = vehicle->Skin.Checksum;
+    return skin == SSha256{} && !vehicle ? m_Article->CurrentSkin : m_Article->FindSkinIndexByChecksum(skin);
+}
+
+CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseSkin");
+    const SControlAvailability editing{ .IsHidden = !question.AllowsEdit };
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "DialogEventNonBlocking_OnOk" },
+                       { "ButtonCancel", "DialogEventNonBlocking_OnCancel" },
+                       { "ButtonAdd", "DialogEventNonBlocking_OnAdd", { .IsHidden = !question.AllowsAdd } },
+                       { "ButtonRemoveSkin", "DialogEventNonBlocking_OnRemove", editing },
+                       { "EntryName", "DialogChooseSkin_Name", editing },
+                       { "ButtonSaveAsDds", "DialogChooseSkin_SaveAsDds", { .IsHidden = !question.SavesAsDds } } });
+    SetControlVisible(FindControlByName(frame, "LabelSaveAsDds"), question.SavesAsDds.has_value());
+    SetControlVisible(FindControlByName(frame, "ButtonPaintSkin"), false);
+    SetControlText(FindControlByName(frame, "LabelTitle"),
+                   FormatArgs(Translated(u"Select a skin for %1"), { Translated(u"|ArticleName|" + m_Article->Name) }));
+    return frame;
+}
+
+// The grid.
+
+CGameControlGridCard* CSkinDialog::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseSkin"), "GridContainer");
+}
+
+static CFastString GetSkinCard(CMwNod* nod)
+{
+    const bool isRow = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
+    return !isRow ? "Empty" : static_cast<CControlListItem*>(nod)->Nod1 ? "SkinWithIcon" : "SkinWithoutIcon";
+}
+
+void CSkinDialog::FillGrid(bool addsDefault)
+{
+    CGameControlGridCard* const grid = FindGrid();
+    if (!grid) return;
+    const bool hasIcons = m_Article->GameSkin->FindIconIndex() >= 0;
+    std::vector<CMwNodRef<CControlListItem>> rows;
+    const auto add = [&](u32 skin) {
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.Nat1 = skin;
+        row.StrInt1 = m_Article->GetSkinName(skin);
+        if (hasIcons) row.Nod1 = m_Article->CreateIconEnum(skin, false).Get();
+    };
+    for (u32 skin = 0; skin < m_Article->SkinPackDescs.size(); ++skin) add(skin);
+    if (addsDefault) add(kDefaultSkin);
+    hasIcons ? grid->SetPageSize(1, 6) : grid->SetPageSize(4, 3);
+    grid->SetSelectCallback({ *this, &CSkinDialog::OnPick });
+    grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager(GetSkinCard).Get(), rows);
+}
+
+void CSkinDialog::OnPick()
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    const CMwNod* const row = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    if (row) DialogChooseSkin_SelectIndex = static_cast<const CControlListItem*>(row)->Nat1;
+}
+
+void CSkinDialog::ShowSelection()
+{
+    if (DialogChooseSkin_SelectIndex >= m_Article->SkinPackDescs.size()) DialogChooseSkin_SelectIndex = kDefaultSkin;
+    if (CGameControlGridCard* const grid = FindGrid())
+        grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
+    DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
+    if (m_Preview) m_Preview(DialogChooseSkin_SelectIndex);
+}
+
+// What the player does.
+
+static CFastStringInt GetSkinFolderOf(const CGameCtnArticle& article)
+{
+    return u"Skins\\" + PathCanonical(Widen(article.GameSkin->DirName), true);
+}
+
+// A name is that of a file in the folder of the article's skins.
+CMwRoutineOf<bool> CSkinDialog::IsNameRefused()
+{
+    DialogChooseSkin_Name = PathGetFileName(PathSanitize(DialogChooseSkin_Name, 0));
+    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
+    const CSystemFid* const file =
+        folder ? folder->GetFidByPath(GetSkinFolderOf(*m_Article) + DialogChooseSkin_Name + u".zip") : nullptr;
+    if (!file || !file->Exists() || !IsWriteProtected(*file)) co_return false;
+    co_await ShowMessage(Menus.BasicDialogs, Translated(u"File is read-only"));
+    co_return true;
+}
+
+CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExtension)
+{
+    const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
+    if (dialogs->IsDialogShown()) co_return;
+    const auto answer = dialogs->DoAskString({ .Message = Translated(u"Enter the URL:"), .MaxLength = 100 });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
+    const CFastString url = ToUtf8(dialogs->String);
+    const CFastStringInt folder = GetSkinFolderOf(*m_Article);
+    constexpr std::string_view kScheme = "http://";
+    const bool isAddress = EqualsNoCase(std::string_view(url).substr(0, kScheme.size()), kScheme) &&
+                           IsSingleName(PathSanitize(Widen(url.substr(url.rfind('/') + 1)), kPathQuestion));
+    if (!isAddress) co_return co_await ShowMessage(dialogs, Translated(u"Could not create the skin.\nWrong URL?"));
+    if (acceptsExtension && !acceptsExtension(PathGetLastExtension(Widen(url))))
+        co_return co_await ShowMessage(dialogs, Translated(u"Could not create the skin.\nUnknown file extension"));
+
+    CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!root || !packs) co_return;
+    CSystemPackDesc& skin = packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder));
+    DialogChooseSkin_SelectIndex = m_Article->AddSkin(skin);
+    if (!skin.GetFid()) packs->RequestFid(&skin, ".", ClassIdOf<CPlugFileZip>); // from now on it is on its way
+}
+
+CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
+{
+    const CMwNodRef<CGameCtnArticle> article = question.Article;
+    if (!article->GameSkin || article->SkinPackDescs.empty()) {
+        article->CurrentSkin = kDefaultSkin;
+        co_return { .IsCancelled = false };
+    }
+    const CMwNodRef<CGameCtnApp> app = menus->App.Get();
+    const CClosedBrowser browser(app.Get());
+    auto& self = menus->Part<CSkinDialog>();
+    self.m_Article = article;
+    self.m_Preview = question.Preview;
+    self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
+    self.DialogChooseSkin_SelectIndex = self.FindFirstSkin(question);
+    const auto getSelected = [&]() -> CSystemPackDesc* {
+        const u32 index = self.DialogChooseSkin_SelectIndex;
+        return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
+    };
+    const CMwNodLink<CSystemPackDesc> first = getSelected(); // its place may change
+    const bool addsDefault = !article->HasDefaultSkin() && !question.AllowsEdit;
+
+    COpenDialog dialog(*menus, self.SetUp(question));
+    self.FillGrid(addsDefault);
+    self.ShowSelection();
+    if (first && first->GetFid() && IsWriteProtected(*first->GetFid()))
+        self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
+    SChoice choice;
+    for (;; dialog.AskAgain()) {
+        for (u32 shown = self.DialogChooseSkin_SelectIndex; dialog.GetAnswer() == CDialogLayer::kNoAnswer;) {
+            co_await NextFrame();
+            if (dialog.GetAnswer() != CDialogLayer::kNoAnswer || shown == self.DialogChooseSkin_SelectIndex) continue;
+            self.ShowSelection();
+            shown = self.DialogChooseSkin_SelectIndex;
+        }
+        const u32 answer = dialog.GetAnswer();
+        if (answer == CDialogLayer::kCancel) break;
+        if (answer == CDialogLayer::kOk) {
+            if (question.AllowsEdit && co_await self.IsNameRefused()) continue;
+            choice = { false, self.DialogChooseSkin_SelectIndex, self.DialogChooseSkin_Name,
+                       self.DialogChooseSkin_SaveAsDds };
+            if (!question.AllowsEdit) article->CurrentSkin = choice.Skin;
+            break;
+        }
+        if (answer == kRemoveSkin && app) {
+            const CMwNodLink<CSystemPackDesc> selected = getSelected();
+            co_await RemoveSkin(*app, article, self.DialogChooseSkin_SelectIndex, false);
+            self.DialogChooseSkin_SelectIndex = article->IndexOfSkin(selected.Get());
+        }
+        if (answer == kAddSkin) co_await self.Add(question.AcceptsExtension);
+        self.FillGrid(addsDefault);
+        self.ShowSelection();
+    }
+    if (choice.IsCancelled) {
+        article->SetCurrentSkin(first.Get());
+        if (question.Preview) question.Preview(article->CurrentSkin);
+    }
+    if (app) app->UpdatePacksAvailabilityAndUse(true);
+    co_return choice;
+}
+
+CMwRoutineOf<bool> CGameCtnApp::DialogChooseSkin(CMwNodRef<CGameCtnArticle> article)
+{
+    if (!Menus) co_return false;
+    const CSkinDialog::SChoice choice = co_await CSkinDialog::DialogChooseSkin(Menus, { .Article = article });
+    co_return !choice.IsCancelled;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+// Menus of the map editor, over what it shows. The main loop does what they answer.
+class CEditorMenus : public CGameMenusPart {
+    MW_PART(CEditorMenus, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    enum EAnswer : u32 {
+        kComments = 38,
+        kMapType,
+        kObjectives,
+        kSnapCamera,
+        kDifficulty,
+        kMusic,
+        kPassword,
+        kShadows, // see shadow_quality.h
+        kReturn,
+        kIcons = 48,
+        kAllBlocks,
+        kPlay,
+    };
+    CGameCtnMenus::CAnswer DialogEditorEraseAll_Show(); // unanswered where another editor runs
+    CGameCtnMenus::CAnswer DialogEditorAdditionalMenu_Show();
+
+    // By how many blocks the map is to be moved. It stays open while it says so.
+    s32 LastShiftX = 0, LastShiftZ = 0;
+
+private:
+    void DialogEditorMenu() { DialogEditorEraseAll_Show(); }
+    void DialogEditorAdditionalMenu() { DialogEditorAdditionalMenu_Show(); }
+    template <s32 CEditorMenus::*Shift, s32 Step> void Move() { this->*Shift += Step; }
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+#include "game/drovalink/browser.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+
+// A dialog that stays for several answers, for as long as this lives.
+//   for (;; dialog.AskAgain()) { while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame(); ...
+class COpenDialog {
+public:
+    COpenDialog(CGameCtnMenus& menus, CGameMenuFrame* frame)
+        : m_Menus(&menus), m_Frame(frame), m_Answer(menus.ShowDialog(frame))
+    {
+    }
+    COpenDialog(const COpenDialog&) = delete;
+    ~COpenDialog() { m_Menus->CloseDialog(m_Answer); }
+
+    u32 GetAnswer() const { return *m_Answer; }
+    void AskAgain() // unless others have closed it meanwhile
+    {
+        const CMwNodRef<CGameMenu>& menu = m_Menus->Dialogs;
+        const bool isOpen = m_Frame && menu && menu->IsDisplayed && menu->GetCurrentFrame() == m_Frame.Get();
+        m_Answer = isOpen ? m_Menus->ShowDialog(m_Frame.Get()) : std::make_shared<u32>(CDialogLayer::kCancel);
+    }
+
+private:
+    const CMwNodRef<CGameCtnMenus> m_Menus;
+    const CMwNodRef<CGameMenuFrame> m_Frame;
+    CGameCtnMenus::CAnswer m_Answer;
+};
+
+// Keeps the browser in the game closed.
+class CClosedBrowser {
+public:
+    explicit CClosedBrowser(const CGameCtnApp* app)
+        : m_Browser(app && app->SystemOverlay ? app->SystemOverlay->GetDrovalinkBrowser().Get() : nullptr)
+    {
+        if (m_Browser) m_Browser->UpdateEnabled(false);
+    }
+    CClosedBrowser(const CClosedBrowser&) = delete;
+    ~CClosedBrowser()
+    {
+        if (m_Browser) m_Browser->UpdateEnabled();
+    }
+
+private:
+    const CMwNodLink<CGameDrovalinkBrowser> m_Browser;
+};

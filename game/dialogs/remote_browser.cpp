@@ -1,0 +1,75 @@
+#include "game/dialogs/remote_browser.h"
+
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/remote_buffer_pool.h"
+
+// clang-format off
+MW_PART_TABLE(CRemoteBrowser, MenusPart<CRemoteBrowser>) = { 0x220, {
+    FIELD(DialogRemoteBrowser_ToFind, SET(DialogRemoteBrowser_SetToFind)),
+    ACTION(DialogRemoteBrowser_OnFind),
+    ACTION(DialogRemoteBrowser_OnClose),
+} };
+// clang-format on
+
+CGameControlGridCard* CRemoteBrowser::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogInternetBrowse"), "CardsGrid");
+}
+
+CGameCtnMenus::CAnswer CRemoteBrowser::ShowDialogRemoteBrowser(SList list)
+{
+    m_List = std::move(list);
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInternetBrowse");
+    BindMenuControls(
+        Menus, FindControlByName(frame, "FrameFind"),
+        { { "ButtonFind", "DialogRemoteBrowser_OnFind" }, { "EntryToFind", "DialogRemoteBrowser_ToFind" } });
+    BindMenuControls(Menus, frame, { { "ButtonClose", "DialogRemoteBrowser_OnClose" } });
+    SetControlText(FindControlByName(frame, "LabelTitle"), m_List.Title);
+    if (CGameControlGridCard* const grid = FindGrid()) {
+        grid->Setup(CGameControlGrid::kRemoteItems, m_List.Manager.Get());
+        grid->SetSelectCallback({ *this, &CRemoteBrowser::OnSelect });
+        grid->SetRemotePool(m_List.Pool.Get());
+    }
+    DialogRemoteBrowser_SetToFind({});
+    return Menus.ShowDialog(frame);
+}
+
+// Nothing is asked before the player wants it.
+void CRemoteBrowser::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
+{
+    DialogRemoteBrowser_ToFind = text;
+    if (m_List.Search) m_List.Search(m_List.Params, text);
+    if (CGameControlGridCard* const grid = FindGrid()) grid->SetRemoteParams(m_List.Params);
+}
+
+void CRemoteBrowser::DialogRemoteBrowser_OnFind()
+{
+    constexpr size_t kShortest = 3;
+    CGameControlGridCard* const grid = FindGrid();
+    if (grid && DialogRemoteBrowser_ToFind.size() >= kShortest) grid->GoToFirstPage(true);
+}
+
+void CRemoteBrowser::OnSelect()
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    const CGameControlCard* const card = grid ? grid->GetFocusedCard() : nullptr;
+    const CMwNodRef<CMwNod> item = card ? card->GetDisplayedNod() : nullptr;
+    const auto select = m_List.Select; // it may open the browser anew
+    if (item && select && select(*item)) DialogRemoteBrowser_OnClose();
+}
+
+void CRemoteBrowser::DialogRemoteBrowser_OnClose()
+{
+    Clean();
+    Menus.AnswerAndClose(CDialogLayer::kOk);
+}
+
+void CRemoteBrowser::Clean()
+{
+    if (CGameControlGridCard* const grid = FindGrid()) {
+        grid->ClearRemotePool();
+        grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    }
+    m_List = {};
+}

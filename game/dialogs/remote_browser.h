@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/cards/grid_card.h"
+#include "game/menus/menus_part.h"
+
+#include <functional>
+
+// Searches a list of the master server: servers or players.
+class CRemoteBrowser : public CGameMenusPart {
+    MW_PART(CRemoteBrowser, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    struct SList {
+        CFastStringInt Title;
+        CMwNodRef<CGameControlCardManager> Manager;
+        CMwNodLink<CGameRemoteBufferPool> Pool = {};
+        CGameMasterServerRequestParams Params = {};
+        std::function<bool(CMwNod& item)> Select = {}; // true: the dialog closes
+        std::function<void(CGameMasterServerRequestParams& params, const CFastStringInt& text)> Search = {};
+    };
+    CGameCtnMenus::CAnswer ShowDialogRemoteBrowser(SList list);
+
+private:
+    void DialogRemoteBrowser_OnFind();
+    void DialogRemoteBrowser_OnClose();
+    void DialogRemoteBrowser_SetToFind(const CFastStringInt& text);
+    void OnSelect();
+    CGameControlGridCard* FindGrid() const;
+
+    CFastStringInt DialogRemoteBrowser_ToFind;
+    SList m_List;
+};
