@@ -71,5 +71,5 @@ private:
     } m_LastRead; // maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // ms
-    FNeeds m_Needs; // as they were last applied
+    FNeeds m_Needs;       // as they were last applied
 };
