@@ -11,6 +11,7 @@
 #include "game/application/links.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/load_screen.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
@@ -196,7 +197,8 @@ CGameCtnApp::CGameCtnApp()
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
     PlayerServices.GetMapVehicles = [this] {
-        return Challenge ? std::vector{ Challenge->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
+        const CGameCtnChallenge* const map = GetChallenge();
+        return map ? std::vector{ map->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
     };
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
@@ -255,8 +257,10 @@ bool CGameCtnApp::SaveCurrentProfile() { return Game.Profile && SavePlayerProfil
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {
-    Game.Map = map;
-    Challenge = map;
+    if (map == GetChallenge()) return;
+    const CMwNodRef<CGameCtnChallenge> next = map;
+    m_Map = nullptr; // first, for both may want one decoration
+    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map);
 }
 
 CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() const
@@ -278,7 +282,7 @@ bool CGameCtnApp::IsModeScriptAvailable() const
     return isNamed && IsPlayMode(LocalGameKind);
 }
 
-CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
+CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return m_Map ? m_Map->Map.Get() : nullptr; }
 CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }
 
 void CGameCtnApp::ResetModules()

@@ -16,6 +16,7 @@ class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
 class CGameSkinnedMobils;
+class CRunningMap;
 struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
@@ -57,7 +58,8 @@ class CGameCtnApp : public CGameApp {
     void OnLinkOpponent(const CFastString& text, CMwId target) override;
     void OnPendingWideLink() override; // a file
 
-    // The current map, which game/application/maps/map_start.h starts, and its scene.
+    // The current map. It is started when it is set, and ends with its scene when another one is, or null:
+    // game/application/maps/running_map.h
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
     virtual void CreateChallengeScene(); // in the place of one that stands
@@ -191,10 +193,6 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
-    struct SMapVariables {
-        CMwNodRef<CScriptTraitsPersistent> Player;
-        CFastString MapId;
-    } MapVariables;                     // that scripts keep with the player for the map that has been started
     CMwNodRef<CMwNod> OfficialRecorder; // for tools
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
@@ -248,5 +246,5 @@ private:
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();
 
-    CMwNodRef<CGameCtnChallenge> Challenge;
+    std::unique_ptr<CRunningMap> m_Map;
 };

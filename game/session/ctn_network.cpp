@@ -60,7 +60,11 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
       ServerAnswers(new SGameServerAnswers)
 {
 }
-CGameCtnNetwork::~CGameCtnNetwork() { CGameCtnNetwork::ShutdownNetwork(); }
+CGameCtnNetwork::~CGameCtnNetwork()
+{
+    ModeScript.SetNod(nullptr); // which takes away what players see of it
+    CGameCtnNetwork::ShutdownNetwork();
+}
 
 // From the application's start to its end
 

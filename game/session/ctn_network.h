@@ -14,7 +14,9 @@ class CGameMapContent;
 class CGameMapExchange;
 class CGameMapList;
 class CGamePlayerInfo;
+class CGamePlaygroundScript;
 class CGameWebResources;
+class SGameModeServices;
 class SGameNetMenus;
 class SGameNetPlayground;
 struct SGameSeatRequest;
@@ -73,6 +75,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
 
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
+
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
+    SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;

@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/rounds/map_file.h"
@@ -80,7 +81,8 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 {
     InputRelay->Reset();
     if (!App) co_return;
-    co_await StartChallengeMinimal(*App, MapFile->Map, true);
+    co_await StartChallengeToPlay(*App, MapFile->Map, false);
+    PlayChallengeMusic(*App, CGameMenuSounds::Race, true);
     if (App->GetChallenge() && App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
 }
 

@@ -215,7 +215,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
         co_return ENext::Leave;
     }
     ValidationMode = GetCtnServerInfo().ValidationMode;
-    CurrentGame().Map = MapFile->Map.Get();
+    if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
     if (App && !IsHosting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
@@ -224,8 +224,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
 {
     const ENext next = co_await EndRoundPlayground();
-    if (App) App->UnloadChallenge();
-    CurrentGame().Map = nullptr;
+    App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
     MapFile->Map = nullptr;
     if (IsHosting) GetCtnServerInfo().StateId = {};
     co_return next;

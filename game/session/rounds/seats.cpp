@@ -9,6 +9,7 @@
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/game_server.h"
+#include "game/session/play/chat.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
@@ -127,6 +128,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
 
 void BalanceTeams(CGameCtnNetwork& session)
 {
+    SendChatMessage(session, { .Text = u"Notice: Balancing teams.", .Style = SGameChatLine::OfServer });
     std::vector<CMwNodRef<CGameNetPlayerInfo>> players(session.PlayingPlayers.begin(), session.PlayingPlayers.end());
     std::ranges::stable_sort(players, {}, [](const auto& each) { // those without a rank first
         const u32 rank = static_cast<const CGamePlayerInfo&>(*each).Ladder.LadderRank;

@@ -135,6 +135,7 @@ struct CRecordingSession : CGameCtnNetwork {
     {
         if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
         const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
         Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
         return false;
     }
