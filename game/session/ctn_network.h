@@ -25,6 +25,7 @@ struct SGameServerAnswers;
 // Networked games on maps: everybody gets the same map and the files for it, round after round.
 //
 //   start.h          how the application begins and ends it
+//   ctn_players.cpp  who may join, and what happens then
 //   rounds/          from the menus through the rounds and back:
 //     menus.cpp        hosting, or finding a server
 //     joining.h        asking it, and the player

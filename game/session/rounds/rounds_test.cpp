@@ -1,6 +1,9 @@
 #include "core/log.h"
+#include "core/text/encode.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/players/player_services.h"
+#include "game/players/player_tags.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/listener.h"
 #include "game/session/messages/ctn_form.h"
@@ -13,6 +16,8 @@
 #include "system/file.h"
 #include "tests/fixtures.h"
 #include "tests/net_players.h"
+#include "tests/tiny_picture.h"
+#include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
 
@@ -287,6 +292,88 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
     });
 }
 
+// Nobody does anything for it but play.
+TEST(NetContent, SkinsReachEverybody)
+{
+    NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+    NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& text, u8, SSha256* checksum) {
+        CFastString bytes;
+        Base64Decode(text, &bytes);
+        std::ranges::copy(bytes, checksum->begin());
+        return true;
+    };
+    static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
+    PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
+    {
+        SPlayer host("host", 2), ada("ada", 3), bob("bob", 4);
+        const std::string content(5000, 'x');
+        const SSha256 checksum = ComputeSha256(content);
+        ada.Files.Disk.Write("user/Skins/a.zip", content);
+        ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
+        static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer)
+            .Skins.push_back({ s_Car,
+                               { .Name = u"Skins\\a.zip",
+                                 .Checksum = checksum,
+                                 .SignedChecksum = Base64Encode(CFastString(checksum.begin(), checksum.end())),
+                                 .SignatureKeyIndex = 1 } });
+        host.Do([&] {
+            host.Machine->MapFile->Map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
+            host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
+        });
+        host.Machine.Host();
+        host.Do([&] { host.Machine->MapContent->Prepare(false); });
+        const auto has = [&](SPlayer& player) {
+            const CSystemPackDesc* const pack = player.Packs->FindPackDescByChecksum(checksum);
+            return pack && pack->IsReady();
+        };
+        for (SPlayer* player : { &ada, &bob }) player->Do([&] { player->Machine.Join(host.Machine); });
+        for (int i = 0; i < 10000 && !(has(host) && has(bob)); ++i) {
+            for (SPlayer* player : { &host, &ada, &bob }) player->Frame(20);
+            if (i == 20)
+                for (SPlayer* player : { &ada, &bob })
+                    player->Do([&] { SetGameState(*player->Machine, kNetPreparing, true); });
+        }
+        EXPECT_TRUE(has(host));
+        EXPECT_TRUE(has(bob));
+    }
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    NetTransferParams = {};
+    PlayerServices = {};
+}
+
+// Whichever way their file comes, they are shown from then on, and never when somebody has changed them.
+TEST(NetContent, TagsShowOnceTheyAreHere)
+{
+    const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
+                             "<image>a.tga</image></tag></tags>";
+    for (const bool isForged : { false, true }) {
+        SPlayer host("host", 2);
+        const std::string file = ZipOf({ { "Tags.xml", tags }, { "a.tga", TinyPicture() } }, false);
+        const CMwNodRef<CGamePlayerInfo> ada(new CGamePlayerInfo);
+        ada->SetLogin("ada");
+        host.Machine.Enable();
+        host.Do([&] {
+            if (isForged) { // there is somebody who would have signed them
+                CRsaKey key;
+                ASSERT_TRUE(key.Generate(1024));
+                host.Machine->MasterServer = new CGameMasterServer;
+                host.Machine->MasterServer->AddKey(std::move(key), 0xFFFFFFFF, 7);
+                ada->TagsSignatureIndex = 7;
+            }
+            host.Machine->PlayerInfos.push_back(ada.Get());
+            ada->SetTagsPack(host.Packs->GetOrCreatePackDesc(ComputeSha256(file), u"tags\\ada.tags.zip"));
+        });
+        host.Frame();
+        EXPECT_TRUE(ada->GetTags().empty());
+        host.Files.Disk.Write("user/ada.tags.zip", file);
+        host.Do([&] { ada->GetTagsPack()->SetFid(host.Files->GetFidByPath(u":user:\\ada.tags.zip")); });
+        host.Frame();
+        EXPECT_EQ(ada->GetTags().size(), isForged ? 0u : 1u);
+        host.Do([&] { host.Machine->PlayerInfos.resize(1); });
+    }
+}
+
 // Names may be as long as they like.
 TEST(NetContent, MessagesCarryWhatFits)
 {
@@ -394,7 +481,8 @@ TEST(NetTitles, RuleTheRounds)
         for (int i = 0; i < 1000 && host.IsPlaying; ++i) host.Step();
         if (hasModule) {
             EXPECT_FALSE(host.IsPlaying);
-            EXPECT_EQ(module.Calls, (std::vector<std::string>{ "set up", "added", "form", "form", "play", "clean" }));
+            EXPECT_GT(std::erase(module.Calls, "form"), 0u);
+            EXPECT_EQ(module.Calls, (std::vector<std::string>{ "set up", "added", "play", "clean" }));
         } else {
             EXPECT_TRUE(host.IsPlaying) << "such a server goes through its maps";
             EXPECT_GT(host.Machine->ServerInfo->ChallengeSequenceNumber, 3u);

@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/rounds/map_file.h"
+#include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
@@ -235,4 +236,40 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
     EXPECT_EQ(change(""), "") << "and he keeps his seat";
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
+}
+
+// Nobody answers, or the question is given up: nothing waits behind a message.
+TEST_F(NetSeats, QuestionsEnd)
+{
+    CTestMenuContext context;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &context;
+    dialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    CPlayer& ada = Join("ada");
+    ada.Game.Dialogs = dialogs.Get();
+    // The host does not get round to it.
+    const auto waitAlone = [&](CMwRoutine routine, u32 most) {
+        u32 seconds = 0;
+        while (seconds < most && ada.Do([&] { return routine.Resume(); })) {
+            ada.Frame(1000);
+            ++seconds;
+        }
+        return seconds;
+    };
+    const auto askForMaps = [&]() -> CMwRoutine {
+        return [](CMwNodRef<CGameCtnNetwork> session) -> CMwRoutine { co_await GetMapList(session); }(&*ada);
+    };
+    for (const u32 seconds : { 1, 3, 5 }) {
+        waitAlone(ada.Do([&] { return SwitchSeat(&*ada); }), seconds);
+        waitAlone(ada.Do(askForMaps), seconds);
+        EXPECT_FALSE(dialogs->IsDialogShown());
+        EXPECT_FALSE(ada->SeatRequest->IsWaiting);
+        EXPECT_FALSE(ada->ServerAnswers->WaitsForMaps);
+    }
+    EXPECT_NEAR(waitAlone(ada.Do(askForMaps), 1000), 10, 1);
+    CMwRoutine asking = ada.Do([&] { return SwitchSeat(&*ada); });
+    u32 seconds = 0;
+    for (; seconds < 1000 && !dialogs->IsDialogShown(); ++seconds) ada.Do([&] { asking.Resume(); });
+    EXPECT_LE(waitAlone(std::move(asking), 1000), 121u) << "a minute for the answer, and one for the message";
+    EXPECT_FALSE(dialogs->IsDialogShown());
 }
