@@ -217,6 +217,8 @@ void CGameApp::Shutdown()
     InputRouting->Stop();
     Sounds->StopMenuMusic();
     if (Resources) Resources->DestroyAudioSounds();
+    Game.DefaultAvatar = {};
+    Game.DefaultMusic = {};
     m_StateBeforeStart = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || s_Current != this) return;

@@ -1,12 +1,14 @@
 #include "game/application/ctn_app.h"
 
 #include "core/chunk_rows.h"
+#include "core/commands/frame_moments.h"
 #include "core/gm/gm_random.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/application/avatars.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/start_up.h"
+#include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/local_game.h"
@@ -14,6 +16,7 @@
 #include "game/application/maps/running_map.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/online_scores.h"
 #include "game/application/page_host.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
@@ -179,7 +182,8 @@ void CGameCtnApp::DressDefaultVehicle()
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
       Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
-      RemoteControl(new CGameRemoteControl(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
+      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)), Flow(std::make_shared<CGameFlow>(*this)),
+      UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
@@ -205,6 +209,7 @@ CGameCtnApp::CGameCtnApp()
     };
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
+    AddFastCall(MwBind<&CGameCtnApp::UpdatePacksInMenus>(*this), kMomentUpdate);
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
@@ -238,12 +243,6 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
 bool CGameCtnApp::ProcessLink(const SUrlLinkInfo& link) { return PageHost->OpenPage(link); }
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
-
-void CGameCtnApp::Shutdown()
-{
-    for (CGameTask* const task : { &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
-    CGameApp::Shutdown();
-}
 
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {

@@ -12,6 +12,8 @@ template <class T> class FidNodRef;
 class CGameCountries;
 class CGameCtnArticle;
 class CGameEditorModule;
+class CGameFlow;
+class CGameOnlineScores;
 class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
@@ -22,6 +24,7 @@ class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
 enum class EGameCollection : s32;
+enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
 // The application of games with maps. Editors, playgrounds and replays take turns as its modules; each kind of game
@@ -34,13 +37,24 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
-    CMwRoutine InitAfterProfiles() override;
+    // From its first frame to its last: game/flow/life.cpp
+    void Start() override;
+    void TerminateGame() override; // also from within the main loop, which ends then
     void Shutdown() override;
+    bool IsQuitting() const { return m_IsQuitting; }
+    virtual CMwRoutine UpdateGame(); // the main loop, as long as there are menus: game/flow/main_loop.cpp
+    virtual CMwRoutine QuitGameInternal_DoOutro();
+    virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
+
+    void LoadInterfaceResources(); // game/application/interface_resources.cpp
+    void OnArchiveRead() override;
+    CMwRoutine InitAfterProfiles() override;
     void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
 
     // The menus' own screens: game/application/menus.cpp
     void ShowMenus();
     void CloseMenus();
+    void CloseMenusDialogs();
     void OnMenuShown(CGameMenu& menu, bool isFirst) override; // what runs below stands still meanwhile
     void OnMenuHidden(CGameMenu& menu, bool isLast) override;
     bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
@@ -124,6 +138,13 @@ class CGameCtnApp : public CGameApp {
         CFastString Former = {}, New = {}, Confirmation = {};
     };
     virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() { return {}; }
+    struct SRaceSummary {
+        EMedal FormerMedal, Medal;
+        u32 FormerRecord, Record; // ms or points
+        u32 FormerPoints, Points; // of all campaigns; 0xFFFFFFFF: unknown
+        bool IsOnline, HasReplay, HasCustomRankings;
+    };
+    virtual CMwRoutine DialogEndRaceSummary(SRaceSummary) { return {}; }
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
@@ -164,6 +185,7 @@ class CGameCtnApp : public CGameApp {
     virtual bool OnPackMounted(CSystemPackDesc&) { return false; } // true: it brought a title
     virtual void UnloadPack(CSystemPackDesc&) {}
 
+    bool HasScannedContent = false; // since the start
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
 
@@ -207,7 +229,9 @@ class CGameCtnApp : public CGameApp {
     SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
+    const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
+    std::shared_ptr<CGameFlow> Flow;                             // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
@@ -245,6 +269,13 @@ private:
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();
+    void UpdatePacksInMenus();
+    CMwRoutine CloseMenusAndReset();
+    CMwRoutine QuitTask();
+    void EndSession();
 
     std::unique_ptr<CRunningMap> m_Map;
+    CGameTask m_MainLoop, m_Quit, m_Disconnection;
+    bool m_IsQuitting = false, m_IsSessionOver = false;
+    std::optional<u32> m_LastPackUpdate; // ms
 };

@@ -95,23 +95,27 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// The cells are those that the new block gets, as it is turned now.
+// The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
+// something back: so they are the first.
 static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
+    const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
     const CMapGrid& grid = GetGrid(editor);
     const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
-    for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
-        CGameCtnBlockUnit* const unit =
-            grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
-        const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
-        if (!block || block->IsTerrain()) continue;
-        if (isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo)
-            editor.RemoveBlockRaw(*block, false, false);
-        else if (!block->Flags.IsPillar)
-            editor.RemoveBlockRaw(*block, false, true);
-        else if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
-            editor.RemoveBlock(*supported->Block, false);
-    }
+    for (const bool arePillars : { true, false })
+        for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
+            CGameCtnBlockUnit* const unit =
+                grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
+            const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
+            if (!block || block->IsTerrain()) continue;
+            const bool isReplaced =
+                isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo;
+            if (!arePillars)
+                editor.RemoveBlockRaw(*block, false, !isReplaced);
+            else if (block->Flags.IsPillar && !isReplaced)
+                if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
+                    editor.RemoveBlock(*supported->Block, false);
+        }
 }
 
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
@@ -347,7 +351,6 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
             SPlace place = AnyVariantAt(editor, { x, to.y, z }, index ? dir : turn);
             if (index >= 5) place.MobilIndex = (index - 5 + turn) % 4 + 5;
             if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + turn) % 4 + 1;
-            place.Editable = false;
             editor.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
         }
     return true;

@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/players_ui.h"
+#include "game/session/sending.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -161,4 +162,42 @@ TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
     Run(other, 100);
     EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(other).Write));
     EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
+}
+
+// They would have to be unpacked again with each difference.
+TEST_F(ScriptVariables, PlayersSendFew)
+{
+    Join(Host);
+    for (const u32 size : { 0x100000, 0x100001 }) {
+        EXPECT_EQ(Host.ListPlayers().size(), 2u);
+        CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
+        form.Difference.Packed = Deflate(std::vector<u8>(size));
+        Ann.Do([&] { SendGameFormToServer(*Ann, form); });
+        Run(Host, 20);
+    }
+    EXPECT_EQ(Host.ListPlayers().size(), 1u);
+}
+
+TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
+{
+    const auto run = [&] {
+        for (int i = 0; i < 100; ++i) {
+            Ann.Frame();
+            Ann.Do([&] { Ann->UIConfigMgr->SyncToPlayers(CMwCmdBufferCore::s_Instance->Timer.NowMs); });
+        }
+    };
+    MemberOf(*Ann, *Ann->LocalPlayer).Sync = SGameNetMember::Synchronised;
+    const u8 id = 0;
+    Ann.Do([&] {
+        Ann->LocalPlayer->SetPlayerId(id);
+        SetUIServer(*Ann, true);
+    });
+    ASSERT_TRUE(Ann->UIConfigMgr->FindUI(id));
+    SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetPlayerVariables(id);
+    run();
+    Set(ofMode.Write, "Lap", 7);
+    Set(OfAnn().Write, "Key", 8);
+    run();
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(ofMode.Write));
+    EXPECT_EQ(ToText(ofMode.Read), ToText(OfAnn().Write));
 }

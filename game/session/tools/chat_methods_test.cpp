@@ -120,6 +120,15 @@ TEST_F(GameToolChat, IsRoutedByOneTool)
     (*Host)->Listener = nullptr;
 }
 
+TEST_F(GameToolChat, IgnoresPlayersButNotTheirCommands)
+{
+    CNetMachine<>&ada = Join("ada"), &bob = Join("bob");
+    EXPECT_TRUE(Has(Call("Ignore", { "ada" }), kAnswersTrue));
+    for (const char16_t* text : { u"hi", u"/serverlogin" }) ada.Do([&] { SendChatMessage(*ada, { .Text = text }); });
+    EXPECT_EQ(Read(ada), "$99FServer login: host\n");
+    EXPECT_EQ(Read(bob), "");
+}
+
 TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
 {
     CNetMachine<>& ada = Join("ada");
@@ -136,6 +145,8 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
         ASSERT_EQ(shown.size(), 2u);
         EXPECT_EQ(shown[0]->Id, "a");
         EXPECT_EQ(flags(), before | 0x300008);
+        EXPECT_EQ(ada->UIConfigMgr->GetLocalPlayerConfig().GetValues().ScoreTableVisibility,
+                  EUIVisibility::ForcedHidden);
     }
     Run(450);
     EXPECT_EQ(shown.size(), 2u);
