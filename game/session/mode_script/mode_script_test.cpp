@@ -132,10 +132,10 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
     } chat;
     Host->UIConfigMgr->Session = &chat;
     Host.Game.IsServer = true;
-    EXPECT_TRUE(Load("log(1 / 0);"));
+    EXPECT_TRUE(Load("Ladder_OpenMatch_Request(); log(1 / 0);"));
     for (u32 now = 10000; now < 13000; now += 10) Run(now);
     EXPECT_EQ(chat.Lines,
-              std::vector<CFastString>(3, "Runtime error: [1, 10] Division by zero\nRestarting the match...."));
+              std::vector<CFastString>(3, "Runtime error: [1, 38] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
     Mode->SetScriptFromFile(nullptr);
