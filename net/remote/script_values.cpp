@@ -1,5 +1,6 @@
 #include "net/remote/script_values.h"
 
+#include "net/remote/build_value.h"
 #include "net/remote/remote_control.h"
 
 #include <algorithm>
@@ -7,14 +8,6 @@
 #include <limits>
 
 namespace {
-
-// Documents with control characters are none.
-CFastString ToXmlText(const CFastStringInt& text) { return ToUtf8(FilterText(text)); }
-
-xmlrpc_value* NewText(xmlrpc_env* env, std::string_view utf8)
-{
-    return xmlrpc_string_new_lp(env, utf8.size(), utf8.data());
-}
 
 CFastString ReadText(xmlrpc_env* env, const xmlrpc_value* value)
 {
@@ -44,7 +37,7 @@ xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastS
     case EScriptType::Real:
         return std::isfinite(std::bit_cast<float>(word)) ? xmlrpc_double_new(env, std::bit_cast<float>(word)) : nullptr;
     case EScriptType::Text:
-        return NewText(env, ToXmlText(text));
+        return BuildRpcValue(env, "s", text);
     default:
         return nullptr;
     }
@@ -89,7 +82,7 @@ CFastString ValueText(const CScriptSetting::SValue& value)
     case EScriptType::Real:
         return ScriptRealText(std::bit_cast<float>(value.Word));
     default:
-        return ToXmlText(value.Text);
+        return ToUtf8(value.Text);
     }
 }
 
@@ -144,9 +137,9 @@ xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings&
     CRpcValue list(xmlrpc_array_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
         if (env->fault_occurred) break;
-        const CRpcValue one(xmlrpc_build_value(
-            env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc", ToXmlText(setting->Desc).c_str(), "Type",
-            kTypes[u32(setting->GetType())], "Default", ValueText(setting->Value).c_str()));
+        const CRpcValue one(BuildRpcValue(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name, "Desc", setting->Desc,
+                                          "Type", kTypes[u32(setting->GetType())], "Default",
+                                          ValueText(setting->Value)));
         if (one) xmlrpc_array_append_item(env, list.get(), one.get());
     }
     return Finish(env, list);

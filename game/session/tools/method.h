@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/text/text.h"
+#include "net/remote/build_value.h"
 #include "net/remote/remote_control.h"
 
 #include <cstdlib>

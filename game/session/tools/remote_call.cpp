@@ -99,9 +99,12 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         xmlrpc_value* value = nullptr;
         xmlrpc_array_read_item(fault, values, u32(i), &value);
         const CRpcValue heldValue(value);
-        const CFastString text = call.Parameters.emplace_back(TextOf(value));
-        const bool namesMap = i == 0 && xmlrpc_value_type(value) == XMLRPC_TYPE_INT &&
-                              (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
+        const CFastString text = TextOf(value);
+        const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
+        CFastString& parameter = call.Parameters.emplace_back(text);
+        if (isNumber) std::erase(parameter, ' '); // which is for readers
+        const bool namesMap =
+            i == 0 && isNumber && (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
         const CFastString shown = namesMap ? FindMapName(session, text).value_or(text) : text;
         if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }

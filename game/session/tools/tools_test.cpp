@@ -74,6 +74,7 @@ TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
     EXPECT_TRUE(Has(Call("GetStatus"), "Internal server error."));
     Host.emplace("host");
     EXPECT_TRUE(Has(Call("GetStatus"), "Unknown"));
+    EXPECT_TRUE(Has(Call("InternalCallVote", { "", "" }, kRpcNoRights), "Internal use only."));
 }
 
 TEST_F(GameTools, SetTheRates)
