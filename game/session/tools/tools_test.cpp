@@ -141,6 +141,7 @@ struct CRecordingSession : CGameCtnNetwork {
     using CGameCtnNetwork::CGameCtnNetwork;
     bool OnGameFormReceived(CGameNetForm& form) override
     {
+        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
         const auto& message = static_cast<CGameNetFormPlayground&>(form);
         if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
         Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
