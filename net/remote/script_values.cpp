@@ -1,23 +1,13 @@
 #include "net/remote/script_values.h"
 
-#include "net/remote/build_value.h"
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
 namespace {
-
-CFastString ReadText(xmlrpc_env* env, const xmlrpc_value* value)
-{
-    size_t length = 0;
-    const char* text = nullptr;
-    xmlrpc_read_string_lp(env, value, &length, &text);
-    if (env->fault_occurred) return {};
-    const std::unique_ptr<const char, decltype([](const char* bytes) { free(const_cast<char*>(bytes)); })> held(text);
-    return { text, length };
-}
 
 void SetMember(xmlrpc_env* env, const CRpcValue& to, const CFastString& name, CRpcValue value)
 {
@@ -64,7 +54,7 @@ CScriptSetting::SValue ReadPlain(xmlrpc_env* env, const xmlrpc_value* value)
         break;
     }
     case XMLRPC_TYPE_STRING:
-        return { EScriptType::Text, 0, FromUtf8(ReadText(env, value)) };
+        return { EScriptType::Text, 0, FromUtf8(ReadRpcText(env, value)) };
     default:
         break;
     }
@@ -154,7 +144,7 @@ std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_v
         xmlrpc_struct_read_member(env, values, u32(i), &name, &value);
         if (env->fault_occurred) return {};
         const CRpcValue ofName(name), ofValue(value);
-        read.push_back({ ReadText(env, name), ReadPlain(env, value) });
+        read.push_back({ ReadRpcText(env, name), ReadPlain(env, value) });
         if (env->fault_occurred) return {};
     }
     return read;

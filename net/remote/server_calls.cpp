@@ -2,9 +2,9 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
-#include "net/remote/build_value.h"
 #include "net/remote/message_check.h"
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <algorithm>
 #include <cstdlib>

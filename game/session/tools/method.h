@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/text/text.h"
-#include "net/remote/build_value.h"
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <cstdlib>
 #include <optional>

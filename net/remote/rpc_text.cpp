@@ -1,6 +1,7 @@
-#include "net/remote/build_value.h"
+#include "net/remote/rpc_text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 CFastString ToRpcText(std::string_view utf8)
 {
@@ -12,4 +13,15 @@ CFastString ToRpcText(std::string_view utf8)
     std::ranges::replace_if(
         text, [&](char16_t c) { return isFirstHalf(c) || c > kLast; }, kLast);
     return ToUtf8(text);
+}
+
+CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value)
+{
+    size_t length = 0;
+    const char* text = nullptr;
+    xmlrpc_read_string_lp(fault, value, &length, &text);
+    if (fault->fault_occurred) return {};
+    const std::unique_ptr<const char, decltype([](const char* bytes) { std::free(const_cast<char*>(bytes)); })> held(
+        text);
+    return { text, length };
 }
