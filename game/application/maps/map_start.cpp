@@ -9,6 +9,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/system_overlay.h"
 #include "game/players/player_info.h"
@@ -113,8 +114,9 @@ private:
     CMwNodRef<CGameCtnChallenge> m_Map;
 };
 
-CMwRoutine PlayStartSound(CGameCtnApp& app)
+CMwRoutine AnnounceStart(CGameCtnApp& app)
 {
+    if (app.Menus) app.Menus->RunAction("LoadingChallenge_Show");
     constexpr u32 kOnStartChallenge = 17, kLengthMs = 200;
     app.Sounds->PlayInterfaceSound(kOnStartChallenge);
     co_await NextFrame();
@@ -130,10 +132,11 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
     const bool hasScreen = showsLoadScreen && app.Viewport && !app.Game.IsServer;
-    if (hasScreen) co_await PlayStartSound(app);
+    if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app, map);
     if (hasScreen) {
         app.CloseMenus();
+        if (app.Menus) app.Menus->RunAction("LoadingChallenge_Hide");
         StartChallenge(app, *map, CGameCtnLoadProgress::ETips::OnlyPages);
     } else
         InitChallengeForGame(app, *map);
