@@ -66,6 +66,20 @@ class CAudioPort : public CMwNod {
     void StopCapture();
     CMwNodRef<CPlugFileSnd> TakeCaptured(); // since the last time; null for nothing
 
+    // For designers who look for the best recording: audio/tuning/.
+    void LoadExternalSoundParam();
+    void SaveExternalSoundParam();
+    void LoadAndApplyExternalSoundParam();
+    void AudioEditor_Start();
+    void AudioEditor_Stop();
+    void AudioEditor_NextVariant() { StepVariant(1); }
+    void AudioEditor_PrevVariant() { StepVariant(-1); }
+    void AudioEditor_DeleteVariant();
+    u32 GetEditedCount() const { return u32(m_EditedFiles.size()); }
+    CPlugFileSnd* GetEditedSnd() const;
+    CSystemFid* GetCurVariant() const;
+    u32 AudioEditor_EditedIndex = 0;
+
     virtual bool CanCreateSounds() const { return true; }
     virtual void EdRefreshAllSounds(); // after their resources were edited
     void Update();
@@ -130,24 +144,12 @@ private:
     u32 GetLongestSlice() const { return u32(m_LongestUpdate * 1000); }
     u32 GetAutoDuckedCount() const { return m_UnheardCount; }
 
-    // For designers who look for the best recording: audio/tuning/.
-    void LoadExternalSoundParam();
-    void SaveExternalSoundParam();
-    void LoadAndApplyExternalSoundParam();
-    void AudioEditor_Start();
-    void AudioEditor_Stop();
-    void AudioEditor_NextVariant() { StepVariant(1); }
-    void AudioEditor_PrevVariant() { StepVariant(-1); }
-    void AudioEditor_DeleteVariant();
     void StepVariant(s32 step);
-    CPlugFileSnd* GetEditedSnd() const;
-    CSystemFid* GetCurVariant() const;
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
         CMwNodLink<CSystemFid> Variant; // that was written over it; none before the first step
     };
     std::vector<SEditedFile> m_EditedFiles;
-    u32 AudioEditor_EditedIndex = 0;
 
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
     std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one holds

@@ -9,6 +9,7 @@ public:
     void Start(); // not again after it has tripped
     void Reset();
     void Tick(); // once a frame
+    bool IsActive() const { return m_IsActive; }
     bool HasTripped() const { return m_HasTripped; }
 
     static inline bool s_IsEnabled = true;

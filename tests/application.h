@@ -8,6 +8,7 @@
 #include "input/engine.h"
 #include "input/sdl/port.h"
 #include "script/engine.h"
+#include "system/archive_nod.h"
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "tests/input_window.h"
@@ -28,7 +29,8 @@ struct SGameProgram {
         system.CreateDrives({ Disk.Path + u"app\\Resource\\", Disk.Path + u"app\\", Disk.Path + u"user\\", u"" });
         system.SetDataFolder(u"GameData\\");
         CreateUserFolders();
-        Config->Fid = system.GetUserFolder()->GetOrCreateFidByPath(u"Config\\User.SystemConfig.Kvz");
+        // Files that are not there go when their folder is looked through.
+        CSystemArchiveNod::SaveNodToFile(u"Config\\User.SystemConfig.Kvz", *Config, system.GetUserFolder());
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
     }
 

@@ -35,27 +35,6 @@ public:
     }
     void AutoSave() override { Note("save"); }
     void UndoRedo(bool isUndo) override { Note(isUndo ? "undo" : "redo"); }
-    SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo&, const GmNat3&, u32, bool) override { return {}; }
-    CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo&, CGameCtnBlockSkin*, const CGameCtnBlock::SPlace&, bool,
-                                bool) override
-    {
-        return nullptr;
-    }
-    CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo&, CGameCtnBlockSkin*, const CGameCtnBlock::SPlace&, bool,
-                                 bool) override
-    {
-        return nullptr;
-    }
-    bool RemoveBlock(CGameCtnBlock&, bool) override { return false; }
-    bool RemoveBlockRaw(CGameCtnBlock&, bool, bool) override { return false; }
-    bool RemoveRectGroup(CGameCtnBlock&) override { return false; }
-    void PlacePillars(CGameCtnBlockInfoVariantAir&, CGameCtnBlockSkin*, const CGameCtnBlock::SPlace&, u32) override {}
-    CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo&, CGameCtnBlockSkin*, const CGameCtnBlock::SPlace&,
-                                    bool*) override
-    {
-        return nullptr;
-    }
-    void RemovePillarColumn(CGameCtnBlockUnit&, bool) override {}
     bool SweepBlocks(bool) override { return Note("sweep blocks"), true; }
     bool SweepTerrain(bool) override { return Note("sweep terrain"), true; }
     bool SweepOffZone(bool) override { return Note("sweep off-zone"), true; }

@@ -10,6 +10,8 @@
 #include "tests/environment.h"
 #include "tests/installation.h"
 
+#include <set>
+
 // Does what a game does with the blocks that a map queues, as far as they notice.
 inline void UpdateScene(CMapSceneQueues& queues)
 {
@@ -17,6 +19,22 @@ inline void UpdateScene(CMapSceneQueues& queues)
     }
     while (const auto block = queues.PopBlockToAdd()) block->SceneIndex = 0;
     while (const auto block = queues.PopBlockToRemove()) block->SceneIndex = -1;
+}
+
+// What the scene of a map will show: each block once.
+inline std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
+{
+    std::multiset<std::string> shown;
+    for (const auto& block : map.Grid->Scene.GetBlocksToAdd()) {
+        const auto [x, y, z] = block->Coord;
+        std::string text = block->Identifier.Id.GetText();
+        for (const u32 value : { x, y, z, u32(block->Dir), u32(block->Flags.MobilIndex) })
+            text += ' ' + std::to_string(s32(value));
+        for (u32 side = 0; side < 4 && block->IsKind(EBlockKind::Clip); ++side)
+            text += ' ' + block->BlockUnits.at(0)->GetClip(side)->Ident.Id.GetText();
+        shown.insert(text);
+    }
+    return shown;
 }
 
 // An environment whose maps can be played and edited: grass, rocks a level higher, and lakes two levels deep in the

@@ -11,10 +11,12 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
 #include "game/drovalink/links.h"
+#include "game/hud/overlay/script_buddies.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
 #include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
 #include "game/resources.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/view/viewport.h"
@@ -87,7 +89,7 @@ MW_CLASS_TABLE(CGameApp) = {
 
 // As dialogs and overlay know the application.
 struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
-    explicit SHost(CGameApp& app) : App(app) {}
+    explicit SHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
 
     void ShowMenu(CGameMenu& menu, u32 mode) override { App.ShowMenu(&menu, mode != 0); }
     void HideMenu(CGameMenu& menu, u32 mode) override { App.HideMenu(&menu, mode != 0); }
@@ -104,12 +106,26 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     bool HasMessenger() const override { return App.IsMessengerAvailable(); }
     bool HasMoney() const override { return App.IsCurrencyAvailable(); }
     bool IsKeyDown(u32 key) const override { return App.InputPort && App.InputPort->IsKeyDown(key); }
+    CFastStringInt GetPluginUrl() const override
+    {
+        const CGameMasterServer* const server = App.Game.MasterServer.Get();
+        const SGameNamedValue* const plugin = server && App.Game.Profile ? server->FindLinkEntry("Vuzavazor") : nullptr;
+        return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
+    }
+    bool BeginPlugins() override
+    {
+        Buddies->Update(MwGetTime(EMwClock::Computer));
+        return true;
+    }
+    void EndPlugins() override { Buddies->EndFrame(); }
+    CGameScriptBuddiesManager* GetBuddies() const override { return Buddies.Get(); }
     std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
     {
         return CreateOverlayPage(App.InputPort.Get(), page, frame);
     }
 
     CGameApp& App;
+    const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
 // What the application changes around itself while it runs.
@@ -194,12 +210,15 @@ void CGameApp::Shutdown()
     for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(ActiveMenus)) HideMenu(menu.Get(), false);
     if (!m_StateBeforeStart) return;
     DisableCommands();
+    m_Host->Buddies->Shutdown();
     Xmpp->Stop();
     SystemOverlay->Shutdown();
     Links->Stop();
     InputRouting->Stop();
     Sounds->StopMenuMusic();
     if (Resources) Resources->DestroyAudioSounds();
+    Game.DefaultAvatar = {};
+    Game.DefaultMusic = {};
     m_StateBeforeStart = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || s_Current != this) return;

@@ -27,6 +27,7 @@ class CGameApp : public CGameProcess {
     virtual void Start();
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
+    bool IsStarted() const { return bool(m_StateBeforeStart); }
     virtual CMwRoutine InitAfterProfiles() { return {}; } // once a profile is chosen
 
     // The menus that are shown. Each is there once, however often it is shown.
@@ -63,7 +64,7 @@ class CGameApp : public CGameProcess {
     // For the table of classes: what runs is not displaced by one that a file holds.
     template <class App> static CMwNod* NewUnlessOneRuns()
     {
-        return s_Current && s_Current->m_StateBeforeStart ? nullptr : new App;
+        return s_Current && s_Current->IsStarted() ? nullptr : new App;
     }
 
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }

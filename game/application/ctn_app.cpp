@@ -1,6 +1,7 @@
 #include "game/application/ctn_app.h"
 
 #include "core/chunk_rows.h"
+#include "core/commands/frame_moments.h"
 #include "core/gm/gm_random.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
@@ -11,8 +12,10 @@
 #include "game/application/links.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/load_screen.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/online_scores.h"
 #include "game/application/page_host.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
@@ -178,7 +181,8 @@ void CGameCtnApp::DressDefaultVehicle()
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
       Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
-      RemoteControl(new CGameRemoteControl(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
+      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
+      UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
@@ -196,13 +200,15 @@ CGameCtnApp::CGameCtnApp()
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
     PlayerServices.GetMapVehicles = [this] {
-        return Challenge ? std::vector{ Challenge->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
+        const CGameCtnChallenge* const map = GetChallenge();
+        return map ? std::vector{ map->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
     };
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
+    AddFastCall(MwBind<&CGameCtnApp::UpdatePacksInMenus>(*this), kMomentUpdate);
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
@@ -237,12 +243,6 @@ bool CGameCtnApp::ProcessLink(const SUrlLinkInfo& link) { return PageHost->OpenP
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 
-void CGameCtnApp::Shutdown()
-{
-    for (CGameTask* const task : { &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
-    CGameApp::Shutdown();
-}
-
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
@@ -255,8 +255,10 @@ bool CGameCtnApp::SaveCurrentProfile() { return Game.Profile && SavePlayerProfil
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {
-    Game.Map = map;
-    Challenge = map;
+    if (map == GetChallenge()) return;
+    const CMwNodRef<CGameCtnChallenge> next = map;
+    m_Map = nullptr; // first, for both may want one decoration
+    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map);
 }
 
 CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() const
@@ -278,7 +280,7 @@ bool CGameCtnApp::IsModeScriptAvailable() const
     return isNamed && IsPlayMode(LocalGameKind);
 }
 
-CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
+CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return m_Map ? m_Map->Map.Get() : nullptr; }
 CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }
 
 void CGameCtnApp::ResetModules()

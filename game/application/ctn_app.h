@@ -12,15 +12,18 @@ template <class T> class FidNodRef;
 class CGameCountries;
 class CGameCtnArticle;
 class CGameEditorModule;
+class CGameOnlineScores;
 class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
 class CGameSkinnedMobils;
+class CRunningMap;
 struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
 enum class EGameCollection : s32;
+enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
 // The application of games with maps. Editors, playgrounds and replays take turns as its modules; each kind of game
@@ -33,13 +36,24 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
-    CMwRoutine InitAfterProfiles() override;
+    // From its first frame to its last: game/flow/life.cpp
+    void Start() override;
+    void TerminateGame() override; // also from within the main loop, which ends then
     void Shutdown() override;
+    bool IsQuitting() const { return m_IsQuitting; }
+    virtual CMwRoutine UpdateGame() { return {}; } // the main loop: it goes on until it is ended
+    virtual CMwRoutine QuitGameInternal_DoOutro() { return {}; }
+    virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
+
+    void LoadInterfaceResources(); // game/application/interface_resources.cpp
+    void OnArchiveRead() override;
+    CMwRoutine InitAfterProfiles() override;
     void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
 
     // The menus' own screens: game/application/menus.cpp
     void ShowMenus();
     void CloseMenus();
+    void CloseMenusDialogs();
     void OnMenuShown(CGameMenu& menu, bool isFirst) override; // what runs below stands still meanwhile
     void OnMenuHidden(CGameMenu& menu, bool isLast) override;
     bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
@@ -57,7 +71,8 @@ class CGameCtnApp : public CGameApp {
     void OnLinkOpponent(const CFastString& text, CMwId target) override;
     void OnPendingWideLink() override; // a file
 
-    // The current map, which game/application/maps/map_start.h starts, and its scene.
+    // The current map. It is started when it is set, and ends with its scene when another one is, or null:
+    // game/application/maps/running_map.h
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
     virtual void CreateChallengeScene(); // in the place of one that stands
@@ -122,6 +137,13 @@ class CGameCtnApp : public CGameApp {
         CFastString Former = {}, New = {}, Confirmation = {};
     };
     virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() { return {}; }
+    struct SRaceSummary {
+        EMedal FormerMedal, Medal;
+        u32 FormerRecord, Record; // ms or points
+        u32 FormerPoints, Points; // of all campaigns; 0xFFFFFFFF: unknown
+        bool IsOnline, HasReplay, HasCustomRankings;
+    };
+    virtual CMwRoutine DialogEndRaceSummary(SRaceSummary) { return {}; }
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
@@ -165,6 +187,7 @@ class CGameCtnApp : public CGameApp {
     virtual bool OnPackMounted(CSystemPackDesc&) { return false; } // true: it brought a title
     virtual void UnloadPack(CSystemPackDesc&) {}
 
+    bool HasScannedContent = false; // since the start
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
 
@@ -194,10 +217,6 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
-    struct SMapVariables {
-        CMwNodRef<CScriptTraitsPersistent> Player;
-        CFastString MapId;
-    } MapVariables;                     // that scripts keep with the player for the map that has been started
     CMwNodRef<CMwNod> OfficialRecorder; // for tools
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
@@ -212,6 +231,7 @@ class CGameCtnApp : public CGameApp {
     const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
 
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
+    const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
@@ -250,6 +270,13 @@ private:
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();
+    void UpdatePacksInMenus();
+    CMwRoutine CloseMenusAndReset();
+    CMwRoutine QuitTask();
+    void EndSession();
 
-    CMwNodRef<CGameCtnChallenge> Challenge;
+    std::unique_ptr<CRunningMap> m_Map;
+    CGameTask m_MainLoop, m_Quit, m_Disconnection;
+    bool m_IsQuitting = false, m_IsSessionOver = false;
+    std::optional<u32> m_LastPackUpdate; // ms
 };

@@ -106,6 +106,7 @@ TEST(RunningGame, KeepsItsVolumes)
 {
     SRunningGame game;
     game.Config->NeedsSave = false;
+    std::filesystem::remove(game.Disk.Host / "user/Config/User.SystemConfig.Kvz");
     SaveAudioVolumesToConfig(*game.Game);
     EXPECT_FALSE(game.Config->Fid->Exists());
     game.Game->AudioPort->SoundVolume = 0.25f;

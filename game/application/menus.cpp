@@ -1,4 +1,6 @@
 // The menus of the game among those that the application shows.
+#include "core/commands/clock.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/input_routing.h"
 #include "game/application/module.h"
@@ -6,6 +8,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/online/master_server.h"
+#include "input/port.h"
 
 void CGameCtnApp::ShowMenus()
 {
@@ -19,6 +22,27 @@ void CGameCtnApp::CloseMenus()
     if (!Menus || !Menus->Menus || !Menus->Menus->IsDisplayed) return;
     HideMenu(Menus->Menus.Get(), true);
     Menus->CurrentFrame = {};
+}
+
+void CGameCtnApp::CloseMenusDialogs()
+{
+    if (!Menus) return;
+    for (const auto& dialogs : { Menus->Dialogs, Menus->SystemDialogs })
+        if (dialogs && dialogs->IsDisplayed) HideMenu(dialogs.Get(), true);
+}
+
+// Looks, music and packs follow what the player sees. What he no longer does is let go from time to time.
+void CGameCtnApp::UpdatePacksInMenus()
+{
+    constexpr u32 kPeriod = 15000;
+    if (Game.IsServer || ActiveMenus.empty()) return;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (m_LastPackUpdate && now - *m_LastPackUpdate < kPeriod) return UpdatePacksAvailabilityAndUseNow();
+    m_LastPackUpdate = now;
+    const bool isLagForbidden = std::exchange(CMwCmdBufferCore::s_Instance->IsLagForbidden, false);
+    if (InputPort) InputPort->SyncDeviceActionMaps();
+    UpdatePacksAvailabilityAndUse(true);
+    CMwCmdBufferCore::s_Instance->IsLagForbidden = isLagForbidden;
 }
 
 void CGameCtnApp::OnMenuShown(CGameMenu& menu, bool isFirst)

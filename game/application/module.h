@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/camera_keys.h"
-#include "core/nod.h"
+#include "game/nod.h"
 
 class CGameCtnApp;
 class CGamePlayerCameraSet;
@@ -34,7 +34,7 @@ public:
 };
 
 // CGamePlayground is one.
-class CGamePlaygroundModule : public CMwNod {
+class CGamePlaygroundModule : public CGameNod {
 public:
     struct SStart {
         GmIso4 Location;

@@ -1,5 +1,6 @@
 #include "game/application/switcher.h"
 
+#include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/media_context.h"
@@ -145,7 +146,8 @@ void CGameSwitcher::EnterPlayground(const GmIso4& start)
 void CGameSwitcher::CreatePlayground()
 {
     DestroyPlayground();
-    const CMwNodRef<CGamePlaygroundModule> playground = m_App.CreatePlaygroundModule();
+    CMwNodRef<CGamePlaygroundModule> playground = m_App.CreatePlaygroundModule();
+    if (!playground) playground.SetNod(CreateNodByClassId(ClassIdOf<CGamePlaygroundBasic>));
     m_App.CurrentPlayground.SetNod(playground.Get());
     if (playground) playground->SetContext(m_App);
 }

@@ -166,7 +166,7 @@ TEST_F(Switcher, PlayersStartWhereTheEditorLooks)
 }
 
 // Other kinds of games replace what these answer.
-TEST(PlainApplication, HasNoModulesAndNoMenus)
+TEST(PlainApplication, HasNoEditorAndNoMenus)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
     app->Switcher = new CGameSwitcher(*app);
@@ -174,7 +174,7 @@ TEST(PlainApplication, HasNoModulesAndNoMenus)
     EXPECT_EQ(app->Switcher->GetMode(), None);
     app->Switcher->SwitchModule(Playground);
     EXPECT_EQ(app->Switcher->GetMode(), Playground);
-    EXPECT_FALSE(app->CurrentPlayground);
+    EXPECT_TRUE(app->CurrentPlayground) << "any game can be played";
 
     EXPECT_EQ(app->GetMapSceneValue(), 8u);
     EXPECT_EQ(app->GetMapSceneValue2(), 0u);

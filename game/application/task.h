@@ -10,11 +10,11 @@ public:
     CGameTask(const CGameTask&) = delete;
     ~CGameTask() { Abort(); }
 
-    void Start(CMwRoutine routine) // in place of the one that runs
+    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // in place of the one that runs
     {
         Abort();
         m_Cmd = new CMwCmdFiber(std::move(routine));
-        m_Cmd->SelectBuffer(kMomentUpdate);
+        m_Cmd->SelectBuffer(moment);
         m_Cmd->Start();
     }
     bool IsIdle() const { return !m_Cmd || m_Cmd->GetState() == CMwCmdFiber::Finished; }

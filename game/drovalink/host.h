@@ -31,6 +31,7 @@ public:
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; } // at hand
     virtual void EndPageTime() {} // the player looks at no page any more
+    virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // files of this game that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 
 protected:

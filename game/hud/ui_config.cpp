@@ -9,7 +9,7 @@
 // clang-format off
 #define SHOWN(name, ...) ROW(name, ParamKind<decltype(Self::m_Values.name)>, .Offset = offsetof(Self, m_Values.name), \
     TYPE_COLUMNS(decltype(Self::m_Values.name)), SET(Set<&SGameUIValues::name>))
-#define FLAG(name, bit) VALUE(bool, name, GET(GetFlag<bit>), SET(SetFlag<bit>))
+#define FLAG(name) VALUE(bool, name, GET(GetFlag<SGameUIValues::name>), SET(SetFlag<SGameUIValues::name>))
 #define PLAYER(name) VALUE(CMwId, name, GET(GetPlayer<&SGameUIValues::name>), SET(SetPlayer<&SGameUIValues::name>))
 MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
     .ClassId = 0x03103000,
@@ -30,30 +30,30 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
         SHOWN(GaugeClan),
         SHOWN(Hud3dMarkers),
         NODE(UILayers, CGamePlaygroundUILayer, .Access = kRead | kAdd | kRemove, ADD(AddLayer), SUB(RemoveLayerAt)),
-        FLAG(OverlayHideNotices, 0),
-        FLAG(OverlayHideMapInfo, 1),
-        FLAG(OverlayHideOpponentsInfo, 2),
-        FLAG(OverlayHideChat, 3),
-        FLAG(OverlayHideCheckPointList, 4),
-        FLAG(OverlayHideRoundScores, 5),
-        FLAG(OverlayHideAll, 6),
-        FLAG(NoticesFilter_HidePlayerInfo, 12),
-        FLAG(NoticesFilter_HidePlayerWarning, 13),
-        FLAG(NoticesFilter_HidePlayerInfoIfNotMe, 14),
-        FLAG(NoticesFilter_HidePlayerWarningIfNotMe, 15),
-        FLAG(NoticesFilter_HideMapInfo, 16),
-        FLAG(NoticesFilter_HideMapWarning, 17),
-        FLAG(NoticesFilter_HideMatchInfo, 18),
-        FLAG(NoticesFilter_HideMatchWarning, 19),
+        FLAG(OverlayHideNotices),
+        FLAG(OverlayHideMapInfo),
+        FLAG(OverlayHideOpponentsInfo),
+        FLAG(OverlayHideChat),
+        FLAG(OverlayHideCheckPointList),
+        FLAG(OverlayHideRoundScores),
+        FLAG(OverlayHideAll),
+        FLAG(NoticesFilter_HidePlayerInfo),
+        FLAG(NoticesFilter_HidePlayerWarning),
+        FLAG(NoticesFilter_HidePlayerInfoIfNotMe),
+        FLAG(NoticesFilter_HidePlayerWarningIfNotMe),
+        FLAG(NoticesFilter_HideMapInfo),
+        FLAG(NoticesFilter_HideMapWarning),
+        FLAG(NoticesFilter_HideMatchInfo),
+        FLAG(NoticesFilter_HideMatchWarning),
         SHOWN(NoticesFilter_LevelToShowAsBigMessage),
         SHOWN(ScoreTable),
         SHOWN(ScoreTableVisibility),
         SHOWN(SmallScoreTable),
         SHOWN(SmallScoreTableVisibility),
-        FLAG(ScoreTableOnlyDrovalink, 7),
-        FLAG(AltMenuNoDefaultScores, 20),
-        FLAG(AltMenuNoCustomScores, 21),
-        FLAG(OverlayScoreSummary, 9),
+        FLAG(ScoreTableOnlyDrovalink),
+        FLAG(AltMenuNoDefaultScores),
+        FLAG(AltMenuNoCustomScores),
+        FLAG(OverlayScoreSummary),
         PLAYER(ScoreSummary_Player1),
         SHOWN(ScoreSummary_Points1),
         SHOWN(ScoreSummary_MatchPoints1),
@@ -62,8 +62,8 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
         SHOWN(ScoreSummary_Points2),
         SHOWN(ScoreSummary_MatchPoints2),
         SHOWN(ScoreSummary_Gauge2),
-        FLAG(ScreenIn3dHideScoreSummary, 10),
-        FLAG(ScreenIn3dHideVersus, 11),
+        FLAG(ScreenIn3dHideScoreSummary),
+        FLAG(ScreenIn3dHideVersus),
         SHOWN(CountdownEndTime),
         SHOWN(UIStatus),
         SHOWN(AlliesLabelsVisibility),
@@ -94,6 +94,13 @@ CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* man
 }
 
 CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
+
+void CGamePlaygroundUIConfig::ShareVariables(std::shared_ptr<SGameUIVariables> variables)
+{
+    m_Variables = std::move(variables);
+    m_Traits.NetRead = m_Variables ? &m_Variables->Read : nullptr;
+    m_Traits.NetWrite = m_Variables ? &m_Variables->Write : nullptr;
+}
 
 void CGamePlaygroundUIConfig::Reset()
 {

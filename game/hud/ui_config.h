@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "game/hud/ui_layer.h"
 #include "game/hud/ui_values.h"
+#include "script/traits/storage.h"
 
 #include <optional>
 
@@ -12,6 +13,11 @@ class CGamePlayerInfo;
 class CGamePlaygroundUIConfigMgr;
 class SPlayerPageAnswers;
 enum EMwParamResult : int;
+
+// What the scripts of a server and of a player's interface write for each other.
+struct SGameUIVariables {
+    CScriptTraitStorage Read, Write;
+};
 
 // What a mode's script shows to one player, or to all. The players' screens follow it: game/hud/ui_config_mgr.h.
 class CGamePlaygroundUIConfig : public CMwNod {
@@ -24,6 +30,8 @@ class CGamePlaygroundUIConfig : public CMwNod {
                             CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;
     CMwId* GetIdPtr() override { return &m_Id; }
+    SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
+    void ShareVariables(std::shared_ptr<SGameUIVariables> variables);
 
     void Reset();
     const SGameUIValues& GetValues() const { return m_Values; }
@@ -82,6 +90,8 @@ private:
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;
     CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers;
+    SScriptTraitsSet m_Traits;
+    std::shared_ptr<SGameUIVariables> m_Variables;
     u64 m_LastChange = ++UIChangeCount;
 
     bool UISequenceIsCompleted = true;

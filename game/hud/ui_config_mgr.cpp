@@ -27,14 +27,15 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfigMgr) = {
 };
 // clang-format on
 
-// The layers that configurations have of their own; those of scripts follow.
-constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2, kFirstLayer = 3, kLayerNumbers = 65532;
+// The layers that configurations have of their own
+constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2;
 
 CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
     : Session(session),
       UIAll(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, new CGamePlaygroundUILayer(kLayerOfAll))),
       UI{ UIAll }, LocalPlayerConfig(new CGamePlaygroundUIConfig(this, CGamePlaygroundUIConfig::kAll, {}))
 {
+    if (Session) LocalPlayerConfig->ShareVariables(Session->GetVariables(CGamePlaygroundUIConfig::kAll));
 }
 
 CGamePlaygroundUIConfigMgr::~CGamePlaygroundUIConfigMgr() = default;
@@ -80,6 +81,7 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
     if (!m_IsServer || player.NetFlag5 || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
+    if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
 }
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
@@ -100,30 +102,16 @@ static EMwParamResult Refuse(const char* why)
     return kParamFailed;
 }
 
-u16 CGamePlaygroundUIConfigMgr::TakeLayerNumber()
-{
-    const auto isUsed = [this](u16 number) {
-        return std::ranges::any_of(UILayers, [number](const auto& layer) { return layer->GetNumber() == number; });
-    };
-    do m_LastLayerNumber = (m_LastLayerNumber - 2) % kLayerNumbers + kFirstLayer;
-    while (isUsed(m_LastLayerNumber));
-    return m_LastLayerNumber;
-}
-
 EMwParamResult CGamePlaygroundUIConfigMgr::UILayerCreate(CGamePlaygroundUILayer*& layer)
 {
-    if (UILayers.size() >= kMaxLayers) return Refuse("Too many layers created.");
-    layer = UILayers.emplace_back(new CGamePlaygroundUILayer(TakeLayerNumber())).Get();
-    return kParamDone;
+    return CreateUILayer(UILayers, &m_LastLayerNumber, layer);
 }
 
 EMwParamResult CGamePlaygroundUIConfigMgr::UILayerDestroy(CGamePlaygroundUILayer* layer)
 {
-    if (!layer) return Refuse("UILayer is null");
-    const auto place = std::ranges::find(UILayers, layer, &CMwNodRef<CGamePlaygroundUILayer>::Get);
-    if (place == UILayers.end()) return Refuse("Unknown UILayer.");
+    if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
     for (const auto& ui : UI) ui->RemoveLayer(*layer);
-    UILayers.erase(place);
+    std::erase(UILayers, layer);
     return kParamDone;
 }
 
@@ -190,6 +178,7 @@ std::vector<u8> CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUI
 
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
+    if (Session) Session->Update(now);
     if (!m_IsServer || !Session) return;
     const bool isOnline = Session->IsOnline();
     for (size_t i = 1; i < UI.size() && (isOnline || i == 1); ++i) {

@@ -27,6 +27,8 @@ public:
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
+    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; } // kAll: of the local player
+    virtual void Update(u32 /*now*/) {}
 
 protected:
     ~SGameUISession() = default;
@@ -37,7 +39,7 @@ protected:
 class CGamePlaygroundUIConfigMgr : public CMwNod {
     MW_CLASS(CGamePlaygroundUIConfigMgr, CMwNod)
 
-    static constexpr u32 kMaxLayers = 1000, kMaxMessage = 0x9FFFFF;
+    static constexpr u32 kMaxMessage = 0x9FFFFF;
 
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
@@ -69,7 +71,6 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CGamePlayer* player);
-    u16 TakeLayerNumber();
     std::vector<u8> BuildMessage(const CGamePlaygroundUIConfig& ui) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period);
     void Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message);
@@ -77,8 +78,8 @@ private:
     bool ReadReceived();
 
     bool m_IsServer = false;
-    CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers; // of the script
-    u16 m_LastLayerNumber = 3;
+    CGameUILayers UILayers; // of the script
+    u16 m_LastLayerNumber = kFirstUILayer;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;

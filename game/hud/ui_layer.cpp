@@ -1,8 +1,11 @@
 #include "game/hud/ui_layer.h"
 
+#include "core/members/member_path.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_values.h"
 #include "net/form/cursor.h"
+
+#include <algorithm>
 
 // clang-format off
 MW_CLASS_TABLE(CGamePlaygroundUILayer) = {
@@ -54,4 +57,33 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     CFastString page = m_Page;
     FitUIText(page, kMaxPage);
     fields.DoText(&page, 0, kMaxPage);
+}
+
+// Those of a script.
+
+static EMwParamResult RefuseLayer(const char* why)
+{
+    MwMethodErrorText = why;
+    return kParamFailed;
+}
+
+EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer)
+{
+    constexpr size_t kMax = 1000;
+    constexpr u16 kNumbers = 65532;
+    if (layers.size() >= kMax) return RefuseLayer("Too many layers created.");
+    const auto isUsed = [&](u16 number) {
+        return std::ranges::any_of(layers, [number](const auto& known) { return known->GetNumber() == number; });
+    };
+    do *lastNumber = (*lastNumber - kFirstUILayer + 1) % kNumbers + kFirstUILayer;
+    while (isUsed(*lastNumber));
+    layer = layers.emplace_back(new CGamePlaygroundUILayer(*lastNumber)).Get();
+    return kParamDone;
+}
+
+EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer)
+{
+    if (!layer) return RefuseLayer("UILayer is null");
+    const bool isKnown = std::ranges::find(layers, layer, &CMwNodRef<CGamePlaygroundUILayer>::Get) != layers.end();
+    return isKnown ? kParamDone : RefuseLayer("Unknown UILayer.");
 }

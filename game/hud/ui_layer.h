@@ -1,11 +1,13 @@
 #pragma once
 
+#include "core/buffer.h"
 #include "core/id.h"
 #include "core/nod.h"
 #include "core/text/text.h"
 
 class CGameDrovalinkPage;
 class SNetFormCursor;
+enum EMwParamResult : int;
 
 enum class EUILayerType : u32 { Normal, ScoresTable, ScreenIn3d, AltMenu, EditorPlugin, DrovaspherePlugin };
 template <>
@@ -50,3 +52,9 @@ private:
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++UIChangeCount;
 };
+
+// The layers of one script, as it makes and destroys them.
+constexpr u16 kFirstUILayer = 3; // configurations have layers of their own before
+using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
+EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
+EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer); // that is one of them

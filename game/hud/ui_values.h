@@ -73,7 +73,32 @@ struct SGameUIValues {
     u32 SpectatorAutoTarget = kNobody, SpectatorForcedTarget = kNobody;
     float SpectatorCamAutoLatitude = kUnset, SpectatorCamAutoLongitude = kUnset, SpectatorCamAutoRadius = kUnset;
     ENoticeLevel NoticesFilter_LevelToShowAsBigMessage = {};
-    u32 Flags = 0; // what is hidden: the members of CGamePlaygroundUIConfig name the bits
+
+    enum EFlag : u32 { // bits, which are members of CGamePlaygroundUIConfig
+        OverlayHideNotices,
+        OverlayHideMapInfo,
+        OverlayHideOpponentsInfo,
+        OverlayHideChat,
+        OverlayHideCheckPointList,
+        OverlayHideRoundScores,
+        OverlayHideAll,
+        ScoreTableOnlyDrovalink,
+        OverlayScoreSummary = 9,
+        ScreenIn3dHideScoreSummary,
+        ScreenIn3dHideVersus,
+        NoticesFilter_HidePlayerInfo,
+        NoticesFilter_HidePlayerWarning,
+        NoticesFilter_HidePlayerInfoIfNotMe,
+        NoticesFilter_HidePlayerWarningIfNotMe,
+        NoticesFilter_HideMapInfo,
+        NoticesFilter_HideMapWarning,
+        NoticesFilter_HideMatchInfo,
+        NoticesFilter_HideMatchWarning,
+        AltMenuNoDefaultScores,
+        AltMenuNoCustomScores,
+    };
+    bool Has(EFlag flag) const { return Flags >> flag & 1; }
+    u32 Flags = 0;
 };
 
 // What a player sees: his own values first.

@@ -16,6 +16,7 @@ class CMapTypeScript;
 class SMapEditorDialogs;
 class SMapEditorView;
 struct SGameCameraState;
+struct SMapPlacement;
 
 // How the editor begins.
 struct SGameCtnEditorSetup {
@@ -77,29 +78,34 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
 
-    // Placing and removing, at three levels: with or without pillars and neighbours, or the block alone.
+    // Placing and removing, for tools and scripts: with the ground that a block needs, and with all that follows from
+    // it. More of this, and what it works with: game/map_editor/placement/.
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
-                                               bool noDestruction) = 0;
+                                               bool noDestruction);
+    CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
+                              u32 mobilVariant = CGameCtnBlock::kNone); // none: any
+    virtual bool RemoveBlock(CGameCtnBlock& block, bool records);       // records: what it was in the way of comes back
+    virtual bool RemoveRectGroup(CGameCtnBlock& block);
+    // One block and its pillars, on the ground as it is. Without a variant it gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                        const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars) = 0;
+                                        const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
+    // The block alone, for undo, terrain and what changes its shape. Neighbours wait to be fixed.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours,
-                                         bool withPillars) = 0;
-    virtual bool RemoveBlock(CGameCtnBlock& block, bool records) = 0;
-    virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow) = 0;
-    virtual bool RemoveRectGroup(CGameCtnBlock& block) = 0;
+                                         const CGameCtnBlock::SPlace& place, bool withPillars);
+    virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone) = 0; // none: all
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // none: all
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                            const CGameCtnBlock::SPlace& place, bool* isNew) = 0;
-    virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours) = 0;
+                                            const CGameCtnBlock::SPlace& place, bool* isNew);
+    virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
     // False when there was nothing to remove. Saving adds an undo step.
-    virtual bool SweepBlocks(bool saves) = 0;
-    virtual bool SweepTerrain(bool saves) = 0;
-    virtual bool SweepOffZone(bool saves) = 0;
-    virtual bool SweepObjects(bool saves) = 0;
-    virtual bool SuperSweep(bool saves) = 0;
-    virtual bool SweepSelection(bool saves) = 0;
+    virtual bool SweepBlocks(bool saves);
+    virtual bool SweepTerrain(bool saves);
+    virtual bool SweepOffZone(bool saves);
+    virtual bool SweepObjects(bool saves);
+    virtual bool SuperSweep(bool saves);
+    virtual bool SweepSelection(bool saves);
+    const std::unique_ptr<SMapPlacement> Placement; // what these remember
 
     virtual void UnloadPlugins() = 0;
     virtual void ReloadPlugins() = 0;

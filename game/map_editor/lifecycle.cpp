@@ -6,6 +6,7 @@
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -15,8 +16,10 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "scene/objects/mobil.h"
@@ -24,8 +27,8 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this)),
-      m_Dialog(std::make_unique<CGameTask>())
+    : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features),
+      m_Input(std::make_unique<CMapEditorInput>(*this)), m_Dialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -147,6 +150,7 @@ static void ApplyWeather(const CGameScene* scene)
 void CGameCtnEditorCommon::Activate()
 {
     if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
+    if (VehicleSpawnCursor && GameScene && App && Challenge) VehicleSpawnCursor->Init(*GameScene, *App, *Challenge);
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());
     if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
     CGameCtnEditor::Activate();
@@ -154,6 +158,7 @@ void CGameCtnEditorCommon::Activate()
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
     if (IsUnderground) ApplyUnderground(true);
     TestStart = ETestStart::Cursor;
+    Placement->Memo = {};
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
     if (View) View->SetShown(true);
     ApplyWeather(GameScene.Get());
@@ -171,6 +176,7 @@ void CGameCtnEditorCommon::Deactivate()
     CGameCtnEditor::Deactivate();
     if (IsUnderground) ApplyUnderground(false); // Activate brings it back
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
+    if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
     if (Cursor) GetCursor()->EnterScene(nullptr);
     if (View) View->SetShown(false);
@@ -251,12 +257,15 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->UpdateManagers();
     if (View) View->Update(context);
     if (!scene) return;
+    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // what has been placed and removed
     scene->UpdateMapColoring();
     scene->UpdateVisuals();
 }
 
 void CGameCtnEditorCommon::OnMapModified()
 {
+    Placement->Memo = {};
+    if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
     if (App) OnChallengeModified(*App);
     if (EditorMapType) GetMapTypeScript()->OnMapModified();
 }

@@ -428,6 +428,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     Close();
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
+        App->GameScene = nullptr; // which would go with its map
         App->SetChallenge(hasMap ? Map.Get() : nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;

@@ -6,6 +6,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/placement/macroblocks.h"
 
 // What the cursor places.
 
@@ -37,23 +38,11 @@ void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
 
 void CGameCtnEditorCommon::SelectTrafficObjectModel(CGameCtnObjectInfo* model) { CurrentTrafficObjectInfo = model; }
 
-// Once for each macroblock: its models are found, and one block model stands for them all.
-static bool PrepareMacroblock(CGameCtnCollection& collection, CGameCtnMacroBlockInfo& model)
-{
-    if (model.Connected && model.Initialized) return true;
-    if (!collection.ConnectMacroBlock(model)) return false;
-    for (const CGameCtnMacroBlockInfo::SBlock& block : model.Blocks) collection.PrepareBlockInfo(block.BlockInfo);
-    CGameCtnBlockInfoClassic* const all = model.Initialize(true, false, false);
-    if (!all) return false;
-    collection.PrepareBlockInfo(all);
-    return model.Initialized = true;
-}
-
 void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
     const bool isKnown =
-        !model || !Challenge || (Challenge->Collection && PrepareMacroblock(*Challenge->Collection, *model));
+        !model || !Challenge || (Challenge->Collection && IsMacroblockModelOffered(*Challenge->Collection, *model));
     CurrentMacroBlockInfo = isKnown ? model : nullptr;
 }
 

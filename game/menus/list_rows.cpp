@@ -93,9 +93,13 @@ void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const 
     FillRows(list, items, { { "EntryName", "Str1" }, { "ButtonSelection", {}, select } });
 }
 
-void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
+void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select,
+                     std::optional<u32> selected)
 {
-    FillRows(list, items, { { "EntryName", "StrInt1" }, { "ButtonSelection", {}, select } });
+    FillRows(list, items,
+             { { "EntryName", "StrInt1" },
+               { "ButtonSelection", {}, select },
+               { .Control = "QuadSelected", .OnlyAt = selected } });
 }
 
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)

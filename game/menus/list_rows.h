@@ -25,7 +25,9 @@ using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
-void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
+// The selected one shows it; without an index none does, and with none at all the rows stay as their model is.
+void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select,
+                     std::optional<u32> selected = {});
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
 // One who has a place among others.

@@ -27,6 +27,7 @@ public:
     virtual void Update(u32 nowMs) = 0;
     virtual bool IsOpen() const = 0;
     virtual void SetOpen(bool isOpen) = 0;
+    virtual void Cycle() { SetOpen(!IsOpen()); } // its key was pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasToolTip() const { return false; }             // of its own
     virtual CControlBase* GetBarFrame() const { return nullptr; } // that is shown with the tool bar, if it can be
@@ -61,6 +62,7 @@ public:
     virtual CFastStringInt GetPluginUrl() const { return {}; } // while a player is there
     virtual bool BeginPlugins() { return false; }              // whether they may run
     virtual void EndPlugins() {}
+    virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // whom plugins write to
     enum class EPage { News = 2, BulletinBoard };
     virtual std::unique_ptr<SGameOverlayPage> CreatePage(EPage, CControlContainer& /*frame*/) { return nullptr; }
 
@@ -84,6 +86,8 @@ class CGameSystemOverlay : public CMwNod {
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
     const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
     bool HasFocus() const;
+    bool IsToolBarActive() const { return ToolBarIsActive; }
+    CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

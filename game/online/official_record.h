@@ -3,6 +3,8 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
+#include <array>
+
 class CGameCtnChallenge;
 class CGameCtnChallengeInfo;
 class CGameMasterServerRequest;
@@ -39,4 +41,13 @@ struct CGameOfficialRecorder {
     u32 NextStart = 0;        // ms
     u32 CountedTime = 0;      // s, towards the period between two runs
     u32 TrainingDeadline = 0; // ms: until then the player is not asked again
+
+    // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
+    std::array<u32, 4> MedalMoney = {};
+    s32 MoneyChange = 0; // at its start
+
+    struct SRankings { // of a map, on the other server
+        CFastStringInt Title = {};
+        std::vector<CMwNodRef<CGameHighScore>> Scores = {};
+    } Rankings = {};
 };

@@ -1,11 +1,50 @@
 #include "game/scene/environment_manager.h"
 
+#include "core/commands/cmd_buffer_core.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/vehicle_acoustics.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/listener.h"
+#include "scene/scene3d.h"
+#include "scene/scene_phy.h"
+#include "scene/vehicles/vehicle.h"
+
 MW_CLASS_TABLE(CGameEnvironmentManager) = {
     .ClassId = 0x030E6000,
 };
 
-void CGameEnvironmentManager::ResetObjectsEnvironment(std::span<SGameSceneEntry* const> entries)
+CGameEnvironmentManager::CGameEnvironmentManager() = default;
+CGameEnvironmentManager::~CGameEnvironmentManager() = default;
+
+void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
+
+// The others are far away, or near: nobody hears their rooms.
+void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSceneEntry> entries)
 {
-    for (SGameSceneEntry* entry : entries)
-        if (entry) ResetVehicleAcoustics(*entry);
+    const CGameCtnChallenge* const map = scene.Stage ? &scene.Stage->GetMap() : nullptr;
+    const CHmsCollZone* const zone = scene.GetMgrCollision();
+    if (!map || !map->Grid || !map->Decoration || !map->Decoration->DecoAudio || !zone) return Reset();
+
+    const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
+    if (scene.FindSceneMobil(followed) && !m_Heard.contains(followed))
+        m_Heard[followed] = std::make_unique<CVehicleAcoustics>();
+    const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
+    for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
+        auto& [id, acoustics] = *heard;
+        CSceneMobil* const mobil = scene.FindSceneMobil(id);
+        const bool isVehicle = mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>);
+        if (isVehicle)
+            acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, mobil->GetLocation(),
+                              mobil->GetVisVelocity(), id == followed, seconds);
+        heard = isVehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
+    }
+
+    const auto near = m_Heard.find(followed);
+    for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)
+        if (camera->Listener)
+            camera->Listener->GetHmsListener().AudioEnvironment =
+                near == m_Heard.end() ? nullptr : near->second->GetRoom();
 }

@@ -1,21 +1,30 @@
 #pragma once
 
-#include "core/nod.h"
+#include "core/nod_link.h"
+
+#include <map>
 
 class CGameScene;
+class CVehicleAcoustics;
 
-// What a game scene follows in each frame.
+// What a game scene is told of in each frame.
 struct SGameSceneEntry {
     static constexpr u8 kNobody = 0xFF;
 
-    u8 FirstPersonOwner = kNobody; // who sees with its eyes
+    u8 FirstPersonOwner = kNobody;    // who sees with its eyes
+    u32 FollowedMobilId = 0xFFFFFFFF; // by the camera, which hears it from close
 };
 
-// How the surroundings of vehicles sound.
+// How the surroundings of vehicles sound: cameras hear the room of the one that they follow.
 class CGameEnvironmentManager : public CMwNod {
     MW_CLASS(CGameEnvironmentManager, CMwNod)
 
-    virtual void Update(CGameScene&, std::span<const SGameSceneEntry>) {}
-    virtual void ResetVehicleAcoustics(SGameSceneEntry&) {}
-    void ResetObjectsEnvironment(std::span<SGameSceneEntry* const> entries); // null ones are passed over
+    CGameEnvironmentManager();
+    ~CGameEnvironmentManager() override;
+
+    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // each frame
+    void Reset();                                                             // after a restart
+
+private:
+    std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
 };

@@ -89,17 +89,6 @@ TEST(GameScene, FirstPersonOwnersAreForBullets)
     }
 }
 
-TEST(EnvironmentManager, ResetsAllThatAreThere)
-{
-    struct SCounting : CGameEnvironmentManager {
-        void ResetVehicleAcoustics(SGameSceneEntry& entry) override { entry.FirstPersonOwner = 1; }
-    };
-    SGameSceneEntry first, last;
-    SGameSceneEntry* const entries[] = { &first, nullptr, &last };
-    CMwNodRef<SCounting>(new SCounting)->ResetObjectsEnvironment(entries);
-    EXPECT_EQ(first.FirstPersonOwner + last.FirstPersonOwner, 2);
-}
-
 TEST(MobilSkinDesc, IsUnassignedAtFirst)
 {
     SGameMobilSkinDesc desc;

@@ -84,6 +84,13 @@ const CGameChallengeScores::SZone* CGameChallengeScores::FindZone(std::u16string
     return found == Zones.end() ? nullptr : &*found;
 }
 
+bool CGameChallengeScores::NeedsUpdate(u32 refreshAge, u32 retryDelay) const
+{
+    u64 fetched = 0;
+    PackedTimeToFileTime(FetchDate, &fetched);
+    return IsRetryDue(FailureTime, retryDelay) && IsRetryDue(fetched, refreshAge);
+}
+
 bool CGameChallengeScores::PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const
 {
     const SZone* const list = FindZone(zone);

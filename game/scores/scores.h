@@ -22,7 +22,6 @@ class CGameCampaignScores : public CMwNod {
     bool IsFixed = false; // it has ended
     std::vector<CMwId> Maps;
     CGameZoneScoresList List;
-    bool IsWaiting = false;
 };
 
 class CGameLadderScores : public CMwNod {
@@ -33,7 +32,6 @@ class CGameLadderScores : public CMwNod {
 
     CFastStringInt Name;
     CGameZoneScoresList List;
-    bool IsBusy = false;
 };
 
 // The records of a map, zone by zone.
@@ -47,6 +45,7 @@ class CGameChallengeScores : public CMwNod {
         void Archive(CClassicArchive& archive);
     };
     const SZone* FindZone(std::u16string_view key) const;
+    bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // s
     // The place of a record among those listed, and how many share it. False without a list.
     bool PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const;
     // Likewise of a player, whose former record is the listed one when this machine knows none.
@@ -57,7 +56,8 @@ class CGameChallengeScores : public CMwNod {
     CFastStringInt ZoneText;
     u32 Mode = 0;
     bool IsOfficial = false;
-    SPackedDateTime FetchDate;
+    SPackedDateTime FetchDate; // UTC
+    u64 FailureTime = 0;       // as files count it; 0: none. Not stored
     std::vector<SZone> Zones;
 };
 

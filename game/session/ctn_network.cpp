@@ -20,7 +20,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
     : CGameNetwork(masterServer, app), InputRelay(std::make_unique<CGameInputRelay>(*this))
 {
 }
-CGameCtnNetwork::~CGameCtnNetwork() = default;
+CGameCtnNetwork::~CGameCtnNetwork() { ModeScript.SetNod(nullptr); } // which takes away what players see of it
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
 CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }

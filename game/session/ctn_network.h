@@ -3,7 +3,9 @@
 #include "game/session/network.h"
 
 class CGameInputRelay;
+class CGamePlaygroundScript;
 class CSystemPackDesc;
+class SGameModeServices;
 
 // Networked games on maps.
 class CGameCtnNetwork : public CGameNetwork {
@@ -26,6 +28,9 @@ class CGameCtnNetwork : public CGameNetwork {
     void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
 
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
+
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
+    SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor
 
 private:
     void SendTimeSync();

@@ -202,6 +202,7 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
         return player == Players.end() ? nullptr : *player;
     }();
     std::erase(Players, held);
+    if (m_Session.Chat.Router == &InfoOf(client).Caller) m_Session.Chat.Router = nullptr;
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
     if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
 }

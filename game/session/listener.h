@@ -4,6 +4,7 @@
 
 class CGameNetPlayerInfo;
 class CGameNetwork;
+struct SPlayerPageAnswer;
 
 // Told of what happens in a session: whoever runs the game as a server, and the tools that watch it.
 class CGameRemoteControlListener {
@@ -13,6 +14,11 @@ public:
     virtual void OnPlayerTunnelData(const std::vector<u8>&, const CGameNetPlayerInfo&) {}
     virtual void OnBillUpdated(u32 /*id*/, u32 /*state*/, const CFastString& /*stateName*/, u32 /*transactionId*/) {}
     virtual void OnEcho(const CFastString& /*second*/, const CFastString& /*first*/) {}
+    virtual void OnModeScriptCallback(const CFastStringInt& /*param1*/, const CFastStringInt& /*param2*/) {}
+    virtual void OnPlayerChat(const CGameNetPlayerInfo* /*sender*/, const CFastStringInt& /*text*/, bool /*isCommand*/)
+    {
+    }
+    virtual void OnPlayerDrovalinkPageAnswer(const CGameNetPlayerInfo&, const SPlayerPageAnswer&) {}
     // "NewVote", "VoteCancelled", "VotePassed" or "VoteFailed"
     virtual void OnVoteUpdated(const CFastString& /*state*/, const CFastString& /*caller*/,
                                const CFastString& /*method*/, const CFastString& /*parameter*/)

@@ -239,6 +239,7 @@ void CGameNetwork::OnConnectFailed(const CFastString& reason)
 void CGameNetwork::OnAnswer(const SGameAnswerData& answer)
 {
     LocalPlayer->SetPlayerId(answer.PlayerId);
+    PlayersUI->Variables.Reset();
     FileTransfer->PlayerUId = answer.PlayerId;
 }
 

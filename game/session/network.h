@@ -42,6 +42,7 @@ struct SGameNetMembers;
 struct SGameNetTuning;
 struct SGamePlayerOnlineInfos;
 struct SGameServerLists;
+struct SRpcUser;
 enum class EServerInfoUpdate : u8;
 
 // Networked games, from the menus through their rounds and back. It is there as long as the application; each kind of
@@ -184,9 +185,11 @@ class CGameNetwork : public CMwNod {
     SGameVoteRules VoteRules;
     const std::unique_ptr<CGameTunnel> Tunnel; // of programs beside the game
     const std::unique_ptr<CGameBills> Bills;
-    struct SChatHistory {
+    struct SChat {                                // play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;
+        const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
+        bool PassesServerLines = false;   // all the same
     } Chat;
 
     // What it is at the moment

@@ -13,6 +13,7 @@
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
@@ -56,6 +57,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     if (MemberOf(session, player).Sync == SGameNetMember::Synchronised) session.OnPlayerDisconnected(player);
     SetPlayerReferee(session, player, false);
     if (session.FileTransfer) session.FileTransfer->ForgetPlayer(player.GetPlayerId());
+    session.PlayersUI->Variables.ForgetPlayer(player.GetPlayerId());
     std::erase(session.PlayingPlayers, held);
     std::erase(session.PlayerInfos, held);
     if (MemberOf(session, player).Sync != SGameNetMember::Unknown) session.OnPlayerLeft(player);
@@ -140,6 +142,8 @@ void ProcessPendingPlayers(CGameNetwork& session)
         session.UIConfigMgr->AddPlayer(*player);
     }
 }
+
+bool IsWatching(const CGameNetPlayerInfo& player) { return player.WishSpectator || player.ForcedSpectator; }
 
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced)
 {

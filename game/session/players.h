@@ -37,6 +37,7 @@ void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
 void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client);
 void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
 
+bool IsWatching(const CGameNetPlayerInfo& player); // as he wishes, or has to
 // He watches, whether he wants to or not. Players of other machines are theirs to change.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 

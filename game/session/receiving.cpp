@@ -16,6 +16,7 @@
 #include "game/session/messages/playground_sync_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/network.h"
+#include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
@@ -211,6 +212,9 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         break;
     case CGameNetFormAdmin::Play:
         if (isFromServer) session.MayPlay = true;
+        break;
+    case CGameNetFormAdmin::Chat:
+        ReceiveChat(session, archive, client);
         break;
     case CGameNetFormAdmin::Bill:
         if (isFromServer) session.Bills->TakeBill(archive);

@@ -12,6 +12,8 @@
 #include "game/session/game_client.h"
 #include "game/session/game_server.h"
 #include "game/session/network.h"
+#include "game/session/play/chat.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
@@ -80,6 +82,7 @@ static void MapPorts(CGameNetwork& session, bool on)
 bool EnableNetwork(CGameNetwork& session, bool on)
 {
     if (on == bool(session.Client)) return true;
+    ClearChatHistory(session);
     if (on) {
         if (!StartSides(session)) return false;
         MapPorts(session, true);
@@ -92,6 +95,7 @@ bool EnableNetwork(CGameNetwork& session, bool on)
         return true;
     }
     MapPorts(session, false);
+    session.PlayersUI->Pages.Hide();
     session.Browser->CancelServerQueries();
     session.Server->DisconnectAll();
     session.Client->Disconnect();
@@ -123,6 +127,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     if (session.IsServer == on) return;
     CGameNetPlayerInfo& local = *session.LocalPlayer;
     session.IsServer = session.FileTransfer->IsServer = on;
+    session.PlayersUI->Variables.Reset();
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
     session.Tunnel->Reset();
@@ -204,6 +209,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
     MayPlay = false;
     UIConfigMgr->SetMode(false);
+    PlayersUI->Pages.Hide();
     Bills->OnServerLost();
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
     IsJoinRefused = true;

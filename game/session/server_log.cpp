@@ -5,6 +5,8 @@
 #include "system/file.h"
 #include "system/packed_date_time.h"
 
+#include <algorithm>
+
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player)
 {
@@ -13,7 +15,10 @@ void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_v
     SetPackedTimeLocalNow(now);
     CFastString line = FormatPackedTimeYmdHms(now, true).append(prefix);
     if (player) line += '[' + player->GetLogin() + " (" + ToUtf8(player->Name) + ")] ";
-    line.append(text) += '\n';
+    line.append(text);
+    std::ranges::replace_if(
+        line, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    line += '\n';
     session.ServerLog->WriteAll(line.data(), u32(line.size()));
     session.ServerLog->Flush();
 }

@@ -12,6 +12,7 @@ struct SGameNetTuning {
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
+    u32 BarrierTimeOut = 15000, BarrierExcuse = 4000; // ms, of modes: from then on nobody, or who only watches, is awaited
     u32 MaxMapSize = 0x100000;  // bytes that each player has to fetch
     CFastString MinClientBuild, MinServerBuild;
 
@@ -19,6 +20,8 @@ struct SGameNetTuning {
     SNetSettings Network;
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000; // ms
+    bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
+    bool HasQueueOnce = true;                        // and not again when they come back
 };
 inline SGameNetTuning GameNetTuning;
 

@@ -5,6 +5,7 @@
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_array.h"
 #include "plug/file/image_codecs.h"
+#include "tests/full_disk.h"
 #include "tests/installation.h"
 #include "tests/light_map_in_zone.h"
 #include "tests/plain_codec.h"
@@ -13,7 +14,6 @@
 #include <map>
 #include <random>
 #include <set>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -199,14 +199,10 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
     ASSERT_EQ(before.size(), 1u);
     Light(50);
     const auto targets = Map->DirTargets->Bitmaps;
-    rlimit old;
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small = { 1000, old.rlim_max };
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    EXPECT_FALSE(SaveLightMap());
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, handler);
+    {
+        const CFullDisk disk(1000);
+        EXPECT_FALSE(SaveLightMap());
+    }
     EXPECT_TRUE(ReadContainers() == before);
 
     Map->Param.SkipTyTz = true; // nothing encodes the compact form

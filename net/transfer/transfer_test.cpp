@@ -2,16 +2,14 @@
 #include "net/socket/address.h"
 #include "net/transfer/file_transfer.h"
 #include "tests/fixtures.h"
+#include "tests/full_disk.h"
 #include "tests/installation.h"
 #include "tests/web_server.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <csignal>
 #include <random>
-
-#include <sys/resource.h>
 
 namespace {
 
@@ -467,17 +465,12 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_FALSE(desc.GetFid());
     player.Client.Filter = nullptr;
 
-    // The disk is full.
-    rlimit old;
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small = { 100000, old.rlim_max };
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
     download.AddSource(*player.Transfer.IPSources[0]);
     ASSERT_TRUE(RunUntil([&] { return download.ActiveSource; }));
-    setrlimit(RLIMIT_FSIZE, &small);
-    EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, oldHandler);
+    {
+        const CFullDisk disk(100000);
+        EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
+    }
     EXPECT_EQ(player.CountCached("p2p"), 0u);
     EXPECT_EQ(download.CurrentOffset, 0u);
 
@@ -553,14 +546,10 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
         return done > 100000;
     }));
     const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0); // others are more urgent
-    rlimit old;
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small = { 50000, old.rlim_max };
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, oldHandler);
+    {
+        const CFullDisk disk(50000);
+        EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
+    }
     EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), "old");
     NetTransferParams.DownloadActiveWindow = window;
     ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));

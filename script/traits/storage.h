@@ -34,6 +34,7 @@ public:
     void Archive(CClassicArchive& archive);
     static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name
 
+    const std::vector<SVariable>& GetVariables() const { return m_Variables; }
     u32 GetCount() const { return u32(m_Variables.size()); }
     u32 GetUsed() const; // as the limit counts: the elements of arrays cost nothing
 

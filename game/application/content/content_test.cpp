@@ -7,6 +7,7 @@
 #include "game/application/content/start_up.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
 #include "game/players/player_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
@@ -102,15 +103,27 @@ TEST_F(Content, IsScannedOnceAProfileIsChosen)
     App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
     App->VehicleCollection = CMwId("Vehicles");
     Program.Disk.Write("user/Media/Images/Sky.tga", "-");
+    CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
+    for (const auto& [name, index] : { std::pair(u"B", 2), std::pair(u"A", 1), std::pair(u"Official", 0) }) {
+        const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
+        campaign->Name = name;
+        campaign->Index = index;
+        const CFastStringInt path = u"Maps\\Campaigns\\" + campaign->Name + u".Campaign.Kvz";
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *campaign, &data));
+    }
+    App->BaseOfficialCampaigns = { LoadNodRefFromFid<CGameCtnCampaign>(
+        *data.GetFidByPath(u"Maps\\Campaigns\\Official.Campaign.Kvz")) };
     CMwRoutine scans = App->InitAfterProfiles();
     std::vector<float> progress;
     for (bool goesOn = true; goesOn;) {
         goesOn = scans.Resume();
         progress.push_back(Member<float>(*App->BasicDialogs, "Progress"));
     }
-    EXPECT_EQ(progress, (std::vector<float>{ 0.2f, 0.4f, 0.45f, 1 }));
+    EXPECT_EQ(progress, (std::vector<float>{ 0.1f, 0.2f, 0.4f, 0.45f, 0.55f, 0.7f, 0.8f, 0.85f, 0.9f, 1, 1 }));
     EXPECT_EQ(App->GlobalCatalog->Chapters.size(), 1u);
     EXPECT_EQ(App->ImageFids.Get().size(), 1u);
+    ASSERT_EQ(App->BaseDynamicCampaigns.size(), 2u) << "not those that the game brings anyway";
+    EXPECT_EQ(App->BaseDynamicCampaigns[0]->Name, u"A");
 }
 
 TEST_F(Content, PlayersWearTheSkinOfTheirCountry)

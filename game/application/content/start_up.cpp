@@ -1,13 +1,28 @@
 #include "game/application/content/start_up.h"
 
+#include "core/commands/cmd_buffer_core.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/catalog.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/profiles.h"
+#include "game/drovalink/host.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/system_overlay.h"
+#include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
+#include "game/scene/stage/shadows.h"
+#include "game/user_folders.h"
+#include "hms/view/viewport.h"
+#include "system/archive_nod.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
 
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app)
 {
@@ -18,22 +33,77 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app)
     app->SystemOverlay->SetToolBarForced(false, kWhileLoading);
 }
 
+CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)
+{
+    app->Countries->Load(); // it may have come anew with the player's online profile
+    if (app->Viewport) ConfigureMenuShadowGroups(*app->Viewport);
+    app->BasicDialogs->SetWaitAbortVisible(true);
+    app->BasicDialogs->SetWaitProgress(0, Translated(u"|LoadingProgress|(scanning titles)"));
+    co_await NextFrame();
+    UpdateUserFidCache(*app);
+}
+
+static void ScanMaps(CGameCtnApp& app)
+{
+    MwHighFreqTick(0);
+    MapInfoCache().RefreshCache();
+    for (const auto& info : CGameFid::List(MapInfoCache().GetInfos())) {
+        const auto& map = static_cast<const CGameCtnChallengeInfo&>(*info);
+        if (!map.IsFolder() && app.FilterChallengeInfo(map)) MapInfoCache().RemoveFromCache(map);
+    }
+}
+
+static void ScanCampaigns(CGameCtnApp& app)
+{
+    MwHighFreqTick(0);
+    ReplayRecordInfos().UpdateReplayInfos(UserFolders().ListFids(kCampaignsFolder, ClassIdOf<CGameCtnReplayRecord>));
+    const auto& official = app.BaseOfficialCampaigns;
+    auto& found = app.BaseDynamicCampaigns;
+    found.clear();
+    for (CSystemFid* const file : UserFolders().ListFids(kCampaignsFolder, ClassIdOf<CGameCtnCampaign>)) {
+        const auto campaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
+        if (!campaign || campaign->CollectionIdVersion == 0 || std::ranges::find(official, campaign) != official.end())
+            continue;
+        campaign->IsInternal = true;
+        found.push_back(campaign);
+    }
+    std::ranges::stable_sort(found, {}, [](const auto& campaign) { return campaign->Index; });
+}
+
+static void ScanReplays(CGameCtnApp&) { ReplayRecordInfos().RefreshReplayInfos(); }
+
+static void PreparePages(CGameCtnApp&)
+{
+    if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true);
+}
+
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
 {
     constexpr struct {
         float Progress; // before it
         const char16_t* Text;
-        void (*Scan)(CGameCtnApp&);
+        void (*Scan)(CGameCtnApp&) = nullptr;
     } kSteps[] = {
+        { 0.1f, u"|LoadingProgress|(scanning packs)" },
         { 0.2f, u"|LoadingProgress|(scanning blocks)", BuildCatalog },
         { 0.4f, u"|LoadingProgress|(scanning skins)", ScanUserMedia },
         { 0.45f, u"|LoadingProgress|(scanning lightmaps)", [](CGameCtnApp&) { ScanLightMapCache(); } },
+        { 0.55f, u"|LoadingProgress|(scanning maps)", ScanMaps },
+        { 0.7f, u"|LoadingProgress|(scanning maps)" },
+        { 0.8f, u"|LoadingProgress|(scanning campaigns)", ScanCampaigns },
+        { 0.85f, u"|LoadingProgress|(scanning replays)", ScanReplays },
+        { 0.9f, u"|LoadingProgress|(preload drovalinks)", PreparePages },
+        { 1, u"" },
     };
-    CGameDialogs& dialogs = *app->BasicDialogs;
     for (const auto& [progress, text, scan] : kSteps) {
-        dialogs.SetWaitProgress(progress, Translated(text));
+        app->BasicDialogs->SetWaitProgress(progress, Translated(text));
         co_await NextFrame();
-        scan(*app);
+        if (scan) scan(*app);
     }
-    dialogs.SetWaitProgress(1, {});
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) {
+        packs->LoadLocatorList();
+        packs->SaveCache();
+    }
+    if (app->Game.Profile) RandomizeMissingVehicleSkins(*app, *app->Game.Profile);
+    app->HasScannedContent = true;
 }

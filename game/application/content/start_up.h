@@ -9,4 +9,5 @@ class CGameCtnApp;
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 
 // What is looked through once it is chosen, a step in each frame. The wait message tells which.
+CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);

@@ -12,56 +12,9 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/system_overlay.h"
-#include "game/players/player_info.h"
-#include "game/profile/chunks/held_objects.h"
-#include "game/profile/profile.h"
 #include "hms/view/viewport.h"
+#include "plug/sound/sound_multi.h"
 #include "scene/pocs/camera.h"
-#include "script/traits/containers.h"
-
-static CScriptTraitsPersistent* GetPlayerVariables(const CGameCtnApp& app)
-{
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (!profile) return nullptr;
-    const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
-    return ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits.Get()
-                                                      : profile->ScriptPersistentTraits_NoTitle.Get();
-}
-
-// While a map is edited, its terrain follows from the blocks; else the file has it ready.
-static bool UsesBakedBlocks(const CGameCtnApp& app)
-{
-    constexpr u32 kEditor = 6, kPlayingInEditor = 7; // see GetGameStateName
-    const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    return !player || (player->State != kEditor && player->State != kPlayingInEditor);
-}
-
-void InitChallengeForGame(CGameCtnApp& app, CGameCtnChallenge& map)
-{
-    if (app.GetChallenge() && app.GetChallenge() != &map) app.UnloadChallenge();
-    map.InitChallenge(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides(), UsesBakedBlocks(app));
-    app.MapVariables = { GetPlayerVariables(app), map.Identifier.Id.GetText() };
-    if (const auto& player = app.MapVariables.Player)
-        map.GetScriptTraits()->Persistent = &player->GetContainer(app.MapVariables.MapId);
-}
-
-// They follow the map when it was saved as another one, and are gone with one that has no id.
-static void ReleaseVariables(CGameCtnApp& app, CGameCtnChallenge& map)
-{
-    const CGameCtnApp::SMapVariables former = std::exchange(app.MapVariables, {});
-    CScriptTraitStorage* const variables = std::exchange(map.GetScriptTraits()->Persistent, nullptr);
-    if (!variables || !former.Player) return;
-    const CFastString id = map.Identifier.Id.GetText();
-    if (map.Identifier.Id.IsAssigned() && id == former.MapId) return;
-    if (map.Identifier.Id.IsAssigned()) former.Player->GetContainer(id).CopyFrom(*variables);
-    variables->Clear();
-}
-
-void ReleaseChallengeData(CGameCtnApp& app, CGameCtnChallenge& map)
-{
-    ReleaseVariables(app, map);
-    map.ClearBlocks(false);
-}
 
 static void AllowLag()
 {
@@ -81,9 +34,6 @@ void CGameCtnApp::UnloadChallenge()
     AllowLag();
     if (Switcher) Switcher->LeaveModules();
     UndoStack->Clear();
-    DestroyChallengeScene(); // which may have outlived its map
-    if (!Challenge) return;
-    ReleaseChallengeData(*this, *Challenge);
     SetChallenge(nullptr);
 }
 
@@ -92,7 +42,7 @@ void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgre
     constexpr u32 kToolBarOfOverlay = 2;
     app.SystemOverlay->SetToolBarForced(false, kToolBarOfOverlay);
     static_cast<CGameCtnLoadProgress&>(*app.LoadProgress).ShowForMap(map, tips, background);
-    InitChallengeForGame(app, map);
+    app.SetChallenge(&map);
 }
 
 namespace {
@@ -100,18 +50,18 @@ namespace {
 // A start that is given up leaves nothing behind, and none leaves its load screen.
 class CMapStart {
 public:
-    CMapStart(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map) : m_App(app), m_Map(std::move(map)) {}
+    explicit CMapStart(CGameCtnApp& app) : m_App(app) {}
     CMapStart(const CMapStart&) = delete;
     ~CMapStart()
     {
-        if (m_Map) m_App.GetChallenge() == m_Map.Get() ? m_App.UnloadChallenge() : ReleaseChallengeData(m_App, *m_Map);
+        if (!m_HasSucceeded) m_App.UnloadChallenge();
         m_App.LoadProgress->Finish();
     }
-    void Succeed() { m_Map = nullptr; }
+    void Succeed() { m_HasSucceeded = true; }
 
 private:
     CGameCtnApp& m_App;
-    CMwNodRef<CGameCtnChallenge> m_Map;
+    bool m_HasSucceeded = false;
 };
 
 CMwRoutine AnnounceStart(CGameCtnApp& app)
@@ -124,30 +74,54 @@ CMwRoutine AnnounceStart(CGameCtnApp& app)
     while (CMwCmdBufferCore::s_Instance && MwGetTime(EMwClock::Computer) - start < kLengthMs) co_await NextFrame();
 }
 
-} // namespace
-
-CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
-                                 SLightMapRequest lightMap)
+// With a load screen when there are tips.
+CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map,
+                    std::optional<CGameCtnLoadProgress::ETips> tips, bool isPlayed, SLightMapRequest lightMap)
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
-    const bool hasScreen = showsLoadScreen && app.Viewport && !app.Game.IsServer;
+    const bool hasScreen = tips && app.Viewport && !app.Game.IsServer;
     if (hasScreen) co_await AnnounceStart(app);
-    CMapStart start(app, map);
+    CMapStart start(app);
     if (hasScreen) {
         app.CloseMenus();
         if (app.Menus) app.Menus->RunAction("LoadingChallenge_Hide");
-        StartChallenge(app, *map, CGameCtnLoadProgress::ETips::OnlyPages);
+        StartChallenge(app, *map, *tips);
     } else
-        InitChallengeForGame(app, *map);
-    app.SetChallenge(map.Get());
+        app.SetChallenge(map.Get());
     app.BasicDialogs->HideDialogs();
     app.CloseMenus();
-    app.CreateChallengeScene();
+    isPlayed ? app.OnChallengeEntered() : app.CreateChallengeScene();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
     app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit it
     if (app.Viewport && app.GameCamera)              // for its textures
         app.Viewport->RenderCameraAlone(app.GameCamera->SceneCamera->GetHmsCamera());
     start.Succeed();
+}
+
+} // namespace
+
+CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
+                                 SLightMapRequest lightMap)
+{
+    std::optional<CGameCtnLoadProgress::ETips> tips;
+    if (showsLoadScreen) tips = CGameCtnLoadProgress::ETips::OnlyPages;
+    return StartMap(app, map, tips, false, lightMap);
+}
+
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited)
+{
+    using enum CGameCtnLoadProgress::ETips;
+    return StartMap(app, map, isEdited ? Editor : Solo, true, {});
+}
+
+void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force)
+{
+    CGameCtnChallenge* const map = app.GetChallenge();
+    if (map) map->LoadCustomMusic(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides());
+    if (map && map->CustomMusic)
+        app.Sounds->PlayMusicResource(map->CustomMusic.Get());
+    else
+        app.Sounds->PlayMenuMusic(slot, force);
 }

@@ -9,12 +9,12 @@
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 
-// Its steps, for whoever does something between them.
+// The same for an editor or a playground, which is next.
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited);
 
-// Behind the load screen: whoever shows it ends it, by Finish of the application's LoadProgress.
+// Its first step, for whoever does something between them: the map becomes the current one behind the load screen.
+// Whoever shows that ends it, by Finish of the application's LoadProgress.
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
-// Gives the map its grid and models, and the variables that scripts keep for it with the player.
-void InitChallengeForGame(CGameCtnApp& app, CGameCtnChallenge& map);
-// Ends that. The map is then what its file would hold, and may be started again.
-void ReleaseChallengeData(CGameCtnApp& app, CGameCtnChallenge& map);
+
+void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force); // its own, or the slot's: see CGameMenuSounds

@@ -156,15 +156,13 @@ TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
     App->UnloadChallenge();
     const std::vector<size_t> traces = GetTraces();
     Start();
-    ReleaseChallengeData(*App, *Map); // as after the round of a local game
-    App->SetChallenge(nullptr);
-    App->UnloadChallenge();
+    App->SetChallenge(nullptr); // as after the round of a local game
     EXPECT_EQ(GetTraces(), traces);
 
     Start();
     const CMwNodRef<CGameCtnChallenge> other = NewMap();
-    InitChallengeForGame(*App, *other);
-    EXPECT_FALSE(App->GetChallenge() || Map->Grid);
+    App->SetChallenge(other.Get());
+    EXPECT_FALSE(App->GameScene || Map->Grid);
     EXPECT_TRUE(other->Grid && CGameCtnDecoration::GetCurrent());
 }
 

@@ -4,10 +4,8 @@
 #include "game/application/maps/load.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
+#include "tests/full_disk.h"
 #include "tests/map_documents.h"
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace {
 
@@ -43,14 +41,10 @@ TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
     EXPECT_EQ(Read("B"), "former");
     ExpectFormerMap();
 
-    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit old = {}, small = {};
-    getrlimit(RLIMIT_FSIZE, &old);
-    small = { 100, old.rlim_max };
-    setrlimit(RLIMIT_FSIZE, &small); // a full disk
-    EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes", "ButtonOk" }));
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, formerHandler);
+    {
+        const CFullDisk disk(100);
+        EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes", "ButtonOk" }));
+    }
     EXPECT_EQ(Messages[1], u"Could not save the map!");
     EXPECT_EQ(Read("B"), "former");
     ExpectFormerMap();

@@ -115,7 +115,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 void CGameCtnApp::CreateChallengeScene()
 {
     DestroyChallengeScene();
-    CGameCtnChallenge* const map = Challenge.Get();
+    CGameCtnChallenge* const map = GetChallenge();
     if (!map || !map->Grid) return;
     const CMwNodRef<CScene3d> scene = map->Decoration->DecoSize->Scene.GetOrLoad();
     if (!scene) return Log("[Map] The decoration has no scene");

@@ -2,26 +2,44 @@
 
 #include "game/current_game.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 
 #include <algorithm>
 
-static const CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
+CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     return profile ? profile->AccountSettings.Get() : nullptr;
 }
 
-std::vector<CFastStringInt> GetPlayerZones()
+CGamePlayerProfileChunk_GameScores* GetOwnScores()
 {
-    std::vector<CFastStringInt> zones;
-    if (const auto* const account = GetOwnAccount()) zones = ZonePathPrefixes(account->OnlinePath);
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->GameScores.Get() : nullptr;
+}
+
+static std::vector<CFastStringInt> WithOutermostZones(std::vector<CFastStringInt> zones)
+{
     if (const CGameLeagueManager* const known = CurrentGame().Zones.Get())
         for (const CMwNodRef<CGameLeague>& root : known->FindLeaguesWithPath({}))
             if (std::ranges::find(zones, root->Name) == zones.end()) zones.push_back(root->Name);
     return zones;
+}
+
+std::vector<CFastStringInt> GetPlayerZones()
+{
+    const auto* const account = GetOwnAccount();
+    return WithOutermostZones(account ? ZonePathPrefixes(account->OnlinePath) : std::vector<CFastStringInt>());
+}
+
+std::vector<CFastStringInt> GetListedZones()
+{
+    const auto* const account = GetOwnAccount();
+    const bool hasZone = account && !account->OnlinePath.empty();
+    return WithOutermostZones(hasZone ? std::vector{ account->OnlinePath } : std::vector<CFastStringInt>());
 }
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record)

@@ -5,8 +5,16 @@
 #include <vector>
 
 class CGamePlayerOfficialScores;
+class CGamePlayerProfileChunk_AccountSettings;
+class CGamePlayerProfileChunk_GameScores;
 
-// Where the player is ranked: in his own zone and those around it, from the outermost in, and in all outermost ones.
+// Of the current player. Null without one, the scores also without a title.
+CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
+CGamePlayerProfileChunk_GameScores* GetOwnScores();
+
+// Where he is ranked: in his own zone and those around it, from the outermost in, and in all outermost ones. Best
+// players are listed for his own and the outermost ones alone.
 std::vector<CFastStringInt> GetPlayerZones();
+std::vector<CFastStringInt> GetListedZones();
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // as the player is called now

@@ -1,8 +1,10 @@
 #include "game/flow/scores/ladder.h"
 
 #include "core/text/format.h"
+#include "game/application/online_scores.h"
 #include "game/current_game.h"
 #include "game/flow/scores/identity.h"
+#include "game/flow/scores/zone_update.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
@@ -44,4 +46,30 @@ u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank)
     if (!world || ladder.LadderScore == 0 || (world->GetRank() == kNoScore && !canLoseRank)) return 0;
     const u32 former = std::exchange(ladder.LadderRank, world->GetRank());
     return former == SPlayerLadderInfo::kUnknown || former < ladder.LadderRank ? 0 : former - ladder.LadderRank;
+}
+
+void CGameOnlineScores::StartUpdateLadderScores()
+{
+    if (LadderScoresTask.IsIdle()) LadderScoresTask.Start(UpdateLadderScores());
+}
+
+CMwRoutine CGameOnlineScores::UpdateLadderScores()
+{
+    const CMwNodRef<CGameLadderScores> scores = LadderScores;
+    const auto* account = GetOwnAccount();
+    if (!scores || !IsConnected() || !account || account->OnlinePath.empty()) co_return;
+    const SGameScoreRequest what = { CurrentGame().MasterServer->LadderScoresTime, kLadderScores,
+                                     OnlineSettings.LadderGrace, OnlineSettings.LadderAge, OnlineSettings.LadderRetry };
+    if (!co_await UpdateZoneScores(
+            Downloads, scores.Get(), scores->List,
+            { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
+        co_return;
+    // The player's own place is known better than by the curve.
+    const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
+    account = GetOwnAccount();
+    if (player && account && !account->LeagueSteps.empty() && player->Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
+        scores->SetPlayerPoints(account->LeagueSteps[0], player->Ladder.LadderRank, player->Ladder.LadderScore);
+    UpdateLadderPlayerScores(*scores, false);
+    SaveLadderScores();
+    TellMenus("OnLadderScoresChanged");
 }

@@ -1,21 +1,13 @@
 #include "game/flow/scores/points.h"
 
-#include "game/current_game.h"
 #include "game/flow/scores/identity.h"
 #include "game/map/lists/campaign.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
-#include "game/profile/profile.h"
 #include "game/scores/scores.h"
 #include "system/fids.h"
 
 #include <algorithm>
-
-static CGamePlayerProfileChunk_GameScores* GetOwnScores()
-{
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->GameScores.Get() : nullptr;
-}
 
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
@@ -45,7 +37,7 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
     constexpr u32 kSkills = 2;
     if (!GetOwnScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
-    const auto* const account = CurrentGame().Profile->AccountSettings.Get();
+    const auto* const account = GetOwnAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
     return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDate) &&
            ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;

@@ -102,6 +102,7 @@ public:
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
     bool FixCellClip(const GmNat3& cell); // true when it did something
+    void PlaceClipFromNeighbours(const GmNat3& cell);
 
     // Free clips follow the blocks that have them only when told to.
     const CFreeClips& GetFreeClips() const { return m_FreeClips; }
@@ -200,7 +201,6 @@ private:
                    const SPlacedVariant* newBlock) const;
     bool IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const;
     ClipRef FindOfferedClip(const GmNat3& cell) const;
-    void PlaceClipFromNeighbours(const GmNat3& cell);
     std::optional<SRoadShape> TurnRoadSide(const GmNat3& cell, u32 side, bool open) const;
 
     using PylonColumnRef = CMwNodRef<CGameCtnPylonColumn>;

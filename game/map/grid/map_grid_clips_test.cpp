@@ -5,28 +5,12 @@
 
 #include <gtest/gtest.h>
 #include <random>
-#include <set>
 
 namespace {
 
 struct MapClips : testing::Test, SMapEnvironment {
     u32 Random(u32 count) { return u32(m_Random() % count); }
 
-    // What the scene of a map will show: each block once.
-    static std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
-    {
-        std::multiset<std::string> shown;
-        for (const auto& block : map.Grid->Scene.GetBlocksToAdd()) {
-            const auto [x, y, z] = block->Coord;
-            std::string text = block->Identifier.Id.GetText();
-            for (const u32 value : { x, y, z, u32(block->Dir), u32(block->Flags.MobilIndex) })
-                text += ' ' + std::to_string(s32(value));
-            for (u32 side = 0; side < 4 && block->IsKind(EBlockKind::Clip); ++side)
-                text += ' ' + block->BlockUnits.at(0)->GetClip(side)->Ident.Id.GetText();
-            shown.insert(text);
-        }
-        return shown;
-    }
     static u32 CountShown(const CGameCtnChallenge& map, std::string_view name)
     {
         u32 count = 0;

@@ -21,6 +21,7 @@ class CSoundEditor : public CGameMenusPart {
     void EditSoundClose(); // and saves
     void EditSoundSolo();  // alone, or with all others again
     void EditSoundOnLineSelected();
+    const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const { return SoundsToEdit; }
 
 private:
     CMwRoutine StopPreviewAtEnd(CGameCtnMenus::CAnswer answer);

@@ -43,7 +43,6 @@ CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
     return inGame ? inGame->GetInputSource() : nullptr;
 }
 
-bool IsWatching(const CGameNetPlayerInfo& player) { return player.WishSpectator || player.ForcedSpectator; }
 bool IsInactive(const CGameNetPlayerInfo& player) { return player.NetFlag1; }
 
 // What waits to be sent.

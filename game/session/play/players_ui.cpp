@@ -1,9 +1,9 @@
 #include "game/session/play/players_ui.h"
 
 #include "game/players/net_player_info.h"
-#include "game/session/messages/admin_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/network.h"
+#include "game/session/play/chat.h"
 #include "game/session/players.h"
 #include "game/session/sending.h"
 
@@ -18,10 +18,7 @@ void CGamePlayersUI::SendUI(u8 playerId, const SGameUIDifference& difference)
 
 void CGamePlayersUI::SendServerChat(u8 playerId, const CFastStringInt& text)
 {
-    constexpr u8 kFromServer = 16;
-    CGameNetFormAdmin form(CGameNetFormAdmin::Chat);
-    form.Payload.Write(m_Session.LocalPlayer->GetPlayerId(), playerId, u8(0), kFromServer, false, u8(1), text);
-    SendAdminFormTo(m_Session, form, playerId);
+    SendChatMessage(m_Session, { .Text = text, .Target = playerId, .Style = SGameChatLine::OfServer });
 }
 
 void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
@@ -35,6 +32,18 @@ void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
     SendGameForm(m_Session, form, playerId, true);
 }
 
+std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
+{
+    return playerId == CGamePlaygroundUIConfig::kAll ? Variables.GetServerVariables()
+                                                     : Variables.GetPlayerVariables(playerId);
+}
+
+void CGamePlayersUI::Update(u32 now)
+{
+    Variables.Update(now);
+    Pages.Expire();
+}
+
 void SetUIServer(CGameNetwork& session, bool on)
 {
     session.UIConfigMgr->SetMode(on);
@@ -45,6 +54,9 @@ void SetUIServer(CGameNetwork& session, bool on)
 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
+    CGamePlayersUI& ui = *session.PlayersUI;
+    if (form.Kind == CGameNetFormPlayground::ScriptVariables) return ui.Variables.Receive(form);
+    if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
     if (form.Sender != CGameNetForm::kServer) return;
     const auto& notice = form.NoticeShown;
     if (form.Kind == CGameNetFormPlayground::Interface)
@@ -52,4 +64,6 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     else if (form.Kind == CGameNetFormPlayground::Notice)
         session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
                                           EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
+    else if (form.Kind == CGameNetFormPlayground::Page)
+        ui.Pages.Take(form);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "game/hud/ui_config_mgr.h"
+#include "game/session/play/pages.h"
+#include "game/session/play/script_variables.h"
 
 class CGameNetFormPlayground;
 class CGameNetwork;
@@ -8,12 +9,18 @@ class CGameNetwork;
 // The session's part in what players see: it takes the screens that the server of a game has made to its players.
 class CGamePlayersUI final : public SGameUISession {
 public:
-    explicit CGamePlayersUI(CGameNetwork& session) : m_Session(session) {}
+    explicit CGamePlayersUI(CGameNetwork& session) : Variables(session), Pages(session), m_Session(session) {}
 
     bool IsOnline() const override;
     void SendUI(u8 playerId, const SGameUIDifference& difference) override;
     void SendServerChat(u8 playerId, const CFastStringInt& text) override;
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
+    std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
+    void Update(u32 now) override;
+
+    CGameNetScriptVarSync Variables;
+    CGameShownPages Pages;
+    u8 PageCount = 0; // of those that were sent, up to 255
 
 private:
     CGameNetwork& m_Session;

@@ -128,6 +128,8 @@ void CGameBills::TakeAnswer(CClassicArchive& archive, const CFastString& payer)
     DoFields(archive, id, transactionId, isPaid);
     if (!Find(id) || !EqualsNoCase(m_Bills[id - 1].Payer, payer)) return;
     SGameNetBill& bill = m_Bills[id - 1];
+    const bool isAsked = bill.TransactionId != 0 && !bill.Request && bill.State <= SGameNetBill::Issued;
+    if (!isAsked) return; // he has answered
     isPaid ? CheckPayment(bill) : SetState(bill, SGameNetBill::Refused);
 }
 

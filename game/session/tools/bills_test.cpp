@@ -71,6 +71,7 @@ TEST_F(GameBills, ArePaidByTheirPayer)
     Answer(*eve, false);
     Answer(*bob, true);
     RunUntil(SGameNetBill::Payed);
+    Answer(*bob, false);
     EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 2 Issued 42\n1 3 ValidatingPayement 42\n1 4 Payed 42\n");
     const std::vector<CStandInMasterServer::SAsked> asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 2u);

@@ -79,10 +79,7 @@ static CFastString WriteFile(CGameNetwork& session, const CFastString& name, con
 static CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastString& second)
 {
     if (session.Listener) session.Listener->OnEcho(second, first);
-    CFastString line = second + " (\"" + first + "\")";
-    std::ranges::replace_if(
-        line, [](char c) { return c == '\n' || c == '\r'; }, ' ');
-    LogServerLine(session, "<echo> ", line);
+    LogServerLine(session, "<echo> ", second + " (\"" + first + "\")");
     return {};
 }
 

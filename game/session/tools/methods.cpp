@@ -4,9 +4,11 @@
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
+#include "game/session/mode_script/tools.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tools/bills.h"
+#include "game/session/tools/chat_methods.h"
 #include "game/session/tools/general.h"
 #include "game/session/tools/player_methods.h"
 #include "game/session/tools/tunnel.h"
@@ -34,8 +36,11 @@ static std::vector<const SToolMethod*> ListMethods()
              GetGeneralMethods(),
              GetVoteMethods(),
              GetPlayerMethods(),
+             GetChatMethods(),
+             GetPageMethods(),
              GetTunnelMethods(),
              GetBillMethods(),
+             GetModeScriptMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);
     std::ranges::sort(all, {}, &SToolMethod::Place);

@@ -37,3 +37,19 @@ std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, c
     }
     return players;
 }
+
+std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error)
+{
+    const CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
+    if (player && IsManagedByServer(session, *player)) return { player->GetPlayerId() };
+    *error = player ? "Player not managed by this server." : "PlayerUId unknown.";
+    return {};
+}
+
+std::vector<u8> FindAddressees(const CGameNetwork& session, const CFastString& logins, CFastString* error)
+{
+    std::vector<u8> ids;
+    for (const CGameNetPlayerInfo* const player : FindNamedPlayers(session, logins, true, error))
+        ids.push_back(player->GetPlayerId());
+    return ids;
+}

@@ -15,3 +15,7 @@ bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& pl
 // being found.
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,
                                                   bool mustBeManaged, CFastString* error);
+
+// Their ids, by one or by logins, for messages to them: who takes no more is sent away. Players of a relay are its own.
+std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error);
+std::vector<u8> FindAddressees(const CGameNetwork& session, const CFastString& logins, CFastString* error);

@@ -4,6 +4,7 @@
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
 #include "system/file.h"
+#include "tests/full_disk.h"
 #include "tests/game_tools.h"
 #include "tests/temporary_folder.h"
 
@@ -100,6 +101,10 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
         EXPECT_TRUE(Has(write(name), "couldn't write file.")) << name;
     EXPECT_EQ(folder.Names(), std::vector<std::string>());
     EXPECT_TRUE(Has(write("My/b/../new.txt"), kAnswersTrue));
+    {
+        const CFullDisk disk(1);
+        EXPECT_TRUE(Has(write("My/new.txt"), "couldn't write file."));
+    }
     EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
 }
 
@@ -129,6 +134,7 @@ struct CRecordingSession : CGameCtnNetwork {
     bool OnGameFormReceived(CGameNetForm& form) override
     {
         const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
         Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
         return false;
     }

@@ -34,7 +34,7 @@ public:
     CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override;
 
     // Files of this game that pages may show: registers what lies below "Media\Drovalinks\", once.
-    void InstallDrovalinkResourcePacks(bool withUserFolder);
+    void InstallDrovalinkResourcePacks(bool withUserFolder) override;
 
     // Set by whoever carries out what codes ask for.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;

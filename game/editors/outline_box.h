@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "core/nod.h"
+
+class CPlugShaderApply;
+class CPlugVisual3D;
+
+// A translucent body with outlined edges that an editor shows in its scene: a cursor, a selection, a zone. Faintly it
+// is also seen through the map. Its owner fills it whenever the body changes.
+class CGameOutlineBox : public CMwNod {
+    MW_CLASS(CGameOutlineBox, CMwNod)
+
+    ~CGameOutlineBox() override;
+    void Create(float verticalOffset); // before all else
+
+    // Whether there is anything to see.
+    bool SetFromBox(const GmBoxAligned& box);
+    // Cells that are not 0, on a grid that divides blocks: they follow each other along z, then y, then x.
+    bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
+    bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs); // each shows where it is turned to
+    void Show();
+    void Hide();
+
+    GmVec4 Color{ 1, 1, 1, 1 }; // for the next time that it is filled
+    bool AdditiveElseBlendSrcA = true;
+    bool IsShowQuads = true, IsShowLines = true;
+    float HardLinesColorCoef = 5, SoftLinesColorCoef = 0.8f; // lines within flat faces are not drawn
+    CMwNodRef<CSceneMobil> Mobil;
+
+private:
+    struct SPart {
+        CMwNodRef<CPlugTree> Tree;
+        CMwNodRef<CPlugShaderApply> Shader, Overlay;
+    };
+    void UpdateShaders() const;
+    bool UpdateVisibility() const;
+    void AddEdges(std::span<const u8> cells, const GmNat3& size, const GmVec3& cellSize) const;
+    template <class T> T& GetVisual(const SPart& part) const;
+
+    SPart m_Quads, m_Lines, m_Markers;
+};
+
+// The place of a cell in a grid.
+inline size_t CellGridIndex(const GmNat3& cell, const GmNat3& size)
+{
+    return (size_t(cell.x) * size.y + cell.y) * size.z + cell.z;
+}

@@ -1,0 +1,154 @@
+#include "game/application/profiles/profiles.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/online/ctn_master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "tests/application.h"
+#include "tests/master_server_stand_in.h"
+#include "tests/menus.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class CLoggingGame : public CGameCtnApp {
+public:
+    CMwRoutine UpdateGame() override
+    {
+        co_await NextFrame();
+        if (!QuitsByItself) co_return;
+        TerminateGame();
+        Log += "loop ";
+        co_await NextFrame();
+        Log += "never ";
+    }
+    CMwRoutine QuitGameInternal_DoOutro() override
+    {
+        Log += "outro ";
+        co_return;
+    }
+    bool SaveCurrentProfile() override
+    {
+        Log += "save ";
+        return CGameCtnApp::SaveCurrentProfile();
+    }
+    void UpdatePacksAvailabilityAndUse(bool releaseUnused) override
+    {
+        releaseUnused ? FullUpdates.push_back(CMwCmdBufferCore::s_Instance->GetComputerTime()) : void(++LightUpdates);
+        CGameCtnApp::UpdatePacksAvailabilityAndUse(releaseUnused);
+    }
+    void OnTerminated() { Log += "end "; }
+
+    bool QuitsByItself = false;
+    std::string Log;
+    std::vector<u32> FullUpdates;
+    u32 LightUpdates = 0;
+};
+
+struct Life : testing::Test {
+    CMwNodRef<CLoggingGame> StartGame(bool quitsByItself = false)
+    {
+        const CMwNodRef<CLoggingGame> game = new CLoggingGame;
+        Program.Equip(*game);
+        game->TerminateTarget = { *game, &CLoggingGame::OnTerminated };
+        game->QuitsByItself = quitsByItself;
+        game->Start();
+        return game;
+    }
+
+    SGameProgram Program;
+};
+
+} // namespace
+
+TEST_F(Life, EndsOnceWhoeverQuits)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame(true);
+    Program.Frames(2);
+    game->TerminateGame();
+    Program.Frames(10);
+    EXPECT_EQ(game->Log, "loop save outro save end ");
+    game->Shutdown();
+    EXPECT_EQ(game->Log, "loop save outro save end ") << "all is saved already";
+}
+
+// The master server takes the request to leave, and says nothing.
+TEST_F(Life, NobodyWaitsForTheMasterServerForLong)
+{
+    CStandInMasterServer server;
+    server.Mischief["Disconnect"] = CStandInMasterServer::Silence;
+    for (const bool quits : { true, false }) {
+        SCOPED_TRACE(quits);
+        const char16_t* const change = quits ? u"one" : u"two";
+        CMwNodRef<CLoggingGame> game = StartGame();
+        {
+            CGameCtnMasterServer client;
+            client.ServerNonSecurePort = client.ServerSecurePort = server.Web.Port;
+            client.SetServer("127.0.0.1", "/online_game");
+            client.IsEnabled = client.IsConnected = true;
+            if (game->PlayerProfiles.empty()) CreatePlayerProfile(*game, u"Ann");
+            SetCurrentProfile(*game, game->PlayerProfiles[0].Get());
+            game->Game.Profile->AccountSettings->Description = change;
+            const u32 start = Program.Core->GetComputerTime();
+            if (quits) {
+                game->TerminateGame();
+                while (!game->Log.ends_with("end ")) Program.Frame();
+            }
+            game->Shutdown();
+            EXPECT_LE(Program.Core->GetComputerTime() - start, quits ? 11000u : 6000u);
+            EXPECT_FALSE(client.IsConnected);
+        }
+        game = StartGame();
+        ASSERT_EQ(game->PlayerProfiles.size(), 1u);
+        EXPECT_EQ(game->PlayerProfiles[0]->AccountSettings->Description, change);
+    }
+}
+
+TEST_F(Life, LetsGoOfPacksWhileTheMenusAreOpen)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    Program.Frames(10);
+    EXPECT_EQ(game->LightUpdates, 0u);
+    const CMwNodRef<CGameMenu> menu = NewMenu("FrameMain:");
+    game->ShowMenu(menu.Get(), false);
+    Program.Core->SetFixedStep(true, 100);
+    const u32 start = Program.Core->GetComputerTime() + 100;
+    Program.Frames(600);
+    EXPECT_EQ(game->FullUpdates, (std::vector{ start, start + 15000, start + 30000, start + 45000 }));
+    EXPECT_EQ(game->LightUpdates, 596u);
+    game->HideMenu(menu.Get(), false);
+    Program.Frame();
+    EXPECT_EQ(game->LightUpdates, 596u);
+}
+
+TEST_F(Life, LooksAsItsResourcesSay)
+{
+    CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
+    const auto save = [&](const char16_t* path, CMwNod& nod) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, nod, &data));
+        return data.GetFidByPath(path);
+    };
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->MenusFid = save(u"Menus.Menu.Kvz", *NewMenu("FrameMain:"));
+    resources->DialogsFid = save(u"Dialogs.Menu.Kvz", *NewMenu("FrameDialog:"));
+    resources->BasicDialogsFid = resources->SystemDialogsFid = save(u"Basic.Menu.Kvz", *NewMenu("FrameMessage:"));
+    resources->DefaultAvatarBitmapFid = save(u"Avatar.Texture.Kvz", *CMwNodRef<CPlugBitmap>(new CPlugBitmap));
+    resources->EmptyChallengeCustomMusicFid = data.GetOrCreateFidByPath(u"Empty.ogg");
+    for (int run = 0; run < 2; ++run) {
+        const CMwNodRef<CLoggingGame> game = new CLoggingGame;
+        Program.Equip(*game);
+        game->SetResources(resources.Get());
+        game->Menus = new CGameCtnMenusDrovaSphere;
+        game->Start();
+        EXPECT_TRUE(CurrentGame().DefaultAvatar);
+        EXPECT_EQ(CurrentGame().DefaultMusic.Get(), resources->EmptyChallengeCustomMusicFid.Fid.Get());
+        EXPECT_TRUE(game->Menus->FindPage("FrameMain") && game->Menus->FindDialog("FrameDialog"));
+        EXPECT_TRUE(game->Menus->FindSystemDialog("FrameMessage"));
+        EXPECT_TRUE(game->BasicDialogs->FindDialogFrame("FrameMessage"));
+        game->Shutdown();
+        EXPECT_FALSE(CurrentGame().DefaultAvatar || CurrentGame().DefaultMusic);
+    }
+}

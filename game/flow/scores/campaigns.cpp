@@ -1,0 +1,171 @@
+// Campaigns: what the player and others have reached in them.
+#include "core/commands/clock.h"
+#include "game/application/ctn_app.h"
+#include "game/application/online_scores.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/flow/scores/identity.h"
+#include "game/flow/scores/map_records.h"
+#include "game/flow/scores/points.h"
+#include "game/flow/scores/zone_update.h"
+#include "game/map/lists/campaign.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/scores/league_manager.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+
+using FCampaign = CMwNodRef<CGameCtnCampaign>;
+
+std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
+{
+    std::vector<FCampaign> campaigns;
+    for (const auto* const list : { &m_App.OfficialCampaigns, &m_App.DynamicCampaigns })
+        std::ranges::copy_if(*list, std::back_inserter(campaigns), [](const FCampaign& each) { return bool(each); });
+    return campaigns;
+}
+
+// Those that nobody lists as files are made as they are met.
+CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
+{
+    const auto known = std::ranges::find_if(m_ExtraCampaigns, [&](const auto& each) { return each->Name == name; });
+    if (known != m_ExtraCampaigns.end()) return **known;
+    constexpr int kGroups = 5;
+    CGameCtnCampaign& campaign = *m_ExtraCampaigns.emplace_back(new CGameCtnCampaign);
+    campaign.Name = name;
+    campaign.CampaignId = campaign.IconId = id;
+    for (int i = 0; i < kGroups; ++i) campaign.AddChallengeGroup();
+    return campaign;
+}
+
+std::vector<SGameMedalCount> CGameOnlineScores::CollectAllCampaignMedalCounters() const
+{
+    std::vector<SGameMedalCount> counts;
+    for (const FCampaign& campaign : CollectCampaigns())
+        for (const u32 kind : { 0, 1, 5, 2, 6 }) {
+            const auto [bronze, silver, gold, author] = campaign->CountMedalsForMapType(EMapTypeCode(kind));
+            if (bronze != 0)
+                counts.push_back({ campaign->CampaignId.GetText(), kind, { bronze, silver, gold, author } });
+        }
+    return counts;
+}
+
+// What the player has reached.
+
+static void RefreshCampaignPlayerScores(CGameCampaignsScoresManager& scores, CGameCtnCampaign* campaign)
+{
+    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    if (!own || !campaign) return;
+    campaign->UpdateMedals();
+    constexpr u32 kKinds = 8;
+    for (u32 kind = 0; kind < kKinds; ++kind) {
+        CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign->CampaignId, kind);
+        if (!record) continue;
+        RefreshPlayerScoresIdentity(*record);
+        const auto [bronze, silver, gold, author] = campaign->CountMedalsForMapType(EMapTypeCode(kind));
+        if (const u32 medals = bronze + silver + gold + author; medals != record->Value.Current) {
+            record->Value.Set(medals);
+            record->Value.Commit();
+        }
+        scores.ApplyCampaignPlayerScores(campaign->CampaignId, kind, *record, GetPlayerZones(), true);
+    }
+}
+
+static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
+{
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
+    if (!own || !own->NeedsCampaignPlayerRecords(id, OnlineSettings.PlayerRecordsDelay)) co_return;
+    const FCampaign campaign = FindCampaign(app, id, true);
+    const SGameMasterEnd end =
+        co_await AskMasterServer(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest(
+            "GetCampaignPlayerRecords", { { "c", id.GetText() } }, [campaign](const CGameMasterAnswer& answer) {
+                if (!campaign) return;
+                for (const TiXmlElement* const entry : answer.List("m")) {
+                    const CMwId uid(CXmlFields(*entry).Text("u"));
+                    for (const auto& group : campaign->ChallengeGroups)
+                        for (const auto& map : group->Maps)
+                            if (map->MapIdent.Id == uid) ReadPlayerMapScore(*entry, *map);
+                }
+            })));
+    own->OnCampaignPlayerRecords(id, bool(end));
+}
+
+// What others have reached.
+
+void CGameOnlineScores::RequestCampaignScores(CMwId id)
+{
+    if (!IsConnected() || !CampaignsScoresManager) return;
+    if (CampaignsScoresManager->GetCampaign(id).IsFixed) return;
+    if (std::ranges::find(m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns.end()) return;
+    RefreshCampaignPlayerScores(*CampaignsScoresManager, FindCampaign(m_App, id, true));
+    m_Campaigns.push_back({ id, UpdateCampaign(id) });
+}
+
+CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
+{
+    for (;; co_await NextFrame())
+        m_Campaigns.remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
+}
+
+CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
+{
+    const CMwNodRef<CGameCampaignsScoresManager> manager = CampaignsScoresManager;
+    const CMwNodRef<CGameCampaignScores> scores = &manager->GetCampaign(id);
+    const auto mayAsk = [&] { return IsConnected() && SoloScoresTask.IsIdle(); };
+
+    while (!mayAsk()) co_await NextFrame();
+    if (m_App.Game.MasterServer->HasFeature("OfficialRecords")) {
+        co_await UpdatePlayerRecords(m_App, id);
+        RefreshCampaignPlayerScores(*manager, FindCampaign(m_App, id, true));
+        TellMenus("OnScoresRequestDone");
+    }
+    while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
+    const SGameScoreRequest what = GetSoloRequest();
+    if (!co_await UpdateZoneScores(Downloads, scores.Get(), scores->List,
+                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what, GetListedZones(),
+                                     id.GetText(), &scores->IsFixed }))
+        co_return;
+    if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {
+        if ((what.Kinds & kSkillScores) != 0) UpdateCampaignSkillPoints(*manager, *campaign);
+        if ((what.Kinds & kMedalScores) != 0) UpdateCampaignMedalScores(*manager, *campaign);
+        campaign->UpdateMedals();
+    }
+    SaveCampaignScores();
+    if ((what.Kinds & kSkillScores) != 0) TellMenus("OnSkillScoresChanged");
+    if ((what.Kinds & kMedalScores) != 0) TellMenus("OnSoloScoresChanged");
+}
+
+// Campaigns and their maps know their scores while a title is loaded.
+
+void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
+{
+    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    campaign.CampaignScores = &CampaignsScoresManager->GetCampaign(campaign.CampaignId);
+    if (own) campaign.CampaignPlayerScores = &own->GetCampaignPlayerScores(campaign.CampaignId);
+    const CGameLeagueManager* const zones = m_App.Game.Zones.Get();
+    const CGameLeague* const world = zones ? zones->FindRootLeague() : nullptr;
+    campaign.CampaignScores->Maps.clear();
+    for (const auto& group : campaign.ChallengeGroups)
+        for (const auto& map : group->Maps) {
+            CGameChallengeScores& records = CampaignsScoresManager->GetMap(map->MapIdent.Id.GetText());
+            records.ZoneText = world ? world->Name : u"World";
+            records.Mode = map->GetScoreKind();
+            map->SetGeneralOfficialScores(&records);
+            campaign.CampaignScores->Maps.push_back(map->MapIdent.Id);
+        }
+}
+
+void CGameOnlineScores::UnlinkCampaignScores(CGameCtnCampaign& campaign)
+{
+    for (const auto& group : campaign.ChallengeGroups)
+        for (const auto& map : group->Maps) map->SetGeneralOfficialScores(nullptr);
+    campaign.CampaignScores = {};
+    campaign.CampaignPlayerScores = {};
+}
+
+void CGameOnlineScores::PurgeUnusedCampaignScores()
+{
+    std::vector<CMwId> kept;
+    for (const FCampaign& campaign : CollectCampaigns()) kept.push_back(campaign->CampaignId);
+    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->PurgeCampaigns(kept);
+    CampaignsScoresManager->PurgeCampaigns(kept);
+}

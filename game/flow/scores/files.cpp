@@ -1,0 +1,169 @@
+// The files that scores lie in, and what is done with them when a title comes and goes.
+#include "game/application/ctn_app.h"
+#include "game/application/online_scores.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/profiles/profiles.h"
+#include "game/flow/scores/official_records.h"
+#include "game/map/lists/campaign.h"
+#include "game/menus/ctn_menus.h"
+#include "game/online/master_server.h"
+#include "game/resources.h"
+#include "game/scores/league_manager.h"
+#include "game/scores/scores.h"
+#include "game/scores/skill_score_computer.h"
+#include "plug/file/file_text_script.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/paths.h"
+
+constexpr const char16_t *kCampaignsFolder = u"CampaignsScores\\",
+                         *kLeaguesFile = u"Leagues\\LeaguesManager.Manager.Kvz";
+
+bool CGameOnlineScores::IsConnected() const
+{
+    const CGameMasterServer* const server = m_App.Game.MasterServer.Get();
+    return server && server->IsConnected;
+}
+
+void CGameOnlineScores::TellMenus(const char* change) const
+{
+    if (m_App.Menus) m_App.Menus->RunAction(change);
+}
+
+static CFastStringInt GetCampaignsFile(const CFastStringInt& title)
+{
+    return kCampaignsFolder + PathSanitize(title, 0) + u".CampaignScoresManager.Manager.Kvz";
+}
+static CFastStringInt GetLadderFile(const CFastStringInt& title)
+{
+    return u"LadderScores\\" + PathSanitize(title, 0) + u".LadderScores.LadderScores.Kvz";
+}
+
+static bool Save(const CFastStringInt& path, CMwNod* scores)
+{
+    CSystemFids* const shared = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSharedFolder() : nullptr;
+    return shared && scores && CSystemArchiveNod::SaveNodToFile(path, *scores, shared, kSaveForReading, true);
+}
+
+// What has changed on the disk since is read anew.
+template <class T> static CMwNodRef<T> Load(const CFastStringInt& path)
+{
+    CSystemFids* const shared = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSharedFolder() : nullptr;
+    CSystemFid* const file = shared ? shared->GetFidByPath(path) : nullptr;
+    if (!file || !file->Exists()) return {};
+    file->UnlinkNod();
+    return LoadNodRefFromFid<T>(*file);
+}
+
+template <class T>
+static bool LoadOfTitle(CMwNodRef<T>& scores, const CFastStringInt& path, const CFastStringInt& title)
+{
+    const CMwNodRef<T> loaded = Load<T>(path);
+    if (!loaded || loaded->Name != title) return false;
+    scores = loaded;
+    return true;
+}
+
+bool CGameOnlineScores::SaveCampaignScores()
+{
+    const CFastStringInt title = CampaignsScoresManager ? CampaignsScoresManager->Name : CFastStringInt();
+    return !title.empty() && Save(GetCampaignsFile(title), CampaignsScoresManager.Get());
+}
+bool CGameOnlineScores::SaveLadderScores()
+{
+    const CFastStringInt title = LadderScores ? LadderScores->Name : CFastStringInt();
+    return !title.empty() && Save(GetLadderFile(title), LadderScores.Get());
+}
+bool CGameOnlineScores::LoadCampaignScores(const CFastString& title)
+{
+    return LoadOfTitle(CampaignsScoresManager, GetCampaignsFile(Widen(title)), Widen(title));
+}
+bool CGameOnlineScores::LoadLadderScores(const CFastString& title)
+{
+    return LoadOfTitle(LadderScores, GetLadderFile(Widen(title)), Widen(title));
+}
+
+// Zones. The client of the master server keeps them up to date.
+
+bool CGameOnlineScores::SaveLeagues() { return Save(kLeaguesFile, m_App.Game.Zones.Get()); }
+
+bool CGameOnlineScores::LoadLeagues()
+{
+    const CMwNodRef<CGameLeagueManager> known = Load<CGameLeagueManager>(kLeaguesFile);
+    LeagueManager = known ? known : CMwNodRef(new CGameLeagueManager);
+    m_App.Game.Zones = LeagueManager.Get();
+    if (CGameMasterServer* const server = m_App.Game.MasterServer.Get()) server->LeaguesManager = LeagueManager;
+    return bool(known);
+}
+
+// Of the master server, or the one that came with the game.
+bool CGameOnlineScores::LoadSkillScoreComputerScript()
+{
+    if (!CampaignsScoresManager) return false;
+    CMwNodRef<CPlugFileText> script =
+        Load<CPlugFileText>(kCampaignsFolder + CFastStringInt(u"SkillScoreComputer.Script.txt"));
+    if (!script && m_App.Resources) script = m_App.Resources->DefaultSkillScoreComputerFid.GetOrLoad();
+    if (script) CampaignsScoresManager->SkillComputer->CompileScript(script->Text);
+    return bool(script);
+}
+
+// Titles.
+
+void CGameOnlineScores::SetUpTitle(const CFastString& title)
+{
+    if (!LoadCampaignScores(title)) {
+        CampaignsScoresManager = new CGameCampaignsScoresManager;
+        CampaignsScoresManager->Name = Widen(title);
+    }
+    if (!LoadLadderScores(title)) {
+        LadderScores = new CGameLadderScores;
+        LadderScores->Name = Widen(title);
+    }
+    if (CGameMasterServer* const server = m_App.Game.MasterServer.Get())
+        server->SkillScores = CampaignsScoresManager->SkillComputer.Get();
+}
+
+void CGameOnlineScores::RefreshForTitle()
+{
+    if (m_App.Game.Profile) SwitchProfileToTitle(m_App, *m_App.Game.Profile, ToUtf8(CampaignsScoresManager->Name));
+    LoadSkillScoreComputerScript();
+    RefreshCampaigns(m_App);
+    PurgeUnusedCampaignScores();
+    for (const auto& campaign : CollectCampaigns()) LinkCampaignScores(*campaign);
+    ChallengesScoresRequesterTask.Start(GetChallengesScoresAndPlayerRecordsRequester());
+    CampaignScoresCompleterTask.Start(CampaignScoresRequestsCompleter());
+    RefreshChallengeInfos(m_App);
+    UpdateOfficialRecordsPeriod(m_App);
+}
+
+void CGameOnlineScores::CloseTitleDependents()
+{
+    for (const auto& campaign : CollectCampaigns()) UnlinkCampaignScores(*campaign);
+    StopTasks();
+}
+
+void CGameOnlineScores::ReleaseTitle()
+{
+    SaveCampaignScores();
+    SaveLadderScores();
+    CampaignsScoresManager = {};
+    LadderScores = {};
+}
+
+// What waited to be asked belongs to the title.
+void CGameOnlineScores::StopTasks()
+{
+    for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
+                                   &ScoresComputerScriptsTask, &LadderScoresTask })
+        task->Abort();
+    m_Campaigns.clear();
+    m_Maps.clear();
+}
+
+void CGameOnlineScores::StopScoreTasksAndSaveScores()
+{
+    m_App.BuddiesTask.Abort();
+    StopTasks();
+    ReleaseTitle();
+    SaveLeagues();
+}

@@ -1,0 +1,211 @@
+#include "game/flow/scores/official_records.h"
+
+#include "control/lookup.h"
+#include "core/commands/clock.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/application/server_wait.h"
+#include "game/flow/scores/identity.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/official_record.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/scores/league.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+#include <numeric>
+
+void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const SGameNamedValue* const period = server ? server->FindOnlineSetting("OfficialRecordsPeriod") : nullptr;
+    if (!period) return;
+    const u64 counted = app.Recorder->CountedTime; // more than a period: the rest of it counts
+    const u64 wait = counted == 0 ? period->Value : period->Value < counted ? 0 : period->Value - counted;
+    app.Recorder->NextStart = u32(std::min<u64>(MwGetTime(EMwClock::Computer) + wait * 1000, 0xFFFFFFFF));
+}
+
+// The start of a run.
+
+static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app)
+{
+    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
+    co_await ShowMessage(app.BasicDialogs,
+                         FormatArgs(Translated(u"Official error mode:\n%1"), { record.StartRequestErrorMessage }));
+    if (auto* const account = GetOwnAccount()) account->AddQuenzars(app.Recorder->MoneyChange);
+    record.Reset();
+}
+
+static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, const CGameOfficialRecord& record)
+{
+    const CMwNodLink<CGameCtnApp> link = &app;
+    const CMwId map = record.Challenge ? record.Challenge->Identifier.Id : CMwId();
+    return new CGameMasterServerRequest(
+        record.IsCustom ? "StartCustomOfficialRecord" : "StartOfficialRecord",
+        { { "u", map.GetText() }, { "a", record.IsCustom ? app.Recorder->CustomAdSuffix : CFastString() } },
+        [link](const CGameMasterAnswer& answer) {
+            if (!link) return;
+            link->CurrentOfficialRecord->ValidationSeed = answer.Number("vs");
+            link->CurrentOfficialRecord->UploadReplayKey = answer.Number("uk");
+            auto amount = link->Recorder->MedalMoney.begin();
+            for (const TiXmlElement* const entry : answer.List("mm"))
+                if (amount != link->Recorder->MedalMoney.end()) *amount++ = CXmlFields(*entry).Number("v");
+            link->Recorder->MoneyChange = std::atoi(answer.Text("cc").c_str());
+        });
+}
+
+// The server is asked whether the player may before he does. What costs something is not begun by itself.
+static CMwRoutine CheckStartAllowed(CGameCtnApp& app)
+{
+    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
+    record.State = CGameOfficialRecord::EState::Starting;
+    app.Recorder->MedalMoney = {};
+    app.Recorder->MoneyChange = 0;
+    const SGameMasterEnd check = co_await AskMasterServer(NewStartRequest(app, record), true);
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!check || !server || !server->CheckAnswer.IsAllowed || server->CheckAnswer.Cost != 0) {
+        record.State = CGameOfficialRecord::EState::None;
+        co_return;
+    }
+    record.StartRequestTime = MwGetTime(EMwClock::Computer);
+    const SGameMasterEnd end = co_await AskMasterServer(NewStartRequest(app, record));
+    record.StartResponseTime = MwGetTime(EMwClock::Computer);
+    record.IsAllowed = record.IsRunning = bool(end);
+    record.IsBroken = !end;
+    record.State = end ? CGameOfficialRecord::EState::Running : CGameOfficialRecord::EState::Broken;
+    if (end) co_return;
+    record.StartRequestErrorMessage = end.Text;
+    co_await OnOfficialRecordBrokenOnStart(app);
+}
+
+CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
+{
+    if (!app.CurrentOfficialRecord) app.CurrentOfficialRecord = new CGameOfficialRecord;
+    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
+    record.Reset();
+    record.IsCustom = isCustom;
+    record.Challenge = app.GetChallenge();
+    record.ChallengeInfo = record.Challenge ? MapInfoCache().FindByUid(record.Challenge->Identifier.Id) : nullptr;
+    record.User = app.Game.LocalPlayer.Get();
+    if (isCustom) {
+        app.BasicDialogs->HideDialogs();
+        app.CloseMenus();
+    }
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool isOffered = isCustom ? app.Recorder->CustomEnabled : server && server->HasFeature("OfficialRecords");
+    if (isOffered) co_await CheckStartAllowed(app);
+}
+
+// Its end.
+
+static CMwRoutine ShowMedalMoney(CMwNodRef<CGameCtnMenus> menus, std::array<u32, 4> money)
+{
+    constexpr struct {
+        const char *Frame, *Entry;
+    } kMedals[] = { { "FrameBronze", "EntryBronzeMoney" },
+                    { "FrameSilver", "EntrySilverMoney" },
+                    { "FrameGold", "EntryGoldMoney" } };
+    CGameMenuFrame* const frame = menus ? menus->FindDialog("FrameDialogGainMedalMoney") : nullptr;
+    if (!frame) co_return;
+    for (size_t i = 0; i < std::size(kMedals); ++i) {
+        CControlBase* const entry = FindControlByName(frame, kMedals[i].Entry);
+        SetControlText(entry, WidenLatin1(Grouped(money[i])));
+        SetControlReadOnly(entry, true);
+        SetControlVisible(FindControlByName(frame, kMedals[i].Frame), money[i] != 0);
+    }
+    BindMenuControls(*menus, frame, { { "ButtonOk", "Dialog_OnValidate" } });
+    co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+}
+
+CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
+{
+    const auto& money = app.Recorder->MedalMoney;
+    const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
+    if (!isCustom && sum != 0) {
+        if (auto* const account = GetOwnAccount()) account->AddQuenzars(sum);
+        co_await ShowMedalMoney(app.Menus, money);
+        if (map) map->UpdateOfficialMedal();
+    }
+    if (map) SetPackedTimeUtcNow(map->OfficialRecordDate);
+    const CFastStringInt result = app.CurrentOfficialRecord ? app.CurrentOfficialRecord->ResultMessage : u"";
+    if (isCustom && !result.empty()) co_await ShowMessage(app.BasicDialogs, result);
+}
+
+static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map)
+{
+    const CMwNodLink<CGameCtnApp> link = &app;
+    co_await AskBehindMessage(
+        app.BasicDialogs,
+        new CGameMasterServerRequest("GetCustomOfficialChallengeRankings", { { "u", map.GetText() } },
+                                     [link](const CGameMasterAnswer& answer) {
+                                         if (!link) return;
+                                         auto& rankings = link->Recorder->Rankings;
+                                         rankings = { .Title = answer.TextInt("t") };
+                                         for (const TiXmlElement* const entry : answer.List("h"))
+                                             rankings.Scores.emplace_back(new CGameHighScore)->ReadFromXml(*entry);
+                                     }));
+}
+
+CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
+{
+    if (result.IsNetworkGame && !result.HasReplay) co_return;
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
+    const auto* const account = GetOwnAccount();
+    if (u32 place = 0; records && account && server && server->HasFeature("SoloSkillsScores"))
+        records->PlaceRecordOf(account->OnlineLogin, records->ZoneText, result.Record, &place, &result.FormerRecord);
+
+    const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;
+    const u32 gain = result.Map ? result.Map->OfficialPlayersBehind : 0;
+    co_await app.DialogEndRaceSummary({ .FormerMedal = result.FormerMedal,
+                                        .Medal = result.Medal,
+                                        .FormerRecord = result.FormerRecord,
+                                        .Record = result.Record,
+                                        .FormerPoints = points == kNoScore ? kNoScore : points - std::min(points, gain),
+                                        .Points = points,
+                                        .IsOnline = result.IsNetworkGame,
+                                        .HasReplay = result.HasReplay,
+                                        .HasCustomRankings = result.HasCustomRankings });
+    if (result.HasReplay && result.HasCustomRankings && result.Map)
+        co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
+}
+
+// Zones.
+
+// Campaigns that have ended are asked for once more: the new zone has other results.
+static void ForgetZoneScores(const CGameCtnApp& app)
+{
+    for (const auto& campaign : app.Scores->CollectCampaigns())
+        if (CGameCampaignScores* const scores = campaign->CampaignScores.Get(); scores && scores->IsFixed)
+            for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
+    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->ClearZoneEntries();
+}
+
+CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGameLeague> zone)
+{
+    const CFastStringInt path = zone->GetPathAndName();
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (CGameMasterServer::s_AreRequestsEnabled) {
+        const SGameMasterEnd end = co_await AskBehindMessage(
+            app.BasicDialogs, server ? server->MoveFromLeague(path) : nullptr, u"Updating your zone...");
+        if (!end) {
+            const CFastStringInt reason = end.Text.empty() ? CFastStringInt() : u":\n" + end.Text;
+            co_await ShowMessage(app.BasicDialogs, Translated(u"An error occurred when\nupdating your zone") + reason);
+            co_return false;
+        }
+    } else if (server)
+        server->CurrentPath = path;
+    if (auto* const account = GetOwnAccount()) account->SetLeague(zone.Get());
+    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->ZonePath = path;
+    ForgetZoneScores(app);
+    co_return true;
+}

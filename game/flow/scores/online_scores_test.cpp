@@ -1,0 +1,297 @@
+#include "game/application/online_scores.h"
+
+#include "core/text/encode.h"
+#include "game/flow/scores/identity.h"
+#include "game/flow/scores/official_records.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/official_record.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/scores/league_manager.h"
+#include "game/scores/scores.h"
+#include "game/scores/skill_score_computer.h"
+#include "tests/web_game.h"
+
+namespace {
+
+using FNames = std::vector<std::string>;
+
+// Ann of France plays the title T1, whose campaign C has ten maps.
+struct OnlineScores : CWebGame {
+    OnlineScores()
+    {
+        Profile->Init();
+        Profile->BindTitle("T1");
+        Profile->ProfileName = "ann";
+        App->Game.Profile = Profile.Get();
+        App->Game.MasterServer = Client.get();
+        App->Game.Zones = Client->LeaguesManager.Get();
+        Scores.Downloads = Downloads;
+        Run(AskMasterServer(Client->GetLeagues()));
+        Account.SetLeague(Client->LeaguesManager->FindLeagueByZonePath(u"World|Europe|France"));
+        Offer("");
+        App->OfficialCampaigns.push_back(Campaign);
+        Campaign->Type = CGameCtnCampaign::EType::Race;
+        Campaign->CampaignId = CMwId("C");
+        Campaign->AddChallengeGroup();
+        Scores.SetUpTitle("T1");
+        Scores.RefreshForTitle();
+    }
+    ~OnlineScores() override { Scores.CloseTitleDependents(); }
+
+    void Offer(const std::string& features)
+    {
+        std::string values;
+        for (const CFastString& feature : Split(features, " ", true)) values += "<i><n>" + feature + "</n><v>1</v></i>";
+        Server.Answers["Connect"] =
+            "<c><l>ann</l><s>S1</s><nv>" + values + "</nv><dates><so>20121227100509</so></dates></c>";
+        Run(AskMasterServer(Client->Connect("")));
+        Client->IsConnected = true;
+        Server.TakeAsked();
+    }
+    CGameCtnChallengeInfo& AddMap(const CFastString& uid)
+    {
+        const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
+        map->MapIdent.Id = CMwId(uid);
+        map->MapType = u"Race";
+        Campaign->GetGroup(0)->AddChallenge(*map, false);
+        map->SetGeneralOfficialScores(&Scores.CampaignsScoresManager->GetMap(uid));
+        return *map;
+    }
+    std::string Serve(const std::string& name, const std::string& content)
+    {
+        Server.Files["/" + name] = content;
+        const SSha256 checksum = ComputeSha256(content);
+        const std::string hex = BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
+        return "<c><d><i><u>" + GetUrl("/" + name) + "</u><h>" + hex + "</h></i></d></c>";
+    }
+    // World has 7 players.
+    static std::string ZoneFile(CGameZoneScoresList::EFile kind, bool isFixed = false)
+    {
+        using namespace std::string_literals;
+        return std::string{ char(kind), char(isFixed) } + "\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\0\0\0\0"s;
+    }
+    void Frames(int count)
+    {
+        while (count--) Frame();
+    }
+    FNames UpdateSolo()
+    {
+        Scores.StartUpdateSoloScores();
+        Frames(100);
+        return Server.TakeNames();
+    }
+
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+    CGamePlayerProfileChunk_AccountSettings& Account = Profile->EnsureAccountSettings();
+    const CMwNodRef<CGameCtnCampaign> Campaign = new CGameCtnCampaign;
+    CGameOnlineScores& Scores = *App->Scores;
+};
+
+} // namespace
+
+TEST_F(OnlineScores, LieInFilesOfTheirTitle)
+{
+    const std::filesystem::path user = Files.Disk.Host / "user",
+                                file = user / "CampaignsScores/T1.CampaignScoresManager.Manager.Kvz";
+    Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).IsFixed = true;
+    EXPECT_TRUE(Scores.SaveCampaignScores() && Scores.SaveLadderScores() && Scores.SaveLeagues());
+    EXPECT_TRUE(std::filesystem::exists(user / "LadderScores/T1.LadderScores.LadderScores.Kvz"));
+    EXPECT_TRUE(std::filesystem::exists(user / "Leagues/LeaguesManager.Manager.Kvz"));
+    const auto former = std::filesystem::file_time_type() + std::chrono::hours(1);
+    std::filesystem::last_write_time(file, former);
+    Scores.SaveCampaignScores();
+    EXPECT_EQ(std::filesystem::last_write_time(file), former) << "nothing has changed";
+
+    Scores.ReleaseTitle();
+    std::filesystem::copy(file, user / "CampaignsScores/T2.CampaignScoresManager.Manager.Kvz");
+    EXPECT_FALSE(Scores.LoadCampaignScores("T2"));
+    EXPECT_FALSE(Scores.CampaignsScoresManager);
+    Scores.SetUpTitle("T1");
+    EXPECT_TRUE(Scores.CampaignsScoresManager->GetCampaign(CMwId("C")).IsFixed);
+
+    Scores.SetUpTitle("..\\x");
+    EXPECT_TRUE(Scores.SaveCampaignScores());
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(user / "CampaignsScores"), {}), 3);
+    Scores.CampaignsScoresManager->Name.clear();
+    EXPECT_FALSE(Scores.SaveCampaignScores());
+}
+
+TEST_F(OnlineScores, AreAskedForWhenTheyAreOld)
+{
+    Offer("SoloSkillsScores");
+    const std::string file = ZoneFile(CGameZoneScoresList::EFile::General);
+    Server.Answers["GetPlayerScores"] = "<c><v>12</v><c><i><c>C</c><v>12</v></i></c></c>";
+    Server.Answers["GetGeneralScores"] =
+        "<c><d><i><u>" + GetUrl("/none") + "</u><h>" + std::string(64, 'A') + "</h></i></d></c>";
+    EXPECT_EQ(UpdateSolo(), (FNames{ "GetPlayerScores", "GetGeneralScores" }));
+    EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, 12u);
+    EXPECT_FALSE(IsPackedTimeZero(Profile->GameScores->GetCampaignPlayerScores(CMwId("C")).Date));
+
+    constexpr u64 kSecond = 10'000'000;
+    std::vector<SGameZoneScores>& zones = Scores.CampaignsScoresManager->General->List.Zones;
+    const auto letPass = [&](u32 seconds) {
+        for (SGameZoneScores& zone : zones) {
+            if (zone.Fetch.FailureTime != 0) zone.Fetch.FailureTime -= seconds * kSecond;
+            if (!IsPackedTimeZero(zone.Fetch.FetchDate)) PackedTimeAddSeconds(zone.Fetch.FetchDate, -s64(seconds));
+        }
+    };
+    letPass(590);
+    EXPECT_EQ(UpdateSolo(), FNames());
+    letPass(11);
+    Server.Answers["GetGeneralScores"] = Serve("general", file);
+    EXPECT_EQ(UpdateSolo(), FNames{ "GetGeneralScores" });
+    EXPECT_EQ(Scores.CampaignsScoresManager->General->List.Get(u"World").PlayersCount, 7u);
+    std::erase_if(zones, [](const SGameZoneScores& zone) { return zone.Key != u"World"; });
+    Account.SetLeague(Client->LeaguesManager->FindRootLeague());
+    letPass(86000);
+    EXPECT_EQ(UpdateSolo(), FNames());
+    letPass(500);
+    EXPECT_EQ(UpdateSolo(), FNames{ "GetGeneralScores" });
+    ASSERT_TRUE(ParsePackedTimeDigits(Client->SoloScoresTime, "20121228000000"));
+    EXPECT_EQ(UpdateSolo(), (FNames{ "GetPlayerScores", "GetGeneralScores" })) << "there is something new";
+}
+
+TEST_F(OnlineScores, OfMapsComeAFewAtATime)
+{
+    std::vector<CGameCtnChallengeInfo*> maps;
+    std::string answer;
+    for (int i = 0; i < 10; ++i) {
+        const CFastString uid = "M" + std::to_string(i);
+        maps.push_back(&AddMap(uid));
+        answer += "<i><u>" + uid +
+                  "</u><z><i><k>World</k><c>5</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r><r>2000</r></r></i>";
+    }
+    Server.Answers["GetChallengesScoresAndPlayerRecords"] = "<c><m>" + answer + "</m></c>";
+    Core->SetFixedStep(true, 100);
+    const auto ask = [&] {
+        for (int i = 0; i < 2; ++i)
+            for (CGameCtnChallengeInfo* const map : maps) Scores.AddMapRecordsRequest(*map);
+        Frames(150); // 15 s
+        std::vector<s64> counts;
+        for (const auto& asked : Server.TakeAsked()) counts.push_back(std::ranges::count(asked.Body, 'M'));
+        return counts;
+    };
+    EXPECT_EQ(ask(), (std::vector<s64>{ 4, 4, 2 }));
+    for (const CGameCtnChallengeInfo* const map : maps) {
+        ASSERT_TRUE(map->GeneralOfficialScores->FindZone(u"World"));
+        EXPECT_EQ(map->OfficialBestRecord, 2000u);
+    }
+    EXPECT_EQ(ask(), std::vector<s64>()) << "within the hour";
+}
+
+TEST_F(OnlineScores, OfCampaignsComeInFiles)
+{
+    Campaign->GetGroup(0)->Maps.clear();
+    AddMap("M");
+    CGamePlayerProfileChunk_GameScores& own = *Profile->GameScores;
+    const CMwId other("D");
+    for (const CMwId id : { CMwId("C"), other }) own.WantCampaignPlayerRecords(id);
+    Scores.RequestCampaignScores(other);
+    Frames(100);
+    EXPECT_EQ(Server.TakeNames(), FNames()) << "there are none of any kind";
+
+    Offer("SoloMedalsScores OfficialRecords");
+    Server.Answers["GetCampaignPlayerRecords"] = "<c><m><i><u>M</u><r>3000</r></i></m></c>";
+    Server.Answers["GetCampaignScores"] = Serve("campaign", ZoneFile(CGameZoneScoresList::EFile::Campaign));
+    Scores.RequestCampaignScores(CMwId("C"));
+    Scores.RequestCampaignScores(CMwId("C"));
+    Frames(100);
+    EXPECT_EQ(Server.TakeNames(), (FNames{ "GetCampaignScores", "GetCampaignPlayerRecords", "GetCampaignScores" }));
+    EXPECT_EQ(Campaign->GetGroup(0)->Maps[0]->OfficialBestRecord, 3000u);
+    EXPECT_EQ(Scores.CampaignsScoresManager->GetCampaign(other).List.Get(u"World").PlayersCount, 7u);
+
+    Server.Answers["GetCampaignScores"] = Serve("campaign", "damaged");
+    ASSERT_TRUE(ParsePackedTimeDigits(Client->SoloScoresTime, "20121228000000"));
+    for (const FNames& expected : { FNames{ "GetCampaignScores" }, FNames() }) {
+        Scores.RequestCampaignScores(CMwId("C"));
+        Frames(100);
+        EXPECT_EQ(Server.TakeNames(), expected);
+    }
+}
+
+TEST_F(OnlineScores, FollowTheNewestScript)
+{
+    CGameSkillScoreComputer& computer = *Scores.CampaignsScoresManager->SkillComputer;
+    ASSERT_TRUE(computer.CompileScript("main() { SkillScore = 1; }"));
+    const auto update = [&] {
+        Scores.StartUpdateScoresComputerScripts();
+        Frames(100);
+        u32 score = 0;
+        computer.ComputeSkillScore(1000, 2, 1, 1, 0, &score);
+        return std::pair(Server.TakeNames().size(), score);
+    };
+    using FResult = std::pair<size_t, u32>;
+    SPackedDateTime newest;
+    ASSERT_TRUE(ParsePackedTimeDigits(newest, "20121227100509"));
+    computer.OfferScriptTime(newest);
+    Server.Answers["GetSkillScoreScript"] =
+        "<c><d><i><u>" + GetUrl("/none") + "</u><h>" + std::string(64, 'A') + "</h></i></d></c>";
+    EXPECT_EQ(update(), FResult(1, 1)) << "it does not come";
+    Server.Answers["GetSkillScoreScript"] = Serve("script", "no script");
+    EXPECT_EQ(update(), FResult(1, 1));
+    Server.Answers["GetSkillScoreScript"] = Serve("script", "main() { SkillScore = 2; }");
+    EXPECT_EQ(update(), FResult(1, 2));
+    EXPECT_EQ(update(), FResult(0, 2));
+    computer.CompileScript("");
+    EXPECT_TRUE(Scores.LoadSkillScoreComputerScript()) << "after a start";
+    EXPECT_EQ(update(), FResult(0, 2));
+
+    ASSERT_TRUE(ParsePackedTimeDigits(newest, "20121228000000"));
+    computer.OfferScriptTime(newest);
+    Server.Answers["GetSkillScoreScript"] = "<c/>";
+    EXPECT_EQ(update(), FResult(1, 2));
+    EXPECT_EQ(update(), FResult(0, 2));
+}
+
+TEST_F(OnlineScores, EarnMoneyAtTimes)
+{
+    Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><nv><i><n>OfficialRecordsPeriod</n><v>60</v></i></nv></c>";
+    Run(AskMasterServer(Client->Connect("")));
+    const u32 now = Core->GetComputerTime();
+    for (const auto& [counted, wait] : { std::pair(0, 60000), std::pair(20, 40000), std::pair(90, 0) }) {
+        App->Recorder->CountedTime = counted;
+        UpdateOfficialRecordsPeriod(*App);
+        EXPECT_EQ(App->Recorder->NextStart, now + wait);
+    }
+
+    const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
+    menus->App = App.Get();
+    menus->BasicDialogs = Dialogs;
+    menus->Dialogs =
+        NewMenu("FrameDialogGainMedalMoney: Frame FrameBronze, Frame FrameSilver, Frame FrameGold, Button ButtonOk");
+    App->Menus = menus.Get();
+    const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
+    App->Recorder->MedalMoney = { 0, 0, 5, 2 };
+    CMwRoutine end = OnOfficialRecordEnded(*App, map, false);
+    EXPECT_TRUE(end.Resume());
+    EXPECT_EQ(Account.OnlineQuenzars, 7u);
+    CGameMenuFrame* const frame = menus->FindDialog("FrameDialogGainMedalMoney");
+    const auto isShown = [&](const char* name) { return FindControlByName(frame, name)->GetIsVisible(); };
+    EXPECT_TRUE(isShown("FrameGold") && !isShown("FrameSilver") && !isShown("FrameBronze"));
+    FindControlByName(frame, "ButtonOk")->OnAction();
+    EXPECT_FALSE(end.Resume());
+    Run(OnOfficialRecordEnded(*App, map, true));
+    EXPECT_EQ(Account.OnlineQuenzars, 7u);
+}
+
+TEST_F(OnlineScores, AreOfTheZoneThatThePlayerHasChosen)
+{
+    const CMwNodRef<CGameLeague> world = Client->LeaguesManager->FindRootLeague();
+    const CMwNodRef<CGameLeague> france = Account.League;
+    Server.Answers["MoveFromLeague"] = "<e><v>9</v><m>Too often</m></e>";
+    EXPECT_FALSE(Run(LaunchMoveFromLeagueRequest(*App, world)));
+    EXPECT_EQ(Messages.back(), "An error occurred when\nupdating your zone:\nToo often");
+    EXPECT_EQ(Account.League, france);
+
+    Server.Answers["MoveFromLeague"] = "<c/>";
+    EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, world)));
+    EXPECT_EQ(GetPlayerZones(), std::vector<CFastStringInt>{ u"World" });
+    EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, france)));
+    EXPECT_EQ(GetPlayerZones(), (std::vector<CFastStringInt>{ u"World", u"World|Europe", u"World|Europe|France" }));
+    EXPECT_EQ(Client->CurrentPath, u"World|Europe|France");
+}

@@ -1,0 +1,164 @@
+// How the player stands in solo games, and the script that turns his places into points.
+#include "game/application/ctn_app.h"
+#include "game/application/online_scores.h"
+#include "game/flow/scores/identity.h"
+#include "game/flow/scores/zone_update.h"
+#include "game/map/lists/campaign.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/scores/scores.h"
+#include "game/scores/skill_score_computer.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+void CGameOnlineScores::StartUpdateSoloScores()
+{
+    if (SoloScoresTask.IsIdle()) SoloScoresTask.Start(UpdateSoloScores());
+}
+void CGameOnlineScores::StartUpdateScoresComputerScripts()
+{
+    if (ScoresComputerScriptsTask.IsIdle()) ScoresComputerScriptsTask.Start(UpdateScoresComputerScripts());
+}
+
+namespace {
+
+struct SServerValue {
+    CMwId Campaign;
+    u32 Kind, Value;
+};
+
+using FValues = std::vector<SServerValue>;
+void ReadValues(const CGameMasterAnswer& answer, FValues& values)
+{
+    for (const TiXmlElement* const entry : answer.List("c")) {
+        const CXmlFields fields(*entry);
+        values.push_back({ CMwId(fields.Text("c")), fields.Number("k", CGameCampaignPlayerScores::kNoKind),
+                           fields.Number("v", kNoScore) });
+    }
+}
+
+void Adopt(SGameScoreValue& value)
+{
+    value.Adopt();
+    value.Commit();
+}
+
+CGamePlayerOfficialScores& GetSoloRecord(CGamePlayerProfileChunk_GameScores& own)
+{
+    if (!own.SoloRecord) own.SoloRecord = new CGamePlayerOfficialScores;
+    RefreshPlayerScoresIdentity(*own.SoloRecord);
+    return *own.SoloRecord;
+}
+
+// The master server has the last word on each score, and the points of all campaigns make the player's own.
+void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileChunk_GameScores& own,
+                       const std::vector<CMwId>& campaigns, const FValues& values)
+{
+    for (const auto& [id, kind, value] : values) {
+        SGameScoreValue& score = own.GetCampaignPlayerScores(id).GetValue(kind);
+        score.Server = value;
+        Adopt(score);
+        if (kind == CGameCampaignPlayerScores::kNoKind) continue;
+        CGamePlayerOfficialScores& record = own.GetPlayerScores(id, kind);
+        RefreshPlayerScoresIdentity(record);
+        record.Value.Server = value;
+        Adopt(record.Value);
+        scores.ApplyCampaignPlayerScores(id, kind, record, GetPlayerZones(), true);
+    }
+    u64 sum = 0;
+    bool hasPoints = false;
+    for (const CMwId id : campaigns) {
+        const u32 points = own.GetCampaignPlayerScores(id).Skill.Current;
+        if (points == kNoScore) continue;
+        hasPoints = true;
+        sum += points;
+    }
+    CGamePlayerOfficialScores& record = GetSoloRecord(own);
+    if (hasPoints) record.Value.Server = u32(std::min<u64>(sum, kNoScoreEither - 1));
+    Adopt(record.Value);
+}
+
+} // namespace
+
+CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
+{
+    const SGameScoreRequest what = GetSoloRequest();
+    std::vector<CMwId> campaigns;
+    for (const auto& campaign : CollectCampaigns())
+        if (std::ranges::find(campaigns, campaign->CampaignId) == campaigns.end())
+            campaigns.push_back(campaign->CampaignId);
+    const CMwNodRef<CGameMasterServerRequestFor<FValues>> request =
+        new CGameMasterServerRequestFor<FValues>("GetPlayerScores", {}, ReadValues);
+    request->AddList("c", campaigns, [](CMwId id) { return CGameMasterServerRequestParams{ { "c", id.GetText() } }; });
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
+    const SGameMasterEnd end = co_await AskMasterServer(request);
+    const auto note = [&](SGameFetchState& fetch) { end ? fetch.NoteSuccess(what) : fetch.NoteFailure(); };
+    if (!end) own->ResetPlayerScores();
+    note(GetSoloRecord(*own).Fetch);
+    for (const CMwId id : campaigns) {
+        CGameCampaignPlayerScores& scores = own->GetCampaignPlayerScores(id);
+        note(scores.Fetch);
+        if (!end) continue;
+        scores.Date = what.ServerDate;
+        own->WantCampaignPlayerRecords(id);
+    }
+    if (!end) co_return false;
+    AdoptServerScores(*CampaignsScoresManager, *own, campaigns, request->Answer);
+    SaveCampaignScores();
+    m_App.SaveCurrentProfile();
+    TellMenus("OnSoloScoresChanged");
+    co_return true;
+}
+
+// Campaigns wait until this has ended, and this for a new script.
+CMwRoutine CGameOnlineScores::UpdateSoloScores()
+{
+    while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
+    if (!IsConnected() || !own || !CampaignsScoresManager) co_return;
+    const SGameScoreRequest what = GetSoloRequest();
+    const auto isCampaignDue = [&](const auto& campaign) {
+        return own->GetCampaignPlayerScores(campaign->CampaignId).Fetch.NeedsUpdate(what);
+    };
+    const bool areSkillsDue = (what.Kinds & kSkillScores) != 0 && GetSoloRecord(*own).Fetch.NeedsUpdate(what);
+    const bool areMedalsDue =
+        (what.Kinds & kMedalScores) != 0 && std::ranges::any_of(CollectCampaigns(), isCampaignDue);
+    if ((areSkillsDue || areMedalsDue) && !co_await UpdatePlayerScores()) co_return;
+    if ((what.Kinds & kSkillScores) == 0) co_return;
+    const CMwNodRef<CGameCampaignsScoresManager> scores = CampaignsScoresManager;
+    const bool isNew =
+        co_await UpdateZoneScores(Downloads, scores->General.Get(), scores->General->List,
+                                  { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetListedZones() });
+    scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
+    if (!isNew) co_return;
+    SaveCampaignScores();
+    TellMenus("OnSkillScoresChanged");
+}
+
+// Scripts.
+
+static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& script)
+{
+    if (!CGameSkillScoreComputer().CompileScript(script)) return false; // the former one stays
+    computer.CompileScript(script);
+    CSystemFids& shared = *CSystemEngine::s_Instance->GetSharedFolder();
+    return shared.GetOrCreateFidByPath(u"CampaignsScores\\SkillScoreComputer.Script.txt")->WriteContent(script);
+}
+
+CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
+{
+    const CMwNodRef<CGameSkillScoreComputer> computer =
+        CampaignsScoresManager ? CampaignsScoresManager->SkillComputer : nullptr;
+    if (!IsConnected() || !computer || !computer->IsScriptOutdated()) co_return;
+    using FFiles = std::vector<SDownloadedData>;
+    const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
+        "GetSkillScoreScript", {},
+        [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
+    if (!co_await AskMasterServer(request)) co_return;
+    bool isTaken = request->Answer.empty(); // there is none
+    for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
+        isTaken |= TakeScript(*computer, script);
+    if (!isTaken) co_return;
+    computer->AcceptScriptTime();
+    SaveCampaignScores();
+}

@@ -1,0 +1,100 @@
+#include "control/label.h"
+#include "control/quad.h"
+#include "game/hud/control_bo_players.h"
+#include "game/hud/control_messages.h"
+#include "game/hud/control_scores.h"
+#include "game/players/player_info.h"
+#include "tests/controls.h"
+#include "tests/members.h"
+
+namespace {
+
+struct HudFrames : ControlScene {
+    // A card as designers make it, with these parts.
+    CMwNodRef<CControlBase> NewCard(std::initializer_list<const char*> labels)
+    {
+        const auto card = CreateControl<CControlFrame>();
+        for (const char* name : labels) {
+            const auto label = CreateControl<CControlLabel>();
+            label->Id = CMwId(name);
+            label->SetSize({ 0.1f, 0.1f });
+            card->AddControl(*label);
+        }
+        return card.Get();
+    }
+    template <class T> CMwNodRef<T> AddFrame(const char* modelMember, CMwNodRef<CControlBase> model)
+    {
+        const auto frame = CreateControl<T>();
+        SMwMemberPath path;
+        EXPECT_EQ(path.SetFromText(*frame, modelMember), 0);
+        EXPECT_EQ(frame->ParamSetByPath(path, model.Nod()), kParamDone);
+        Root->AddControl(*frame);
+        frame->Draw();
+        return frame;
+    }
+    static CFastStringInt TextOf(CControlFrame& frame, u32 child)
+    {
+        CControlBase& card = *frame.GetChilds()[child];
+        const auto* const label =
+            static_cast<CControlLabel*>(static_cast<CControlContainer&>(card).FindControlById(CMwId("LabelMessage")));
+        return card.GetIsVisible() ? label->Label : u"";
+    }
+};
+
+} // namespace
+
+TEST_F(HudFrames, MessagesComeAndGo)
+{
+    const auto frame = AddFrame<CGamePlaygroundControlMessages>("MessageModel", NewCard({ "LabelMessage" }));
+    ASSERT_EQ(frame->GetChilds().size(), 5u);
+    frame->AddMessage(1000, u"Go");
+    for (const auto& [age, scale] : { std::pair(0u, 1.15f), { 150u, 1.075f }, { 300u, 1.f }, { 4850u, 0.5f } }) {
+        frame->Update(1000 + age);
+        EXPECT_EQ(TextOf(*frame, 0), u"Go");
+        EXPECT_NEAR(frame->GetChildPlace(0).GetAxisX().x, scale, 1e-5f) << age;
+    }
+    frame->Update(6000);
+    EXPECT_EQ(TextOf(*frame, 0), u"");
+
+    for (char16_t name = 'A'; name < 'G'; ++name) frame->AddMessage(7000, { name });
+    frame->Update(7000);
+    EXPECT_EQ(TextOf(*frame, 0) + TextOf(*frame, 4), u"FB");
+}
+
+TEST_F(HudFrames, MessagesMayWaitForTheOneBefore)
+{
+    const auto frame = AddFrame<CGamePlaygroundControlMessages>("MessageModel", NewCard({ "LabelMessage" }));
+    WriteMember(*frame, "MinDuration", 1000u);
+    for (const char16_t* text : { u"A", u"B", u"C" }) frame->AddMessage(0, text);
+    CFastStringInt seen;
+    for (u32 now = 500; now < 4000; now += 500) {
+        frame->Update(now);
+        seen += TextOf(*frame, 0);
+    }
+    EXPECT_EQ(seen, u"AAABBBC");
+}
+
+TEST_F(HudFrames, PlayersStandInColumns)
+{
+    const auto frame = AddFrame<CGamePlaygroundControlBoPlayers>("CardModelPlayer", NewCard({ "LabelPlayerName" }));
+    ASSERT_EQ(frame->GetChilds().size(), 6u);
+    const CMwNodRef<CGamePlayerInfo> ann = new CGamePlayerInfo;
+    ann->Name = u"Ann";
+    frame->SetPlayers({ { ann, true }, { {}, false } });
+    for (u32 i = 0; i < 6; ++i) EXPECT_EQ(frame->GetChilds()[i]->GetIsVisible(), i < 2);
+    const GmVec3 first = frame->GetChildPlace(0).Transl, second = frame->GetChildPlace(1).Transl;
+    EXPECT_NEAR(first.x - second.x, 0.015f, 1e-5f) << "who is not selected stands back";
+    EXPECT_NEAR(second.y - first.y, 0.1f, 1e-5f);
+}
+
+TEST_F(HudFrames, ScoresHavePages)
+{
+    const auto frame = AddFrame<CGamePlaygroundControlScores>("CardModelPlayer", {});
+    const auto next = Add(*frame, "ButtonNextPage");
+    frame->SetTable(Add(*frame, "Table").Get(), {}, 3);
+    frame->PrevPage();
+    EXPECT_EQ(frame->GetPage(), 0u);
+    for (int i = 0; i < 5; ++i) frame->NextPage();
+    EXPECT_EQ(frame->GetPage(), 2u);
+    EXPECT_TRUE(next->IsReadOnly);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "control/frame.h"
+#include "core/ring_buffer.h"
+#include "game/players/player_tag_icons.h"
+
+// The last messages of a game, the newest on the first line, each with the picture of a player. They shrink to their
+// size when they come, and away when they go.
+class CGamePlaygroundControlMessages : public CControlFrame {
+    MW_CLASS(CGamePlaygroundControlMessages, CControlFrame)
+
+    ~CGamePlaygroundControlMessages() override;
+
+    void AddMessage(u32 nowMs, const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
+    void Update(u32 nowMs); // each frame
+    void Clear();
+
+    void Draw() override;
+    void Clean() override;
+
+private:
+    struct SMessage {
+        CFastStringInt Text;
+        CMwNodRef<CGamePlayerInfo> Player = {};
+        u32 AvatarVariant = 0;
+        u32 Time = 0;
+        u32 Line = kNoPlace; // on which it was last shown
+    };
+    struct SLine {
+        CMwNodRef<CControlBase> Card;
+        CMwNodLink<CControlLabel> Avatar, Text;
+        SPlayerTagIcons Tags;
+    };
+    void MakeLines();
+    void RemoveLines();
+    void ShowLine(u32 index, u32 nowMs);
+    float GetScale(u32 age) const;
+
+    CMwNodRef<CControlBase> MessageModel;
+    u32 LineCount = 5;
+    float LineHeight = 0.1f;
+    u32 DisplayDuration = 5000, MinDuration = 0; // in ms; the least time between two that come together
+    float LastMessageBaseScale = 1;
+    u32 ShowEffectDuration = 300, HideEffectDuration = 300;
+    float ShowEffectScale = 1.15f, HideEffectScale = 0;
+
+    std::vector<SLine> m_Lines;
+    CFastRingBuffer<SMessage> m_Shown, m_Waiting{ 256 };
+    std::optional<u32> m_LastCame;
+};

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "game/hud/hud3d_marker.h"
+
+class CPlugFont;
+class CPlugVisualIndexedTriangles;
+class CSceneHelperDrawer;
+struct SSceneHelperDrawSet;
+
+struct SHud3dLayout;
+
+struct SHud3dSettings {
+    bool Players = true, Markers = true, DisplayAvatar = true, DisplayName = true, DisplayBg = true;
+    bool DoDistanceFade = true;
+    float DistMax = 500, DisplaySize = 3;
+    GmColor PlayerBaseTint{ 1, 1, 1 }, MarkerBaseTint{ 1, 1, 1 };
+    float PlayerBaseAlpha = 1, MarkerBaseAlpha = 1;
+    float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f; // above the object, and above that point
+    bool ForceNameShadow = false;
+    float NameClipLengthSizeRatio = 1, NameRatioXY = 1;
+    float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
+    u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
+
+    float AimMargin = 0, LabelScale = 0.015f; // the latter of icons
+    bool DoOcclusionTest = false;
+    float OccludedAlpha = 0.3f;
+    struct SScaling {
+        float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
+    };
+    std::optional<SScaling> Scaling; // of icons, by the distance
+};
+
+// Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.
+// Whoever shows the scene updates them with its camera, and shows their overlay.
+class CGameHud3d : public CMwNod {
+    MW_CLASS(CGameHud3d, CMwNod)
+
+    explicit CGameHud3d(CScene3d& scene);
+    ~CGameHud3d() override;
+
+    SHud3dMarker& AddObjectMarker(CSceneMobil& object); // of a player
+    SHud3dMarker& AddBoxMarker(const GmIso4& location, const GmBoxAligned& box);
+    void RemoveObjectMarker(const SHud3dMarker& marker); // with all others over that object
+    void RemoveMarker(const SHud3dMarker& marker);
+    void Update(const CSceneCamera& camera);
+
+    void SetFont(CPlugFont* font); // of the names; without one there are none
+    CScene2d& GetOverlay() const;
+    size_t GetShownCount() const { return m_ShownCount; }
+
+    SHud3dSettings Settings;
+
+private:
+    struct SPicture;
+    struct SLabel {
+        SHud3dMarker Marker;
+        std::unique_ptr<SPicture> Avatar, Icon;
+    };
+    using FLabels = std::vector<std::unique_ptr<SLabel>>;
+    CScene2d* GetOverlayNod() const { return &GetOverlay(); }
+    void Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3dMarker::SPlace& place, bool isPlayer);
+    void DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3dLayout& layout, GmVec2 anchor,
+                        const GmVec4& color) const;
+    void DrawGauges(CPlugVisualIndexedTriangles& quads, const SHud3dMarker& marker, const SHud3dLayout& layout,
+                    float alpha) const;
+    static void Hide(const SLabel& label);
+
+    const CMwNodRef<CScene2d> Overlay;
+    const CMwNodLink<CScene3d> m_Scene;
+    CMwNodRef<CPlugFont> m_Font;
+    std::unique_ptr<CSceneHelperDrawer> m_Drawer;
+    FLabels m_Players, m_Markers;
+    size_t m_ShownCount = 0;
+};
+
+// How the parts of a label stand on the screen, which stretches them. From one part to the next x falls.
+struct SHud3dLayout {
+    static constexpr float kAspect = 16 / 9.f;
+
+    struct SParts {
+        bool HasName = false, HasAvatar = false, HasSquare = false, HasIcon = false;
+        float NameWidth = 0, IconSize = 0;
+        u32 GaugeCount = 0;
+        u32 Count() const { return u32(HasName) + HasAvatar + HasSquare + HasIcon; }
+    };
+    SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
+
+    float Unit;                        // how wide a picture is
+    GmVec2 Center, Size;               // of the box, all of which is seen
+    GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
+    float FirstGauge;                  // the height of its middle; the others follow below
+};
+
+struct SHud3dBar {
+    float Begin, End; // as parts of the gauge
+    bool IsFull;
+};
+std::vector<SHud3dBar> SplitHud3dGauge(float value, float step);

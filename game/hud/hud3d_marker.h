@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/gm/gm_mat4.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+#include "scene/objects/mobil.h"
+
+#include <optional>
+
+class CHmsCollZone;
+class CPlugBitmap;
+struct SHud3dSettings;
+
+// Where the labels of a frame are seen from.
+struct SHud3dView {
+    GmIso4 Camera;
+    GmMat4 Projection; // of what is seen from there
+    u32 NowMs = 0;
+    const CHmsCollZone* Zone = nullptr; // what may hide something; null: nothing does
+
+    GmVec4 Project(const GmVec3& point) const;
+};
+
+enum class EHud3dVisibility : u32 { Hidden, Pinned, OnScreen, InSight, AimedAt }; // pinned: at the edge of the screen
+
+// A label over an object of the scene, or over a place.
+struct SHud3dMarker {
+    static constexpr float kNoGauge = -1;
+
+    void Reset(const GmBoxAligned& box);
+
+    struct SPlace {
+        float Opacity = 1, ExtraOpacity = 1; // the latter while something hides it
+        float Size = 1;
+        GmVec2 Anchor; // on the screen, from -1 to 1
+    };
+    std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // nothing: it is not seen
+
+    bool IsOfObject = false; // that is gone when there is no mobil any more
+    CMwNodLink<CSceneMobil> Mobil;
+    GmVec3 Position, HalfSize; // the former seen from the mobil, if there is one
+    EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;
+    CFastStringInt Text;
+    GmColor Color{ 1, 1, 1 };
+    float Gauge1 = kNoGauge, Gauge2 = kNoGauge, Gauge3Right = kNoGauge, Gauge3Left = kNoGauge;
+    float Gauge2Step = 1; // the length of a segment, as a part of the whole
+    CMwNodRef<CPlugBitmap> Avatar, Icon;
+    bool HasSquare = false;
+
+private:
+    bool IsInSight(const GmVec3& position, const SHud3dView& view, const SHud3dSettings& settings);
+    float GetSightOpacity(u32 nowMs, const SHud3dSettings& settings) const;
+
+    std::optional<u32> m_LastTest, m_LastSeen; // ms
+    bool m_IsInSight = false;
+};
+
+// Full up to four fifths of the greatest distance.
+float Hud3dDistanceFade(float distance, float greatest);

@@ -1,0 +1,107 @@
+#include "game/hud/hud3d.h"
+
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// From the middle one looks along the z axis.
+SHud3dView MakeView(u32 nowMs = 0)
+{
+    SHud3dView view = { .NowMs = nowMs };
+    view.Projection.SetProjection(GmFrustum().SetPerspectiveFovY(90, 1, 0.1f, 1000), true);
+    return view;
+}
+
+} // namespace
+
+TEST(Hud3dMarker, FadesWithTheDistance)
+{
+    SHud3dSettings settings;
+    for (const auto& [distance, opacity] : { std::pair(400, 1.f), { 450, 0.5f }, { 500, 0.f }, { 510, 0.f } }) {
+        SHud3dMarker marker;
+        marker.Position = { 0, 0, float(distance) };
+        const auto place = marker.Place(MakeView(), settings);
+        EXPECT_NEAR(place ? place->Opacity : 0, opacity, 1e-5f) << distance;
+    }
+}
+
+TEST(Hud3dMarker, StaysOnTheScreenWhenItIsPinned)
+{
+    SHud3dSettings settings;
+    settings.WorldCartoucheAltitude = 0;
+    const struct {
+        EHud3dVisibility Visibility;
+        GmVec3 Position;
+        std::optional<GmVec2> Anchor;
+    } cases[] = {
+        { EHud3dVisibility::OnScreen, { 0, 10.5f, 10 }, GmVec2{ 0, 1.05f } },
+        { EHud3dVisibility::OnScreen, { 0, 11.5f, 10 }, {} },
+        { EHud3dVisibility::OnScreen, { 0, 1, -10 }, {} },
+        { EHud3dVisibility::Pinned, { 0, 1, -10 }, GmVec2{ 0, -0.95f } },
+        { EHud3dVisibility::Pinned, { 0, 50, 10 }, GmVec2{ 0, 0.95f } },
+        { EHud3dVisibility::Hidden, { 0, 0, 10 }, {} },
+    };
+    for (const auto& [visibility, position, anchor] : cases) {
+        SHud3dMarker marker;
+        marker.Position = position;
+        marker.Visibility = visibility;
+        const auto place = marker.Place(MakeView(), settings);
+        ASSERT_EQ(place.has_value(), anchor.has_value()) << position.y;
+        if (!place) continue;
+        EXPECT_NEAR(place->Anchor.x, anchor->x, 1e-4f);
+        EXPECT_NEAR(std::fabs(place->Anchor.y), std::fabs(anchor->y), 1e-4f);
+    }
+}
+
+TEST(Hud3dLayout, KeepsTheWholeBoxOnTheScreen)
+{
+    const SHud3dSettings settings;
+    const SHud3dLayout::SParts parts = { .HasName = true, .HasAvatar = true, .NameWidth = 0.3f, .GaugeCount = 2 };
+    for (const GmVec2 anchor : { GmVec2{ 1, 1 }, { -1, -1 }, { 0, 0 }, { 0.95f, -3 } }) {
+        const SHud3dLayout layout(settings, parts, anchor);
+        EXPECT_LE(std::fabs(layout.Center.x) + layout.Size.x / 2, 0.99001f);
+        EXPECT_LE(std::fabs(layout.Center.y) + layout.Size.y / 2, 0.99001f);
+        EXPECT_LT(layout.Name.x, layout.Avatar.x);
+    }
+}
+
+TEST(Hud3dLayout, SplitsGaugesIntoSegments)
+{
+    for (const auto& [step, count] : { std::pair(0.25f, 4u), { 0.5f, 2u }, { 0.1f, 1u }, { 0.05f, 1u }, { 1.f, 1u } })
+        EXPECT_EQ(SplitHud3dGauge(0, step).size(), count) << step;
+    const auto bars = SplitHud3dGauge(0.6f, 0.5f);
+    ASSERT_EQ(bars.size(), 3u);
+    EXPECT_TRUE(bars[0].IsFull && bars[1].IsFull && !bars[2].IsFull);
+    EXPECT_FLOAT_EQ(bars[1].End, 0.6f);
+}
+
+TEST(Hud3d, ShowsSoManyLabels)
+{
+    const auto scene = NewScene<CScene3d>();
+    const CMwNodRef<CGameHud3d> hud = new CGameHud3d(*scene);
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    const CMwNodRef<CSceneMobil> car = NewMobil();
+    scene->AddObject(*camera);
+    scene->AddObject(*car, { .Location = { {}, { 0, 0, 20 } } });
+    SHud3dMarker& player = hud->AddObjectMarker(*car);
+    player.Text = u"Ann";
+    for (int i = 0; i < 3; ++i) hud->AddBoxMarker({ {}, { 0, 0, 30 } }, { {}, { 1, 1, 1 } }).Text = u"Base";
+    hud->Update(*camera);
+    EXPECT_EQ(hud->GetShownCount(), 4u);
+
+    SHud3dMarker& second = hud->AddBoxMarker({}, { {}, { 1, 1, 1 } });
+    second.Mobil = car.Get();
+    second.HasSquare = true;
+    hud->RemoveObjectMarker(player);
+    hud->Update(*camera);
+    EXPECT_EQ(hud->GetShownCount(), 3u) << "what marks the object goes with it";
+    for (int i = 0; i < 300; ++i) hud->AddBoxMarker({ {}, { 0, 0, 30 } }, { {}, { 1, 1, 1 } }).HasSquare = true;
+    hud->Update(*camera);
+    EXPECT_EQ(hud->GetShownCount(), 256u);
+    camera->RemoveFromScene();
+    car->RemoveFromScene();
+}

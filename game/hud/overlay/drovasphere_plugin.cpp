@@ -1,0 +1,240 @@
+#include "game/hud/overlay/drovasphere_plugin.h"
+
+#include "control/frame.h"
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "core/members/member_path.h"
+#include "core/text/format.h"
+#include "core/text/xml_tree.h"
+#include "game/current_game.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler_sphere.h"
+#include "game/hud/overlay/script_buddies.h"
+#include "game/players/player_info.h"
+#include "input/engine.h"
+#include "input/port.h"
+#include "net/socket/address.h"
+#include "script/engine.h"
+#include "system/packed_date_time.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameDrovaspherePluginEvent) = {
+    .ClassId = 0x03183000,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Type, .Access = kRead),
+        FIELD(CustomEventType, .Access = kRead),
+        FIELD(CustomEventData, .Access = kRead, .ElementName = "Data"),
+    },
+};
+
+MW_CLASS_TABLE(CGameDrovaspherePlugin) = {
+    .ClassId = 0x03182000,
+    .Factory = MwNew<CGameDrovaspherePlugin>,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Now, .Access = kRead),
+        VALUE(CGamePlayerInfo*, LocalUser, .Access = kRead, GET(GetLocalUser)),
+        NODE(PendingEvents, CGameDrovaspherePluginEvent, .Access = kRead),
+        VALUE(CGameScriptBuddiesManager*, BuddiesManager, .Access = kRead, GET(GetBuddiesManager)),
+        NODE(UILayers, CGamePlaygroundUILayer, .Access = kRead),
+        METHOD(UILayerCreate, "UILayer"),
+        METHOD(UILayerDestroy, "UILayer"),
+        METHOD(UILayerDestroyAll),
+        FIELD(ToolBarForceShow, .Access = kReadWrite),
+        VALUE(bool, ToolBarIsActive, .Access = kRead, GET(IsToolBarActive)),
+        VALUE(CFastString, CurrentLocalDateText, .Access = kRead, GET(GetCurrentLocalDateText)),
+    },
+};
+// clang-format on
+
+void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame)
+{
+    constexpr bool kMayAskPlayer = false;
+    m_Url = url;
+    m_BarFrame = barFrame;
+    m_Frame = frame;
+    ToolBarForceShow = false;
+    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    const SHttpUrl address = ParseHttpUrl(ToUtf8(url));
+    const bool isSafe = address.IsSecure || IsThisMachine(address.Server);
+    if (!host || address.Server.empty() || !isSafe) return;
+    m_PageHandler = new CGameScriptHandlerDrovaSphere(*host, !kMayAskPlayer);
+    m_Client = std::make_unique<CNetHttpClient>();
+    m_Client->Limits.NoOtherHost = !address.IsSecure;
+    if (m_Client->Connect(address.Server, address.Port, {}, address.IsSecure))
+        m_Download = m_Client->RequestGet(address.Path);
+}
+
+void CGameDrovaspherePlugin::Unload()
+{
+    m_Download = nullptr;
+    m_Client = nullptr;
+    if (CScriptEngine* const engine = CScriptEngine::Get()) engine->DestroyScript(m_Script);
+    m_Script = nullptr;
+    m_Context = nullptr;
+    UILayerDestroyAll();
+    m_PageHandler = nullptr;
+}
+
+void CGameDrovaspherePlugin::Update(u32 nowMs)
+{
+    if (m_Download && m_Download->IsFinished()) {
+        if (m_Download->Status == CNetHttpResult::EStatus::Done) Compile(m_Download->Body);
+        m_Download = nullptr;
+        m_Client = nullptr;
+    }
+    TakeEvents();
+    RunScript(nowMs);
+    PendingEvents.clear();
+    ShowLayers();
+}
+
+// The script. The player has no use for its errors.
+
+void CGameDrovaspherePlugin::Compile(const CFastString& text)
+{
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine || text.empty()) return;
+    SScriptCompilationParams params = m_PageHandler->GetCompileSettings();
+    params.ContextClassId = GetClassId();
+    SScriptCompilationLog log;
+    m_Script = engine->CompileScript(text, params, &log);
+    if (!m_Script) return;
+    m_Context = engine->CreateContext(*m_Script, this);
+    m_Context->Name = m_Url;
+}
+
+void CGameDrovaspherePlugin::RunScript(u32 nowMs)
+{
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine || !m_Context || m_Context->IsOver()) return;
+    Now = s32(nowMs);
+    engine->ExecuteContext(*m_Context, nowMs);
+    Now = -1;
+}
+
+void CGameDrovaspherePlugin::TakeEvents()
+{
+    for (const CMwNodRef<CGamePlaygroundUILayer>& layer : UILayers) {
+        if (!layer->LocalPage) continue;
+        for (CGameDrovalinkPage::SCustomEvent& event : layer->LocalPage->TakeCustomEvents()) {
+            CGameDrovaspherePluginEvent& taken = *PendingEvents.emplace_back(new CGameDrovaspherePluginEvent);
+            taken.CustomEventType = std::move(event.Type);
+            taken.CustomEventData = std::move(event.Data);
+        }
+    }
+}
+
+CGamePlayerInfo* CGameDrovaspherePlugin::GetLocalUser() const
+{
+    return Now == -1 ? nullptr : CurrentGame().LocalPlayer.Get();
+}
+
+static const CGameSystemOverlay* FindOverlay()
+{
+    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    return host ? host->GetSystemOverlay() : nullptr;
+}
+
+CGameScriptBuddiesManager* CGameDrovaspherePlugin::GetBuddiesManager() const
+{
+    const CGameSystemOverlay* const overlay = FindOverlay();
+    return overlay ? overlay->GetBuddies() : nullptr;
+}
+
+bool CGameDrovaspherePlugin::IsToolBarActive() const
+{
+    const CGameSystemOverlay* const overlay = FindOverlay();
+    return overlay && overlay->IsToolBarActive();
+}
+
+CFastString CGameDrovaspherePlugin::GetCurrentLocalDateText() const
+{
+    SPackedDateTime now;
+    SetPackedTimeLocalNow(now);
+    return Format("%04d/%02d/%02d %02d:%02d:%02d", now.Year, now.Month, now.Day, now.Hour, now.Minute, now.Second);
+}
+
+// Its layers
+
+EMwParamResult CGameDrovaspherePlugin::UILayerCreate(CGamePlaygroundUILayer*& layer)
+{
+    if (const EMwParamResult result = CreateUILayer(UILayers, &m_LastLayerNumber, layer)) return result;
+    layer->SetType(EUILayerType::DrovaspherePlugin);
+    m_Shown.push_back({ layer, CreateControl<CControlFrame>() });
+    return kParamDone;
+}
+
+EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* layer)
+{
+    if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
+    const auto shown = std::ranges::find(m_Shown, layer, [](const SShownLayer& each) { return each.Layer.Get(); });
+    HideLayer(*shown);
+    std::erase(UILayers, layer);
+    m_Shown.erase(shown);
+    return kParamDone;
+}
+
+void CGameDrovaspherePlugin::UILayerDestroyAll()
+{
+    for (const SShownLayer& shown : m_Shown) HideLayer(shown);
+    m_Shown.clear();
+    UILayers.clear();
+}
+
+void CGameDrovaspherePlugin::HideLayer(const SShownLayer& shown)
+{
+    if (shown.Layer->LocalPage) shown.Layer->LocalPage->DetachFromFrame();
+    shown.Layer->LocalPage = nullptr;
+    if (shown.Frame->GetParent()) shown.Frame->GetParent()->RemoveControl(*shown.Frame);
+}
+
+void CGameDrovaspherePlugin::ShowLayers()
+{
+    for (SShownLayer& shown : m_Shown) {
+        if (shown.Change != shown.Layer->GetLastChange()) ShowLayer(shown);
+        if (shown.Layer->LocalPage && shown.Layer->GetIsVisible()) shown.Layer->LocalPage->Update(true);
+    }
+}
+
+// In the tool bar, or on the whole screen.
+void CGameDrovaspherePlugin::ShowLayer(SShownLayer& shown)
+{
+    CGamePlaygroundUILayer& layer = *shown.Layer;
+    shown.Change = layer.GetLastChange();
+    if (std::exchange(shown.PageCounter, layer.GetPageCounter()) != layer.GetPageCounter()) {
+        if (layer.LocalPage) layer.LocalPage->DetachFromFrame();
+        layer.LocalPage = CreatePage(shown);
+        if (layer.LocalPage) layer.LocalPage->AttachToFrame(*shown.Frame);
+    }
+    CControlContainer* const place =
+        layer.GetType() == EUILayerType::DrovaspherePlugin ? m_BarFrame.Get() : m_Frame.Get();
+    if (shown.Frame->GetParent() != place) {
+        if (shown.Frame->GetParent()) shown.Frame->GetParent()->RemoveControl(*shown.Frame);
+        if (place) place->AddControl(*shown.Frame);
+    }
+    SetControlVisible(shown.Frame.Get(), layer.GetIsVisible());
+}
+
+CMwNodRef<CGameDrovalinkPage> CGameDrovaspherePlugin::CreatePage(const SShownLayer& shown) const
+{
+    constexpr u32 kInGame = 4;
+    const EUILayerType type = shown.Layer->GetType();
+    const CFastString& text = shown.Layer->GetPage();
+    CXmlTree document;
+    if (text.empty() || (type != EUILayerType::DrovaspherePlugin && type != EUILayerType::Normal)) return nullptr;
+    if (!DrovalinkWrapPageText(text, &document)) return nullptr;
+    SGameDrovalinkPageParams params;
+    params.Url = "file://";
+    params.StyleSheet = m_Frame ? m_Frame->GetStyleSheet() : nullptr;
+    params.Host = SGameDrovalinkHost::s_Current;
+    params.InputPort = CInputEngine::GetPort();
+    params.ScriptHandler = m_PageHandler.Get();
+    params.HttpContext = kInGame;
+    const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage(params);
+    page->LoadFromXml(document.RootElement());
+    return page;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "game/hud/ui_layer.h"
+#include "game/menus/system_overlay.h"
+#include "net/http/client.h"
+
+class CGameScriptHandlerDrovaSphere;
+class CScript;
+class CScriptExecutionContext;
+
+// What a page of the plug-in has told it.
+class CGameDrovaspherePluginEvent : public CMwNod {
+    MW_CLASS(CGameDrovaspherePluginEvent, CMwNod)
+
+    enum class EType : u32 { LayerCustomEvent };
+
+    EType Type = EType::LayerCustomEvent;
+    CFastStringInt CustomEventType;
+    CFastBuffer<CFastStringInt> CustomEventData;
+};
+template <> inline constexpr SMwEnum EnumOf<CGameDrovaspherePluginEvent::EType> = { "EType", { "LayerCustomEvent" } };
+
+// A script of the platform, which runs beside menus and game, and shows pages in the system overlay. It speaks for the
+// player to his friends: so it comes from where nobody else can change it.
+class CGameDrovaspherePlugin : public CMwNod, public SGameOverlayPlugin {
+    MW_CLASS(CGameDrovaspherePlugin, CMwNod)
+
+    ~CGameDrovaspherePlugin() override { Unload(); }
+
+    void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) override;
+    void Unload() override;
+    const CFastStringInt& GetUrl() const override { return m_Url; }
+    void Update(u32 nowMs) override;
+    bool ForcesToolBar() const override { return ToolBarForceShow; }
+
+private:
+    // A layer as it is shown.
+    struct SShownLayer {
+        CMwNodRef<CGamePlaygroundUILayer> Layer;
+        CMwNodRef<CControlFrame> Frame;
+        u64 Change = 0;
+        u8 PageCounter = 0;
+    };
+
+    void Compile(const CFastString& text);
+    void TakeEvents();
+    void RunScript(u32 nowMs);
+    void ShowLayers();
+    void ShowLayer(SShownLayer& shown);
+    CMwNodRef<CGameDrovalinkPage> CreatePage(const SShownLayer& shown) const;
+    static void HideLayer(const SShownLayer& shown);
+
+    CGamePlayerInfo* GetLocalUser() const;
+    CGameScriptBuddiesManager* GetBuddiesManager() const;
+    bool IsToolBarActive() const;
+    CFastString GetCurrentLocalDateText() const;
+    EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
+    EMwParamResult UILayerDestroy(CGamePlaygroundUILayer* layer);
+    void UILayerDestroyAll();
+
+    CFastStringInt m_Url;
+    CMwNodLink<CControlContainer> m_BarFrame, m_Frame;
+    std::unique_ptr<CNetHttpClient> m_Client;
+    CMwNodRef<CNetHttpResult> m_Download;
+    CMwNodRef<CGameScriptHandlerDrovaSphere> m_PageHandler;
+    CScript* m_Script = nullptr; // both are the engine's
+    CScriptExecutionContext* m_Context = nullptr;
+
+    s32 Now = -1; // ms, while the script runs
+    bool ToolBarForceShow = false;
+    CFastBuffer<CMwNodRef<CGameDrovaspherePluginEvent>> PendingEvents;
+    CGameUILayers UILayers;
+    u16 m_LastLayerNumber = kFirstUILayer;
+    std::vector<SShownLayer> m_Shown;
+};

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+#include <optional>
+
+class CGameBuddy;
+class CNetXmpp;
+class CNetXmppSession;
+enum EMwParamResult : int;
+
+// Where a friend is, and what he is doing.
+struct SBuddyPresence {
+    bool IsOnline = false;
+    CFastString Show;
+    CFastStringInt Status;
+
+    bool operator==(const SBuddyPresence&) const = default;
+};
+
+// One of the player's friends.
+class CGameScriptBuddy : public CMwNod {
+    MW_CLASS(CGameScriptBuddy, CMwNod)
+
+    explicit CGameScriptBuddy(CGameBuddy& source);
+    ~CGameScriptBuddy() override;
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+    const CFastString& GetLogin() const;
+
+    const CMwNodRef<CGameBuddy> Source; // as the master server tells of him
+    CFastString ChatDomain;             // where he gets messages
+    SBuddyPresence Presence;
+
+private:
+    CFastStringInt GetName() const;
+    CFastStringInt GetZonePath() const;
+
+    CMwId m_Id; // his login
+};
+
+class CGameScriptBuddiesEvent : public CMwNod {
+    MW_CLASS(CGameScriptBuddiesEvent, CMwNod)
+
+    enum class EType : u32 { Message, PresenceChange };
+
+    CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
+
+    EType Type;
+    CFastString SenderResource, MessageType; // of a message
+    CFastStringInt MessageBody;
+    SBuddyPresence Previous; // of a change
+
+private:
+    CGameScriptBuddy* GetSender() const { return Type == EType::Message ? m_Buddy.Get() : nullptr; }
+    CGameScriptBuddy* GetBuddy() const { return Type == EType::PresenceChange ? m_Buddy.Get() : nullptr; }
+
+    const CMwNodRef<CGameScriptBuddy> m_Buddy;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameScriptBuddiesEvent::EType> = { "EType", { "Message", "PresenceChange" } };
+
+// The friends of the present player as the platform's scripts see them, and the chat with them, which is kept open.
+class CGameScriptBuddiesManager : public CMwNod {
+    MW_CLASS(CGameScriptBuddiesManager, CMwNod)
+
+    enum class EConnectionStatus : u32 { Offline, Online, Connecting };
+    enum class EDesiredConnectionStatus : u32 { Offline, Online };
+
+    explicit CGameScriptBuddiesManager(CNetXmpp& chat);
+    ~CGameScriptBuddiesManager() override;
+
+    void Update(u32 nowMs); // each frame, before the scripts run
+    void EndFrame();        // events are there for one frame
+    void Shutdown();
+
+    EDesiredConnectionStatus DesiredConnectionStatus = EDesiredConnectionStatus::Online;
+
+private:
+    struct SAccount {
+        CFastString Login, Domain, Password, Server;
+        bool operator==(const SAccount&) const = default;
+    };
+    static SAccount GetAccount();
+    void CloseSession();
+    void UpdateSession(u32 nowMs);
+    void UpdateBuddies();
+    void UpdatePresences();
+    void TakeMessages();
+
+    EMwParamResult SendMessage(CGameScriptBuddy* buddy, const CFastString& type, const CFastStringInt& body);
+    EMwParamResult ChangePresence(const CFastString& show, const CFastStringInt& status);
+    CGameScriptBuddy* GetBuddyFromLogin(const CFastString& login) const;
+
+    const CMwNodRef<CNetXmpp> m_Chat;
+    CNetXmppSession* m_Session = nullptr; // the chat's
+    SAccount m_Account;                   // that the session is for
+    std::optional<u32> m_LastTry;         // to reach the server
+    u64 m_RosterStamp = 0;                // changes with the session's list of friends
+
+    EConnectionStatus CurrentConnectionStatus = EConnectionStatus::Offline;
+    CFastBuffer<CMwNodRef<CGameScriptBuddy>> Buddies, OnlineBuddies, OfflineBuddies;
+    CFastBuffer<CMwNodRef<CGameScriptBuddiesEvent>> PendingEvents;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameScriptBuddiesManager::EConnectionStatus> = {
+    "EConnectionStatus", { "Offline", "Online", "Connecting" }
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameScriptBuddiesManager::EDesiredConnectionStatus> = { "EDesiredConnectionStatus",
+                                                                                         { "Offline", "Online" } };

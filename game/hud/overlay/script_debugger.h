@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "game/menus/system_overlay.h"
+
+class CControlListCard;
+class CControlScriptConsole;
+class CControlScriptEditor;
+class CScriptExecutionContext;
+
+// Shows the scripts that run, those that could not, and what they say. It opens by itself when one fails.
+class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
+    MW_CLASS(CGameScriptDebugger, CMwNod)
+
+    enum class EVisibility : u32 { Hidden, Reduced, Full };
+
+    void Attach(CControlContainer* frame) override;
+    void Update(u32 nowMs) override;
+    bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
+    void SetOpen(bool isOpen) override { SetVisibility(isOpen ? EVisibility::Reduced : EVisibility::Hidden); }
+    void Cycle() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
+    bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all that they need
+
+private:
+    struct SInstance {
+        CScriptExecutionContext* Context; // of the engine, which lists it as long as it is there
+        CFastStringInt Name, Console;
+    };
+    struct SFailure {
+        CFastStringInt Source, Log;
+        s32 Line; // 0: the text itself has no error
+    };
+
+    void SetVisibility(const EVisibility& visibility);
+    bool UpdateLists();
+    void TakeOutput();
+    void Print(SInstance* instance, const CFastStringInt& text); // null: only where all is shown
+    void SelectInstance(u32 index) { Select(false, index); }
+    void SelectFailure(u32 index) { Select(true, index); }
+    void Select(bool isFailure, u32 index);
+    void ShowLists();
+    void ShowSource();
+    const CFastStringInt& GetShownConsole() const;
+
+    EVisibility Visibility = EVisibility::Hidden;
+    CMwNodLink<CControlContainer> m_Frame;
+    CMwNodLink<CControlBase> m_FullFrame, m_Background;
+    CMwNodLink<CControlScriptConsole> m_Console;
+    CMwNodLink<CControlScriptEditor> m_Code;
+    CMwNodLink<CControlListCard> m_InstanceList, m_FailureList;
+
+    std::vector<SInstance> m_Instances;
+    std::vector<SFailure> m_Failures;
+    CFastStringInt m_AllConsoles;
+    bool m_HasOutput = false; // that is not shown yet
+    bool m_IsFailureSelected = false;
+    u32 m_Selected = 0; // in the list that has the selection
+    bool m_IsDirty = false;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameScriptDebugger::EVisibility> = { "EVisibility", { "Hidden", "Reduced", "Full" } };

@@ -1,0 +1,144 @@
+#include "game/hud/overlay/script_debugger.h"
+
+#include "control/button.h"
+#include "control/editors/script_console.h"
+#include "control/editors/script_editor.h"
+#include "control/entry.h"
+#include "control/lists/list_card.h"
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "input/desc.h"
+#include "input/keys.h"
+#include "script/engine.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+
+namespace {
+
+// In the system overlay, which makes it, and hands it its key.
+struct ScriptDebugger : ControlScene, SGameOverlayHost {
+    ScriptDebugger()
+    {
+        Engines.RegisterEngine(std::make_unique<CScriptEngine>());
+        Add<CControlScriptConsole>(*Panel, "ScriptConsole");
+        Add<CControlQuad>(*Panel, "QuadBG");
+        const auto full = Add<CControlFrame>(*Panel, "FrameFullMode");
+        Add<CControlScriptEditor>(*full, "ScriptCode");
+        for (const char* name : { "ListDebugInstances", "ListDebugCompils" }) {
+            const auto list = Add<CControlListCard>(*full, name);
+            const auto row = CreateControl<CControlFrame>();
+            Add<CControlEntry>(*row, "EntryName");
+            Add<CControlButton>(*row, "ButtonSelection");
+            Add<CControlQuad>(*row, "QuadSelected");
+            list->CardsModels.emplace_back(row.Get());
+        }
+        Root->Id = CMwId("FrameSystemOverlay");
+        Add<CControlFrame>("FrameToolBar");
+        Overlay->Overlay = Scene;
+        Overlay->Init(*this);
+        Overlay->SetToolBarForced(true, 1); // otherwise its keys are the game's
+        Update();
+    }
+    bool IsKeyDown(u32 key) const override { return key == SInputKey("LCONTROL"); }
+    void PressKey() { EXPECT_TRUE(Overlay->OnInputEvent({ Input("_TextChar"), SInputKey("G") << 16 })); }
+    void Update()
+    {
+        Overlay->Update(0);
+        Frame();
+    }
+
+    CScriptExecutionContext& Start(const char* name, const char* text)
+    {
+        SScriptCompilationLog log;
+        CScript* const script =
+            CScriptEngine::Get()->CompileScript(text, { .DebuggerVisible = true, .KeepSource = true }, &log);
+        if (!script) throw std::runtime_error(log.GetText());
+        CScriptExecutionContext& context = *CScriptEngine::Get()->CreateContext(*script, nullptr);
+        context.Name = Widen(name);
+        return context;
+    }
+    void Run(CScriptExecutionContext& context)
+    {
+        CScriptEngine::Get()->ExecuteContext(context, 0);
+        Update();
+    }
+    template <class T> T& Find(const char* name) const { return *FindNamed<T>(Panel.Get(), name); }
+    CFastString Console() const
+    {
+        return ToUtf8(Member<CFastStringInt>(Find<CControlScriptConsole>("ScriptConsole"), "HistoryText"));
+    }
+    CFastString Code() const { return ToUtf8(Find<CControlScriptEditor>("ScriptCode").GetText()); }
+    // The rows, the selected one with a star.
+    CFastString Rows(const char* list) const
+    {
+        CFastString rows;
+        auto& cards = Find<CControlListCard>(list);
+        for (u32 i = 0; i < cards.GetListCardCount(); ++i) {
+            CControlBase* const row = cards.GetListCard(i);
+            rows += ToUtf8(FindNamed<CControlEntry>(row, "EntryName")->String);
+            rows += FindControlByName(row, "QuadSelected")->GetIsVisible() ? "* " : " ";
+        }
+        return rows;
+    }
+
+    const CMwNodRef<CControlFrame> Panel = Add<CControlFrame>("FrameScriptDebugger");
+    const CMwNodRef<CGameSystemOverlay> Overlay = new CGameSystemOverlay;
+};
+
+} // namespace
+
+TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
+{
+    Run(Start("Fine", "log(\"fine \"); yield;"));
+    EXPECT_FALSE(Panel->GetIsVisible());
+    CScriptExecutionContext& failing = Start("Bad", "log(\"bad \");\nlog(1 / 0);");
+    Run(failing);
+    EXPECT_TRUE(Find<CControlBase>("FrameFullMode").GetIsVisible());
+    EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine $F33Bad* ");
+    EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
+    EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
+    Run(failing); // it has stopped, and says no more
+    EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
+
+    FindControlByName(Find<CControlListCard>("ListDebugInstances").GetListCard(0), "ButtonSelection")->OnAction();
+    Update();
+    EXPECT_EQ(Console(), "fine \n");
+    CScriptEngine::Get()->DestroyContext(&failing);
+    Update();
+    EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine* ");
+
+    PressKey();
+    EXPECT_FALSE(Panel->GetIsVisible());
+    PressKey();
+    Run(Start("Worse", "log(1 / 0);"));
+    EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // a small one stays small
+    EXPECT_EQ(Console(), "fine \nbad \n[2, 10] Division by zero\n[1, 10] Division by zero\n");
+    EXPECT_EQ(Code(), "");
+}
+
+TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
+{
+    EXPECT_THROW(Start("", "log(1);\nlog(;"), std::runtime_error);
+    PressKey();
+    PressKey();
+    Update();
+    EXPECT_EQ(Rows("ListDebugCompils"), "$FF3 Compilation Failed ");
+    FindControlByName(Find<CControlListCard>("ListDebugCompils").GetListCard(0), "ButtonSelection")->OnAction();
+    Update();
+    EXPECT_EQ(Rows("ListDebugCompils"), "$FF3 Compilation Failed* ");
+    EXPECT_EQ(Code(), "log(1);\nlog(;");
+    EXPECT_EQ(Find<CControlScriptEditor>("ScriptCode").GetCursorPosition().Line, 2u);
+}
+
+TEST_F(ScriptDebugger, ForgetsTheOldestOutput)
+{
+    CScriptExecutionContext& context =
+        Start("", "declare T = \"0123456789abcdef\"; declare I = 0; while (I < 13) { T ^= T; I += 1; }"
+                  "log(T); yield; log(\"x\"); yield; log(T ^ \"y\"); yield;");
+    PressKey();
+    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // one text is never cut
+    for (const size_t size : sizes) {
+        Run(context);
+        EXPECT_EQ(Console().size(), size);
+    }
+}

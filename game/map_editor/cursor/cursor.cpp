@@ -1,0 +1,250 @@
+#include "game/map_editor/cursor/cursor.h"
+
+#include "game/scene/game_scene.h"
+#include "hms/item.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_lines.h"
+#include "plug/shading/shader_apply.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnCursor) = {
+    .ClassId = 0x030AE000,
+    .Factory = MwNew<CGameCtnCursor>,
+    .Members = {
+        FIELD_AS(Coord, Place.Coord),
+        FIELD_AS(Subdiv, Place.Subdiv),
+        FIELD(SubdivFactors),
+        VALUE(u32, Dir, .Values = {"North", "East", "South", "West"}, GET(GetDir), SET(SetDir)),
+        NODE(CursorBox, CGameOutlineBox, .Access = kRead),
+        NODE(CursorBoxShadow, CPlugTree, .Access = kRead),
+        NODE(BlockMobil, CSceneMobil, .Access = kRead),
+        NODE(BlockHelperMobil, CSceneMobil, .Access = kRead),
+        NODE(PickerMobil, CSceneMobil, .Access = kRead),
+        NODE(PickerHelperMobil, CSceneMobil, .Access = kRead),
+        NODE(DirectionalArrow, CPlugTree, .Access = kRead),
+        FIELD(CanPlaceColor),
+        FIELD(CanJoinColor),
+        FIELD(CannotPlaceNorJoinColor),
+        FIELD(NothingToDoColor),
+    },
+};
+// clang-format on
+
+namespace {
+
+constexpr GmColor kEraseColor{ 0.17f, 0.17f, 0.17f }, kLookColor{ 0.17f, 0, 0.15f }, kCopyColor{ 0.17f, 0.17f, 0 };
+constexpr GmColor kPickColor{ 0, 0.17f, 0.15f }, kBlockEditorColor{ 0.5f, 0.17f, 0.5f };
+constexpr GmVec4 kGreen{ 0.05f, 0.17f, 0.05f, 1 };
+
+// It cannot be pointed at, and casts no shadow.
+CMwNodRef<CSceneMobil> NewPreview()
+{
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetTree(new CPlugTree);
+    mobil->Item->SetSolidNotPickable();
+    mobil->Item->SetShadowTexCast(0, true);
+    mobil->Item->SetCastShadowGroups(1);
+    return mobil;
+}
+
+CMwNodRef<CPlugShaderApply> NewGlow(const GmColor& color)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, color);
+    shader->SetBlend(kBlendAdditive);
+    shader->Colors.EmissiveRGB = color;
+    shader->Colors.Lighting.UseEmissive = true;
+    return shader;
+}
+
+// Points along z, from the edge of a cell to the other.
+CMwNodRef<CPlugTree> NewArrow(float size)
+{
+    const float half = 0.1f * size, head = 0.8f * size, wide = 0.2f * size;
+    const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
+    visual->AddPolygon({ { -half, 0, 0 }, { half, 0, 0 }, { half, 0, head }, { -half, 0, head } }, kGreen);
+    visual->AddPolygon({ { -wide, 0, head }, { wide, 0, head }, { 0, 0, size } }, kGreen);
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisual(visual.Get(), NewGlow({ kGreen.x, kGreen.y, kGreen.z }).Get());
+    return tree;
+}
+
+CMwNodRef<CPlugTree> NewMarker(const GmVec3& half)
+{
+    const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
+    visual->AddDirectionMarker({}, half, kGreen);
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisual(visual.Get(), NewGlow({ kGreen.x, kGreen.y, kGreen.z }).Get());
+    return tree;
+}
+
+void ShowTree(CPlugTree* tree, bool isShown)
+{
+    if (!tree) return;
+    tree->Flags.IsVisible = isShown;
+    if (isShown) tree->PruneVisibilityFlags();
+    tree->UpdateBBox();
+}
+
+} // namespace
+
+CGameCtnCursor::CGameCtnCursor(float heightOffset)
+    : CursorBox(new CGameOutlineBox), BlockMobil(NewPreview()), BlockHelperMobil(NewPreview()),
+      m_Lift(g_GameCtnGrid.SquareHeight / 32), m_HeightOffset(m_Lift + heightOffset)
+{
+    const float size = g_GameCtnGrid.SquareSize, height = g_GameCtnGrid.SquareHeight;
+    BlockMobil->Item->SetReflected(true);
+    CursorBox->Create(0);
+    CursorBox->Color = { kPickColor.r, kPickColor.g, kPickColor.b, 1 };
+
+    const GmColor& refused = CannotPlaceNorJoinColor;
+    const float light = 5 * std::max({ refused.r, refused.g, refused.b });
+    const CMwNodRef<CPlugShaderApply> lines = NewGlow({ light, light, light });
+    lines->SetSort(true, CPlugShader::BeforeTrans, 0, true, false);
+    lines->SetShadowRecvGroups(0);
+    lines->RenderFlags.ProjectorReceiver = false;
+    CursorBoxShadow = new CPlugTree;
+    CursorBoxShadow->AddVisualChild(new CPlugVisualLines)->Shader = lines.Get();
+    CursorBoxShadow->Flags.IsVisible = false;
+    DirectionalArrow = NewArrow(size);
+    DirectionalArrow->SetLocation({ {}, { size / 2, height + 2, 0 } });
+    const GmVec3 half{ size / 2, height / 2, size / 2 };
+    m_Marker = NewMarker(half);
+    m_Marker->SetLocation({ {}, half });
+    for (const auto& tree : { CursorBoxShadow, DirectionalArrow, m_Marker })
+        GetBoxMobil().GetTree()->AddChild(tree.Get());
+}
+
+CGameCtnCursor::~CGameCtnCursor() { EnterScene(nullptr); }
+
+void CGameCtnCursor::EnterScene(CGameScene* scene)
+{
+    CScene3d* const scene3d = scene ? scene->GetScene() : nullptr;
+    for (CSceneMobil* mobil : { BlockMobil.Get(), BlockHelperMobil.Get(), &GetBoxMobil() }) {
+        if (mobil->Scene && !scene3d) mobil->RemoveFromScene();
+        if (!mobil->Scene && scene3d) scene3d->AddObject(*mobil, { GetLocation() });
+    }
+    if (scene3d) return;
+    for (auto* mobil : { &PickerMobil, &PickerHelperMobil }) {
+        if (*mobil && (*mobil)->Scene) (*mobil)->RemoveFromScene();
+        *mobil = {};
+    }
+    PickedName = {};
+}
+
+// Places.
+
+GmIso4 CGameCtnCursor::GetLocation(const GmInt3& offset, u32 dir) const
+{
+    const GmNat3 cell{ Place.Coord.x + u32(offset.x), Place.Coord.y + u32(offset.y), Place.Coord.z + u32(offset.z) };
+    return g_GameCtnGrid.BlockLocation(cell, dir == kNoDir ? Place.Yaw.Dir : dir, m_BoxSize);
+}
+
+SGameCtnSubCell CGameCtnCursor::GetStepTarget(u32 dir, u32 cameraTurns) const
+{
+    SGameCtnSubCell target{ Place.Coord, Place.Subdiv };
+    target.StepSubUnit((dir + cameraTurns) % 4, SubdivFactors);
+    return target;
+}
+
+GmInt3 CGameCtnCursor::GetRotatedOffset(const GmInt3& offset, u32 dir)
+{
+    const auto [x, y, z] = offset;
+    const GmInt3 turned[] = { { x, y, z }, { -z, y, x }, { -x, y, -z }, { z, y, -x } };
+    return turned[dir % 4];
+}
+
+// What it shows.
+
+void CGameCtnCursor::SetTarget(STarget target)
+{
+    const SGameCtnSubCell at{ Place.Coord, Place.Subdiv };
+    const bool isOther = target.Model != m_Target.Model || target.IsGround != m_Target.IsGround ||
+                         target.VariantIndex != m_Target.VariantIndex;
+    m_IsBlockDirty |= isOther;
+    m_IsBoxDirty |= isOther || !(at == m_DrawnAt) || target.Dir != m_Target.Dir;
+    m_IsHelperDirty |= m_IsBlockDirty;
+    m_IsShadowDirty |= m_IsBoxDirty;
+    m_Target = std::move(target);
+    m_DrawnAt = at;
+}
+
+void CGameCtnCursor::SetCheckColor(const SGameCtnCursorFeedback& feedback)
+{
+    const GmColor color = feedback.Neutral                      ? kLookColor
+                          : feedback.Pick                       ? kPickColor
+                          : feedback.Erase                      ? kEraseColor
+                          : feedback.Multi                      ? kBlockEditorColor
+                          : feedback.CopyPaste                  ? kCopyColor
+                          : feedback.Shown && feedback.CanPlace ? CanPlaceColor
+                          : feedback.CanJoin                    ? CanJoinColor
+                                                                : CannotPlaceNorJoinColor;
+    const GmVec4 chosen{ color.r, color.g, color.b, 1 };
+    m_IsBoxDirty |= !(chosen == CursorBox->Color);
+    CursorBox->Color = chosen;
+}
+
+// Parts.
+
+CSceneMobil* CGameCtnCursor::GetMobil(u32 part) const
+{
+    switch (part) {
+    case BlockPart:
+        return BlockMobil.Get();
+    case BlockHelperPart:
+        return BlockHelperMobil.Get();
+    case BoxPart:
+        return &GetBoxMobil();
+    case PickerPart:
+        return PickerMobil.Get();
+    case PickerHelperPart:
+        return PickerHelperMobil.Get();
+    default:
+        return nullptr;
+    }
+}
+
+CGameCtnCursor::PartFlags CGameCtnCursor::GetVisibleParts() const
+{
+    PartFlags parts;
+    for (u32 part = 0; part < parts.size(); ++part) {
+        const CSceneMobil* const mobil = GetMobil(part);
+        parts[part] = mobil && mobil->GetIsVisible();
+    }
+    parts[ShadowPart] = CursorBoxShadow->Flags.IsVisible;
+    parts[ArrowPart] = DirectionalArrow->Flags.IsVisible;
+    parts[MarkerPart] = m_Marker->Flags.IsVisible;
+    return parts;
+}
+
+void CGameCtnCursor::SetPartsVisible(const PartFlags& parts)
+{
+    for (u32 part = 0; part < parts.size(); ++part)
+        if (CSceneMobil* const mobil = GetMobil(part)) mobil->SetIsVisible(parts[part]);
+    ShowTree(CursorBoxShadow.Get(), parts[ShadowPart]);
+    ShowTree(DirectionalArrow.Get(), parts[ArrowPart]);
+    ShowTree(m_Marker.Get(), parts[MarkerPart]);
+}
+
+bool CGameCtnCursor::IsAnyPartShown() const
+{
+    const PartFlags parts = GetVisibleParts();
+    return parts[BoxPart] || parts[BlockPart] || parts[PickerPart];
+}
+
+void CGameCtnCursor::Show()
+{
+    if (!std::exchange(m_IsShown, true)) SetPartsVisible(m_ShownParts);
+}
+
+void CGameCtnCursor::Hide()
+{
+    if (!std::exchange(m_IsShown, false)) return;
+    m_ShownParts = GetVisibleParts();
+    SetPartsVisible({});
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/editors/outline_box.h"
+#include "game/map/blocks/block_info.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/parts.h"
+
+// What the editor says of the place under its cursor. The first one that holds decides about the colour.
+struct SGameCtnCursorFeedback {
+    bool Neutral = false; // nothing is placed
+    bool Pick = false;
+    bool Erase = false;
+    bool Multi = false; // a block's model is edited
+    bool CopyPaste = false;
+    bool Shown = false; // there is still one to place
+    bool CanPlace = false;
+    bool CanJoin = false; // the road that is there
+};
+
+// Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
+// stand there, and which way it is turned. Each frame the editor tells it the target first, and then what of that is to
+// be seen; what has not changed is only moved.
+class CGameCtnCursor : public CMapEditorCursor {
+    MW_CLASS(CGameCtnCursor, CMwNod)
+
+    explicit CGameCtnCursor(float heightOffset = 0);
+    ~CGameCtnCursor() override;
+    void EnterScene(CGameScene* scene) override;
+
+    // Places.
+    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; none: its own direction
+    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // one step on
+    static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
+
+    // What it shows. A model that is not there leaves the shapes of a cell.
+    struct STarget {
+        CMwNodRef<CGameCtnBlockInfo> Model;
+        bool IsGround = true;
+        u32 VariantIndex = CGameCtnBlockInfoVariant::kNone;
+        u32 Dir = kNorth;
+    };
+    void SetTarget(STarget target);
+    void SetCheckColor(const SGameCtnCursorFeedback& feedback);
+
+    // Its box covers one of these. A model that is larger than the map has a cell.
+    void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
+    void UpdateColumnBox(u32 bottom, u32 height);
+    void UpdateTerrainBox();
+    void SetUnitBox() { UpdateColumnBox(Place.Coord.y, 1); }
+    void UpdateRangeBox(const GmNat3& reference, const GmNat3& low, const GmNat3& high);
+    void SetBoxFromObject(const CSceneMobil* object);
+    void UpdateShadow(s32 heightAboveGround); // in cells
+    void UpdateBlockMobil();
+    void UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::SItem> items = {});
+
+    // Its parts. Hiding it remembers which were there.
+    enum EPart { BlockPart, BlockHelperPart, BoxPart, ShadowPart, PickerPart, PickerHelperPart, ArrowPart, MarkerPart };
+    using PartFlags = std::array<bool, 8>;
+    PartFlags GetVisibleParts() const;
+    void SetPartsVisible(const PartFlags& parts);
+    bool IsAnyPartShown() const;
+    void Show();
+    void Hide();
+    CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
+
+    CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // that the editor gives it
+    CMwId PickedName;
+
+private:
+    CSceneMobil& GetBoxMobil() const { return *CursorBox->Mobil; }
+    CSceneMobil* GetMobil(u32 part) const;
+    const CGameCtnBlockInfoVariant* GetVariant() const;
+    bool HasTooMuchToShow(const CGameCtnBlockInfoVariant& variant) const;
+
+    struct SBoxPlace {
+        GmNat3 Size{ 1, 1, 1 };
+        GmInt3 Offset;
+    };
+    void PlaceBox(const SBoxPlace& place, u32 dir);
+    void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
+    void DrawSubCell() const;
+    void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
+
+    u32 GetDir() const { return Place.Yaw.Dir; }
+    void SetDir(u32 dir) { Place.Yaw.Dir = dir % 4; }
+
+    CMwNodRef<CGameOutlineBox> CursorBox;
+    CMwNodRef<CPlugTree> CursorBoxShadow, DirectionalArrow, m_Marker;
+    CMwNodRef<CSceneMobil> BlockMobil, BlockHelperMobil;
+    GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
+    GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
+
+    const float m_Lift, m_HeightOffset; // above the floor of its cell
+    GmNat3 m_BoxSize{ 1, 1, 1 };
+    SBoxPlace m_LastBox;
+    STarget m_Target;
+    SGameCtnSubCell m_DrawnAt{ { 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }, {} };
+    bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
+    bool m_IsShown = true;
+    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // before it was hidden
+};

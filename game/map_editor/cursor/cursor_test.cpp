@@ -1,0 +1,100 @@
+#include "game/map_editor/cursor/cursor.h"
+
+#include "core/log.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "tests/fixtures.h"
+#include "tests/game_stage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapCursor : testing::Test {
+    const SGameCtnGrid Former = std::exchange(g_GameCtnGrid, {});
+    ~MapCursor() override { g_GameCtnGrid = Former; }
+
+    static CMwNodRef<CGameCtnBlockInfoClassic> NewModel(std::initializer_list<GmNat3> offsets)
+    {
+        const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
+        model->OnCreate();
+        for (CGameCtnBlockInfoVariant* variant : model->GetVariants()) {
+            variant->ClearUnits();
+            for (const GmNat3& offset : offsets) variant->AddUnit(offset);
+            variant->UpdateDerived(EBlockKind::Classic);
+        }
+        return model;
+    }
+    GmVec3 GetBoxPlace() const { return Cursor->GetCursorBox().Mobil->GetLocation().Transl; }
+    u32 CountQuads() const
+    {
+        return Cursor->GetCursorBox().Mobil->GetTree()->GetChilds()[0]->Visual->GetVertexCount() / 4;
+    }
+
+    const CMwNodRef<CGameCtnCursor> Cursor = new CGameCtnCursor;
+};
+
+} // namespace
+
+TEST_F(MapCursor, StartsNowhere)
+{
+    EXPECT_EQ(Member<GmNat3>(*Cursor, "Coord"), (GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }));
+    EXPECT_EQ(Cursor->GetCursorBox().Color, (GmVec4{ 0, 0.17f, 0.15f, 1 }));
+    Cursor->SubdivFactors = { 4, 1, 4 };
+    Cursor->Place.Coord = { 5, 1, 5 };
+    EXPECT_EQ(Cursor->GetStepTarget(kEast, 0), (SGameCtnSubCell{ { 4, 1, 5 }, { 3, 0, 0 } }));
+    EXPECT_EQ(Cursor->GetStepTarget(kWest, 1), (SGameCtnSubCell{ { 5, 1, 5 }, { 0, 0, 1 } }));
+    EXPECT_EQ(CGameCtnCursor::GetRotatedOffset({ 1, 5, 2 }, kEast), (GmInt3{ -2, 5, 1 }));
+}
+
+TEST_F(MapCursor, HidesAndShowsItsParts)
+{
+    SGameStage stage;
+    Cursor->Place.Coord = { 1, 1, 1 };
+    Cursor->EnterScene(stage.Game.Get());
+    CGameCtnCursor::PartFlags parts = Cursor->GetVisibleParts();
+    parts[CGameCtnCursor::BlockPart] = false;
+    parts[CGameCtnCursor::BoxPart] = true;
+    Cursor->SetPartsVisible(parts);
+    parts = Cursor->GetVisibleParts();
+    Cursor->Hide(), Cursor->Hide();
+    EXPECT_EQ(Cursor->GetVisibleParts(), CGameCtnCursor::PartFlags());
+    Cursor->Show();
+    EXPECT_EQ(Cursor->GetVisibleParts(), parts);
+    Cursor->EnterScene(nullptr);
+    EXPECT_FALSE(Cursor->GetCursorBox().Mobil->Scene);
+}
+
+TEST_F(MapCursor, BoxesCoverTheBlock)
+{
+    const auto model = NewModel({ { 0, 0, 0 }, { 1, 0, 0 } });
+    SGameStage stage;
+    Cursor->EnterScene(stage.Game.Get());
+    Cursor->Place.Coord = { 5, 1, 5 };
+    Cursor->SetTarget({ .Model = AsBlockInfo(model.Get()), .VariantIndex = 0, .Dir = kEast });
+    Cursor->UpdateBlockBox({ 48, 40, 48 }, true);
+    EXPECT_EQ(GetBoxPlace(), (GmVec3{ 192, 16.5f, 160 }));
+    EXPECT_EQ(CountQuads(), 10u);
+    Cursor->UpdateShadow(0);
+    Cursor->UpdateBlockMobil();
+    Cursor->UpdateHelperMobil();
+
+    const auto damaged = NewModel({ { 4000000000, 0, 0 } });
+    Cursor->SetTarget({ .Model = AsBlockInfo(damaged.Get()), .VariantIndex = 0 });
+    Cursor->UpdateBlockBox({ 48, 40, 48 }, true);
+    Cursor->UpdateShadow(0);
+    EXPECT_EQ(CountQuads(), 6u);
+    EXPECT_EQ(GetBoxPlace(), (GmVec3{ 160, 16.5f, 160 }));
+}
+
+TEST_F(MapCursor, ColoursSayWhatIsPossible)
+{
+    const auto getRed = [&](const SGameCtnCursorFeedback& feedback) {
+        Cursor->SetCheckColor(feedback);
+        const GmVec4& color = Cursor->GetCursorBox().Color;
+        return std::tuple(color.x, color.y, color.z);
+    };
+    EXPECT_EQ(getRed({ .Neutral = true, .Shown = true, .CanPlace = true }), std::tuple(0.17f, 0.f, 0.15f));
+    EXPECT_EQ(getRed({ .Shown = true, .CanPlace = true }), std::tuple(0.05f, 0.17f, 0.05f));
+    EXPECT_EQ(getRed({ .CanPlace = true }), std::tuple(0.17f, 0.05f, 0.05f)) << "out of stock";
+    EXPECT_EQ(getRed({ .CanPlace = true, .CanJoin = true }), std::tuple(0.05f, 0.05f, 0.17f));
+}

@@ -1,0 +1,354 @@
+// Blocks come into the edited map: by a user or a script, with what holds them up, or alone.
+#include "core/gm/gm_random.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/article.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain.h"
+
+#include <algorithm>
+
+using SPlace = CGameCtnBlock::SPlace;
+
+u32 GetCursorDir(const CGameCtnEditorCommon& editor)
+{
+    return editor.Cursor ? editor.GetCursor()->Place.Yaw.Dir : u32(kNorth);
+}
+
+SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+{
+    return { .Coord = cell,
+             .Dir = dir,
+             .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
+             .VariantIndex = CGameCtnBlock::kNone,
+             .Editable = editor.IsLimited() };
+}
+
+static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, SPlace place)
+{
+    if (place.VariantIndex != CGameCtnBlock::kNone) return place;
+    const SBlockPlacementCheck check = editor.CanPlaceBlock(model, place.Coord, place.Dir, false);
+    place.Dir = check.Dir;
+    place.IsGround = check.IsGround;
+    place.VariantIndex = check.VariantIndex;
+    return place;
+}
+
+// Skins.
+
+// One of those that need no file.
+static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
+{
+    if (!article || article->SkinPackDescs.empty()) return;
+    std::vector<CSystemPackDesc*> candidates;
+    for (const auto& pack : article->SkinPackDescs)
+        if (pack && pack->Checksum == SSha256{}) candidates.push_back(pack.Get());
+    if (candidates.empty()) {
+        if (skin) skin->PackDesc = {};
+        return;
+    }
+    if (!skin) skin = new CGameCtnBlockSkin;
+    skin->PackDesc = candidates[size_t(GmRandInt(0, s32(candidates.size()) - 1))];
+}
+
+static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article, CMwNodRef<CGameCtnBlockSkin> skin,
+                                                  CSystemPackDesc* parent)
+{
+    CSystemPackDesc* const current = article ? article->GetCurrentSkin() : nullptr;
+    if (!skin && (current || parent)) {
+        skin = new CGameCtnBlockSkin;
+        skin->PackDesc = current;
+    }
+    if (skin && parent) skin->ParentPackDesc = parent;
+    if (!skin || !skin->PackDesc) PickRandomSkin(skin, article);
+    return skin;
+}
+
+// What stands there already.
+
+// The block whose pillars go through the cells of a new one.
+static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
+{
+    const auto& units = placed.Variant.BlockUnitInfos;
+    const auto first = std::ranges::find_if(units, [](const auto& unit) { return bool(unit->ReplacementBlockInfo); });
+    if (first == units.end()) return nullptr;
+    GmNat3 cell = CMapGrid::GetUnitCell(placed.Variant, u32(first - units.begin()), placed.Coord, placed.Dir);
+    const CGameCtnBlock* block = grid.GetBlockAt(cell);
+    while ((!block || block->Flags.IsPillar) && grid.IsInSize(cell = MoveBySide(cell, kUp)))
+        block = grid.GetBlockAt(cell);
+    const CGameCtnBlockInfoVariant* const variant = block && !block->Flags.IsPillar ? block->GetVariant() : nullptr;
+    return variant && variant->HasPillarUnits() ? block : nullptr;
+}
+
+static const CGameCtnBlockInfoClip* GetFirstClip(const CGameCtnBlockInfoVariant* variant)
+{
+    const CGameCtnBlockUnitInfo* const unit = variant ? variant->FindFirstClipUnit() : nullptr;
+    return unit ? unit->Clips[kNorth].Get() : nullptr;
+}
+
+// Roads of one kind are joined, not placed on each other.
+static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& model,
+                       const CGameCtnBlockInfoVariant& variant)
+{
+    return model.GetKind() == EBlockKind::Road && block && block->IsKind(EBlockKind::Road) &&
+           GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
+}
+
+// The cells are those that the new block gets, as it is turned now.
+static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
+    for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
+        CGameCtnBlockUnit* const unit =
+            grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
+        const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
+        if (!block || block->IsTerrain()) continue;
+        if (isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo)
+            editor.RemoveBlockRaw(*block, false, false);
+        else if (!block->Flags.IsPillar)
+            editor.RemoveBlockRaw(*block, false, true);
+        else if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
+            editor.RemoveBlock(*supported->Block, false);
+    }
+}
+
+bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
+{
+    const SPlace place = ChooseVariant(editor, model, AnyVariantAt(editor, cell, dir));
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(place.IsGround, place.VariantIndex);
+    bool hasRemoved = false;
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
+        const GmNat3 unitCell = CMapGrid::GetUnitCell(*variant, i, place.Coord, place.Dir);
+        if (CGameCtnBlock* const block = GetGrid(editor).GetBlockAt(unitCell))
+            hasRemoved |= editor.RemoveBlock(*block, true);
+    }
+    return hasRemoved;
+}
+
+// The block alone. Null for a variant that is not there, or does not fit on the map.
+static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
+                                  CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
+{
+    CGameCtnChallenge& map = *editor.Challenge;
+    CMapGrid& grid = *map.Grid;
+    map.Collection->PrepareBlockInfo(&model);
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(place.IsGround, place.VariantIndex);
+    if (!variant || variant->BlockUnitInfos.empty()) return nullptr;
+    const CMapGrid::SPlacedVariant placed{ *variant, place.Coord, place.Dir };
+    if (CGameCtnBlock* const road = grid.GetBlockAt(place.Coord); IsSameRoad(road, model, *variant)) return road;
+
+    const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
+    if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;
+    const CMwNodRef<CSystemPackDesc> parent = above && above->Skin ? above->Skin->PackDesc : nullptr;
+    if (!model.IsTerrain() && !editor.HackMixMapping) ClearCells(editor, placed);
+    if (!model.IsTerrain())
+        skin = MakeBlockSkin(map.Collection->FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
+
+    CGameCtnBlock* const block = grid.CreateBlock(model, place, skin.Get());
+    if (!block) return nullptr;
+    if (variant->HasFreeClips) grid.AddFreeClips(*block);
+    editor.PickedBlock = nullptr;
+    editor.Placement->Memo = {};
+    editor.Placement->HaveWaypointsChanged |= IsWaypoint(*block);
+    return block;
+}
+
+CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                                  const SPlace& place, bool fixesNeighbours, bool withPillars)
+{
+    const SPlace chosen = ChooseVariant(*this, model, place);
+    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    if (!block) return nullptr;
+    const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
+    CGameCtnBlockInfoVariantAir* const air = model.GetVariantAir(chosen.VariantIndex);
+    if (withPillars && air && variant && variant->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
+    if (HackMixMapping) return block;
+    MarkBlockDirty(*this, *block, true);
+    if (fixesNeighbours) FixTransitions(*this);
+    return block;
+}
+
+CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                                   const SPlace& place, bool withPillars)
+{
+    const SPlace chosen = ChooseVariant(*this, model, place);
+    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    if (!block) return nullptr;
+    CGameCtnBlockInfoVariantAir* const air = chosen.IsGround ? nullptr : model.GetVariantAir(chosen.VariantIndex);
+    if (withPillars && air && air->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
+    MarkBlockDirty(*this, *block, true);
+    return block;
+}
+
+// Pillars.
+
+void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
+                                        const SPlace& place, u32 unit)
+{
+    if (BlockEditor_PreviewBlockInfo) return;
+    for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
+        CGameCtnBlockInfo* const pillar = variant.BlockUnitInfos[i]->PillarBlockInfo.Get();
+        if (!pillar || (unit != CGameCtnBlock::kNone && unit != i)) continue;
+        const auto [bottom, end, dir] = GetPillarColumn(GetGrid(*this), { variant, place.Coord, place.Dir }, i);
+        if (end <= bottom.y) continue;
+        SPlace cell = AnyVariantAt(*this, bottom, dir);
+        cell.MobilIndex = place.MobilIndex;
+        const CGameCtnBlock* const lowest = PlaceOrKeepBlock(*pillar, skin, cell, nullptr);
+        const CGameCtnBlockInfoVariant* const shape = lowest ? lowest->GetVariant() : nullptr;
+        if (!shape) return;
+        for (cell.Coord.y = end; cell.Coord.y-- > bottom.y + shape->Size.y;)
+            PlaceOrKeepBlock(*pillar, skin, cell, nullptr);
+    }
+}
+
+// It has the same shape, or lets the new one pass.
+static bool StaysFor(const CGameCtnBlock& block, const CGameCtnBlockInfo& model, const SPlace& place)
+{
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (block.BlockInfo.Get() == &model && block.Flags.IsGround == place.IsGround &&
+        block.Flags.VariantIndex == place.VariantIndex && block.Flags.MobilIndex == place.MobilIndex &&
+        block.Dir == place.Dir)
+        return true;
+    return variant && !variant->HasPillarUnits() && variant->IsReplacedBy(model, block.Dir, place.Dir);
+}
+
+static CMwNodRef<CGameCtnBlockSkin> CopySkin(const CGameCtnBlockSkin* skin)
+{
+    if (!skin) return {};
+    const CMwNodRef<CGameCtnBlockSkin> copy = new CGameCtnBlockSkin;
+    copy->Text = skin->Text;
+    copy->PackDesc = skin->PackDesc;
+    copy->ParentPackDesc = skin->ParentPackDesc;
+    return copy;
+}
+
+void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit)
+{
+    SPlace place = AnyVariantAt(editor, unit.GetAbsoluteCoord(), former.Dir);
+    place.MobilIndex = former.Flags.MobilIndex;
+    const bool hasParent = former.Skin && former.Skin->ParentPackDesc;
+    editor.PlaceOrKeepBlock(*unit.BlockUnitModel->ReplacementBlockInfo,
+                            hasParent ? CopySkin(former.Skin.Get()).Get() : nullptr, place, nullptr);
+}
+
+CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                                      const SPlace& place, bool* isNew)
+{
+    if (isNew) *isNew = false;
+    const CMwNodRef<CGameCtnBlockSkin> heldSkin = skin;
+    const CMapGrid& grid = GetGrid(*this);
+    const SBlockPlacementCheck check =
+        CheckBlockPlacement(*this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true });
+    SPlace chosen = place;
+    chosen.Dir = check.Dir;
+    chosen.IsGround = check.IsGround;
+    chosen.VariantIndex = check.VariantIndex;
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(chosen.IsGround, chosen.VariantIndex);
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
+        const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
+        const CMwNodRef<CGameCtnBlock> block = grid.GetBlockAt(cell);
+        if (!block || block->IsTerrain()) continue;
+        if (!block->IsClip() && StaysFor(*block, model, chosen)) return block.Get();
+        const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
+        if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
+        for (const auto& unit : block->BlockUnits) { // its other columns are as they were before it
+            const GmNat3 other = unit->GetAbsoluteCoord();
+            if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
+                RestoreReplacedBlock(*this, *block, *unit);
+        }
+    }
+    CGameCtnBlock* const block = PlaceBlockRaw(model, heldSkin.Get(), place, true);
+    if (isNew) *isNew = block;
+    return block;
+}
+
+// As tools and scripts place it.
+
+CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                                bool noDestruction, u32 mobilVariant)
+{
+    if (!Challenge || !Challenge->Grid || !GetGrid(*this).IsInSize(cell)) return nullptr;
+    const CMwNodRef<CGameCtnBlockInfo> held = &model;
+    noDestruction |= HackForceTerrainBulldozeForbidden;
+    if (model.IsTerrain()) { // nobody places a second ground: its shape changes
+        PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
+        CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
+        return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;
+    }
+    SPlace place = AnyVariantAt(*this, cell, dir);
+    place.MobilVariantIndex = std::min(mobilVariant, CMapGrid::kAnyMobilVariant);
+    if (Placement->IsInternal && BlockEditor_PreviewBlockInfo) {
+        place.IsGround = Placement->PreviewPlace.IsGround;
+        place.VariantIndex = Placement->PreviewPlace.VariantIndex;
+    } else {
+        const SBlockPlacementCheck check = CanPlaceBlock(model, cell, dir, noDestruction);
+        place.Dir = check.Dir;
+        place.IsGround = check.IsGround;
+        place.VariantIndex = check.VariantIndex;
+    }
+    const CReplacedBlocks replaced(*this);
+    const CGameCtnBlockInfoVariantGround* const ground =
+        place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;
+    if (ground && !HackMixMapping && ground->ShouldPlaceAutoTerrain(place.VariantIndex == 0) &&
+        !ShapeTerrainForBlock(*this, { *ground, cell, place.Dir }, noDestruction) && !BlockEditor_PreviewBlockInfo) {
+        ShowMessage(u"Could not terraform to place the Block.");
+        FixTransitions(*this);
+        return nullptr;
+    }
+    const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
+    if (!HackMixMapping) FixTransitions(*this);
+    return block && IsOnMap(GetGrid(*this), *block) ? block.Get() : nullptr;
+}
+
+// The model of a block that is being edited.
+
+CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
+{
+    if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
+    const CScopedValue isInternal(editor.Placement->IsInternal, true);
+    SPlace place = editor.Placement->PreviewPlace;
+    place.MobilVariantIndex = place.VariantIndex;
+    editor.BlockEditor_PreviewBlock =
+        editor.PlaceBlockAt(*editor.BlockEditor_PreviewBlockInfo, nullptr, place, true, true);
+    return editor.BlockEditor_PreviewBlock.Get();
+}
+
+bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
+{
+    if (!editor.BlockEditor_PreviewBlockInfo || !editor.BlockEditor_PreviewBlock) return false;
+    editor.RemoveBlock(*editor.BlockEditor_PreviewBlock, false);
+    editor.BlockEditor_PreviewBlock = nullptr;
+    return true;
+}
+
+// Rectangles.
+
+bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const GmNat3 min{ std::min(from.x, to.x), to.y, std::min(from.z, to.z) };
+    const GmNat3 max{ std::max(from.x, to.x), to.y, std::max(from.z, to.z) };
+    const CGameCtnArticle* const article = editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+    if (min.x == max.x || min.z == max.z || !article || !grid.IsInSize(from) || !grid.IsInSize(to)) return false;
+    const u32 turn = GetCursorDir(editor);
+    struct SPiece {
+        u32 Dir, Index;
+    };
+    constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } }, // x at its lowest; z rises
+                                       { { 0, 3 }, { 0, 0 }, { 2, 1 } },
+                                       { { 0, 8 }, { 1, 4 }, { 1, 5 } } };
+    const auto getPart = [](u32 value, u32 low, u32 high) { return value == low ? 0 : value == high ? 2 : 1; };
+    const CMwNodRef<CGameCtnBlockSkin> skin = MakeBlockSkin(article, {}, nullptr);
+    for (u32 x = min.x; x <= max.x; ++x)
+        for (u32 z = min.z; z <= max.z; ++z) {
+            const auto [dir, index] = kPieces[getPart(x, min.x, max.x)][getPart(z, min.z, max.z)];
+            SPlace place = AnyVariantAt(editor, { x, to.y, z }, index ? dir : turn);
+            if (index >= 5) place.MobilIndex = (index - 5 + turn) % 4 + 5;
+            if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + turn) % 4 + 1;
+            place.Editable = false;
+            editor.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
+        }
+    return true;
+}

@@ -1,0 +1,307 @@
+// Blocks leave the edited map, with what belongs to them; what they stood in for comes back.
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/placement.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+
+bool IsOnMap(const CMapGrid& grid, const CGameCtnBlock& block)
+{
+    if (block.IsTerrain()) return grid.GetTerrainBlockAt(block.Coord.x, block.Coord.z) == &block;
+    return !block.BlockUnits.empty() && grid.GetBlockAt(block.BlockUnits[0]->GetAbsoluteCoord()) == &block;
+}
+
+// What is above.
+
+static CGameCtnBlockUnit* FindUnitOfPillar(const CMapGrid& grid, const GmNat3& cell, const CGameCtnBlockInfo* pillar)
+{
+    if (!pillar) return nullptr;
+    for (CGameCtnBlockUnit* unit = grid.GetBlockUnitAbove(cell); unit;
+         unit = grid.GetBlockUnitAbove(unit->GetAbsoluteCoord()))
+        if (unit->BlockUnitModel && unit->BlockUnitModel->PillarBlockInfo.Get() == pillar) return unit;
+    return nullptr;
+}
+
+CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit)
+{
+    return FindUnitOfPillar(grid, unit.GetAbsoluteCoord(), unit.Block->BlockInfo.Get());
+}
+
+static CGameCtnBlockUnit* FindUnitAboveReplaced(const CMapGrid& grid, const CGameCtnBlockUnit& unit)
+{
+    return FindUnitOfPillar(grid, unit.GetAbsoluteCoord(), unit.BlockUnitModel->ReplacementBlockInfo.Get());
+}
+
+CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit)
+{
+    CGameCtnBlockUnit* owner = unit.Block->Flags.IsPillar ? FindSupportedUnit(grid, unit) : &unit;
+    while (owner && owner->HasReplacement()) owner = FindUnitAboveReplaced(grid, *owner);
+    return owner;
+}
+
+// Rectangles.
+
+static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cell)
+{
+    const CGameCtnBlock* const block = grid.GetBlockAt(cell);
+    return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
+}
+
+// Edges face outwards, and corners that way and the next. These sides are counted the other way round.
+static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
+{
+    const u32 index = piece.Flags.MobilIndex;
+    return (index != 0 && piece.Dir == side) || (index > 4 && piece.Dir == (side + 3) % 4);
+}
+
+std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece)
+{
+    const CGameCtnBlock* block = &piece;
+    if ((piece.Flags.IsPillar || piece.Flags.HasReplacementUnits) && !piece.BlockUnits.empty()) {
+        const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
+        if (owner) block = owner->Block;
+    }
+    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // to the sides of the group
+    GmNat3 reached[4];
+    for (u32 side = 0; side < 4; ++side) {
+        GmNat3 cell = block->Coord;
+        for (const CGameCtnBlock* next = block; !ClosesGroup(*next, side);) {
+            cell = MoveBySide(cell, kWays[side]);
+            next = GetRectPiece(grid, cell);
+            if (!next || ClosesGroup(*next, (side + 2) % 4)) return {};
+        }
+        reached[side] = cell;
+    }
+    const CGameCtnZoneGenealogy* const ground = grid.GetTerrainCell(block->Coord);
+    const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
+    const u32 bottom = ground ? u32(std::max(ground->BottomHeight, 0)) : block->Coord.y;
+    return SRectGroup{ { reached[3].x, std::min(bottom, block->Coord.y), reached[0].z },
+                       { reached[1].x, block->Coord.y + (variant ? variant->Size.y : 1) - 1, reached[2].z } };
+}
+
+bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
+{
+    const CMapGrid& grid = GetGrid(*this);
+    const std::optional<SRectGroup> group = GetRectGroupBounds(grid, block);
+    if (!group) return RemoveBlockRaw(block, true, true);
+    const u32 level = block.Coord.y;
+    bool isAll = true;
+    for (u32 y = group->Min.y; y <= group->Max.y; ++y)
+        for (u32 x = group->Min.x; x <= group->Max.x; ++x)
+            for (u32 z = group->Min.z; z <= group->Max.z; ++z) {
+                CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
+                if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
+                if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue; // another one
+                isAll &= RemoveBlockRaw(*piece, true, false);
+            }
+    FixTransitions(*this);
+    return isAll;
+}
+
+// Blocks.
+
+// Blocks below that its pillars went through, as far as those reach.
+static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    for (const auto& unit : block.BlockUnits) {
+        const CMwNodRef<CGameCtnBlockInfo>& pillar = unit->BlockUnitModel->PillarBlockInfo;
+        GmNat3 cell = unit->GetAbsoluteCoord();
+        while (pillar && cell.y > 1) {
+            --cell.y;
+            const CGameCtnBlockUnit* const there = grid.GetBlockUnitAt(cell);
+            const CMwNodRef<CGameCtnBlock> below = there ? there->Block : nullptr;
+            if (!below || below.Get() == &block) continue;
+            if (there->BlockUnitModel->ReplacementBlockInfo != pillar) {
+                if (below->Flags.IsGround) break;
+                continue;
+            }
+            const bool isLast = below->GetVariant()->HasPillarUnits();
+            editor.RemoveBlock(*below, false);
+            if (isLast) break;
+        }
+    }
+}
+
+// Gives back what the block stood in for. Pillars that it carried on belong to the block above again: their units are
+// the answer.
+static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
+                                                                   const CGameCtnBlock& block)
+{
+    std::vector<const CGameCtnBlockUnit*> carried;
+    const CMapGrid& grid = GetGrid(editor);
+    for (const auto& unit : block.BlockUnits) {
+        if (!unit->HasReplacement()) continue;
+        if (!unit->BlockUnitModel->PillarBlockInfo) {
+            RestoreReplacedBlock(editor, block, *unit);
+            continue;
+        }
+        carried.push_back(unit.Get());
+        const CGameCtnBlockUnit* const above = FindUnitAboveReplaced(grid, *unit);
+        if (!above) continue;
+        const CGameCtnBlock& owner = *above->Block;
+        const auto index = std::ranges::find(owner.BlockUnits, above, &CMwNodRef<CGameCtnBlockUnit>::Get);
+        if (CGameCtnBlockInfoVariantAir* const air = owner.BlockInfo->GetVariantAir(owner.Flags.VariantIndex))
+            editor.PlacePillars(*air, owner.Skin.Get(),
+                                { .Coord = owner.Coord, .Dir = owner.Dir, .MobilIndex = owner.Flags.MobilIndex },
+                                u32(index - owner.BlockUnits.begin()));
+    }
+    return carried;
+}
+
+struct SRemoval {
+    bool FixesNeighbours = false;
+    bool RestoresReplaced = false; // and takes the pillars below
+    bool WithPillarsBelow = false;
+};
+static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
+{
+    using enum SMapPlacement::EReplaceQueue;
+    SMapPlacement& placement = *editor.Placement;
+    const CMwNodRef<CGameCtnBlock> held = &block; // with its units, and its skin
+    const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
+    if (placement.ReplaceState == AfterFirst)
+        placement.ReplaceState = Collecting;
+    else if (placement.ReplaceState == Collecting && block.IsKind(EBlockKind::Classic) && !block.Flags.IsPillar)
+        QueueBlockForReplace(editor, block);
+    if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
+
+    CMapGrid& grid = GetGrid(editor);
+    if (!IsOnMap(grid, block)) return true; // it went with what was below
+    CellKeys cells;
+    for (const auto& unit : block.BlockUnits) // ground may be covered there
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); grid.GetBlockAt(cell) == &block)
+            cells.insert(GetCellKey(cell));
+    if (placement.RemovedTogether)
+        placement.RemovedTogether->merge(cells);
+    else {
+        RemoveItemsInCells(editor, cells, true);
+        CutTrafficSplines(*editor.Challenge, cells);
+    }
+    grid.RemoveFreeClips(block);
+    MarkBlockDirty(editor, block, false);
+    grid.RemoveBlock(&block);
+    editor.PickedBlock = nullptr;
+    placement.Memo = {};
+    placement.HaveWaypointsChanged |= IsWaypoint(block);
+    if (removal.FixesNeighbours) FixTransitions(editor);
+
+    std::vector<const CGameCtnBlockUnit*> carried;
+    if (removal.RestoresReplaced && block.Flags.HasReplacementUnits && !editor.BlockEditor_PreviewBlockInfo)
+        carried = RestoreReplacedBlocks(editor, block);
+    for (const auto& unit : block.BlockUnits)
+        if (takesPillars && unit->BlockUnitModel->PillarBlockInfo && !std::ranges::count(carried, unit.Get()))
+            editor.RemovePillarColumn(*unit, removal.RestoresReplaced || removal.FixesNeighbours);
+    return true;
+}
+
+bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool records)
+{
+    if (block.IsClip() || block.IsTerrain() || !IsOnMap(GetGrid(*this), block)) return false;
+    if (block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits && !block.Flags.IsPillar)
+        return RemoveRectGroup(block);
+    if (block.Flags.IsPillar && !BlockEditor_PreviewBlockInfo) {
+        const CGameCtnBlockUnit* const supported = FindSupportedUnit(GetGrid(*this), *block.BlockUnits[0]);
+        return supported && RemoveBlock(*supported->Block, records);
+    }
+    std::optional<CReplacedBlocks> replaced;
+    if (records) replaced.emplace(*this, true);
+    return RemoveBlockCore(*this, block, { .FixesNeighbours = true, .RestoresReplaced = true });
+}
+
+bool CGameCtnEditorCommon::RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow)
+{
+    return IsOnMap(GetGrid(*this), block) &&
+           RemoveBlockCore(*this, block, { .FixesNeighbours = fixesNeighbours, .WithPillarsBelow = withPillarsBelow });
+}
+
+void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours)
+{
+    const CGameCtnBlock& block = *unit.Block;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (BlockEditor_PreviewBlockInfo || !variant) return;
+    const auto index = std::ranges::find(block.BlockUnits, &unit, &CMwNodRef<CGameCtnBlockUnit>::Get);
+    const CMapGrid& grid = GetGrid(*this);
+    const auto [bottom, end, dir] =
+        GetPillarColumn(grid, { *variant, block.Coord, block.Dir }, u32(index - block.BlockUnits.begin()));
+    for (u32 y = end; y > bottom.y;) {
+        --y;
+        CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
+        if (pillar && pillar->BlockInfo == unit.BlockUnitModel->PillarBlockInfo)
+            RemoveBlockRaw(*pillar, fixesNeighbours, false);
+    }
+}
+
+// Traffic.
+
+namespace {
+
+// Whether a lane lies in some cells. Points on their borders belong to what is beyond, too.
+class CTrafficCut {
+public:
+    CTrafficCut(const CMapGrid& grid, const CellKeys& cells) : m_Grid(grid), m_Cells(cells) {}
+    bool IsInside(const GmVec3& point) const
+    {
+        return std::ranges::all_of(m_Grid.WorldToCoordCandidates(point),
+                                   [&](const GmNat3& cell) { return m_Cells.contains(GetCellKey(cell)); });
+    }
+    bool IsInside(const GmVec3& from, const GmVec3& to) const
+    {
+        return IsInside(from) || IsInside(to) || IsInside((from + to) * 0.5f);
+    }
+
+private:
+    const CMapGrid& m_Grid;
+    const CellKeys& m_Cells;
+};
+
+} // namespace
+
+void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells)
+{
+    CPlugTrafficGraph* const graph = map.Traffic.Graph.Get();
+    if (!graph || graph->Splines.empty() || cells.empty()) return;
+    const CTrafficCut cut(*map.Grid, cells);
+    std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
+    for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
+        const CPlugSpline3D& lane = *graph->Splines[i];
+        std::vector<CMwNodRef<CPlugSpline3D>> parts;
+        bool isCut = false, isOpen = false; // the part that is being filled
+        for (u32 point = 1; point < lane.GetPointCount(); ++point) {
+            const GmVec3 from = lane.GetPoint(point - 1), to = lane.GetPoint(point);
+            if (cut.IsInside(from, to)) {
+                isCut = true;
+                isOpen = false;
+                continue;
+            }
+            if (!std::exchange(isOpen, true)) parts.emplace_back(new CPlugSpline3D)->AddPoint(from);
+            parts.back()->AddPoint(to);
+        }
+        if (!isCut) continue;
+        if (parts.empty()) {
+            graph->RemoveSpline(i);
+            continue;
+        }
+        graph->Splines[i]->CopyFrom(*parts[0]);
+        for (size_t part = 1; part < parts.size(); ++part)
+            added.emplace_back(parts[part], CloneNodViaArchive(*graph->FlowDescriptors[i]));
+    }
+    for (const auto& [lane, flow] : added) graph->AddSpline(lane.Get(), flow.Get());
+}
+
+CRemovedTogether::CRemovedTogether(CGameCtnEditorCommon& editor) : m_Editor(editor)
+{
+    if (!editor.Placement->RemovedTogether) editor.Placement->RemovedTogether = &m_Cells;
+}
+
+CRemovedTogether::~CRemovedTogether()
+{
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
+    m_Editor.Placement->RemovedTogether = nullptr;
+    RemoveItemsInCells(m_Editor, m_Cells, true);
+    CutTrafficSplines(*m_Editor.Challenge, m_Cells);
+}

@@ -1,0 +1,236 @@
+// Roads, items, macroblocks, lanes, and how a map is emptied.
+#include "core/log.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/placement/roads.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
+#include "tests/fixtures.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PlacedParts : testing::Test, SPlacementStage {
+    PlacedParts() : SPlacementStage({ 20, 16, 20 }) {}
+
+    CMwNodRef<CPlugSpline3D> Lane(std::initializer_list<float> xs) const // on the grass, in the first row of cells
+    {
+        const float y = Grid().CoordToWorld({ 0, 2, 0 }).y + 1;
+        const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+        for (const float x : xs) lane->AddPoint({ x, y, 16 });
+        return lane;
+    }
+    CPlugTrafficGraph& Graph() const { return *Map->Traffic.Graph; }
+    std::string DescribeLanes() const
+    {
+        std::string text;
+        for (const auto& lane : Graph().Splines) {
+            for (u32 i = 0; i < lane->GetPointCount(); ++i) text += std::to_string(int(lane->GetPoint(i).x)) + ' ';
+            text += "| ";
+        }
+        return text;
+    }
+
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(PlacedParts, RoadsAreStraight)
+{
+    const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
+    for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
+        for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
+    CGameCtnBlockInfoRoad& road = *Environment.Road;
+    Edit->SelectBlockModel(&road);
+    EXPECT_FALSE(CanPlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 12 }));
+    EXPECT_TRUE(CanPlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 }));
+    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 12 }));
+    const auto list = [&] {
+        std::string cells;
+        for (const auto& block : Map->Blocks)
+            if (block->IsKind(EBlockKind::Road))
+                cells += std::to_string(block->Coord.x) + ' ' + std::to_string(block->Coord.z) + ' ' +
+                         std::to_string(u32(block->Flags.MobilIndex)) + ", ";
+        return cells;
+    };
+    const std::string placed = list();
+    EXPECT_EQ(std::ranges::count(placed, ','), 4);
+    for (u32 x = 10; x <= 13; ++x) {
+        const CGameCtnBlock* const piece = Grid().GetBlockAt({ x, 2, 10 });
+        ASSERT_TRUE(piece && piece->IsKind(EBlockKind::Road));
+        EXPECT_EQ(piece->Flags.MobilIndex, x == 10 || x == 13 ? 1u : 3u) << x << " leads on where there is a road";
+    }
+    std::vector<const CGameCtnBlock*> before;
+    for (u32 x = 10; x <= 13; ++x) before.push_back(Grid().GetBlockAt({ x, 2, 10 }));
+    PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 });
+    for (u32 x = 10; x <= 13; ++x) EXPECT_EQ(Grid().GetBlockAt({ x, 2, 10 }), before[x - 10]);
+}
+
+TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
+{
+    const auto lamp = AddItem("Lamp", { 4, 4, 4 }), other = AddItem("Other", { 6, 6, 6 });
+    CGameCtnAnchoredObject* const first = PlaceAnchoredObject(*Edit, *lamp, { .Position = { 40, 20, 40 } });
+    EXPECT_EQ(PlaceAnchoredObject(*Edit, *lamp, { .Position = { 44, 20, 40 } }, nullptr, true)->GetLinkedObjects(),
+              std::vector{ first });
+    EXPECT_TRUE(
+        PlaceAnchoredObject(*Edit, *other, { .Position = { 35, 20, 40 } }, nullptr, true)->GetLinkedObjects().empty());
+    Edit->SweepObjects(false);
+
+    const auto flag = AddItem("Flag", {});
+    flag->Flags.IsFreelyAnchorable = false;
+    CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
+    CGameCtnBlock* const high = Place(*Environment.House, { 9, 8, 9 });
+    ASSERT_TRUE(house && high);
+    EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .Coord = { 4, 2, 4 } }), nullptr);
+    const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second one is a clip piece
+    ASSERT_TRUE(Grid().GetBlockAt(cells[1]) && Grid().GetBlockAt(cells[1])->IsClip());
+    std::vector<GmVec3> points;
+    for (const GmNat3& cell : cells) {
+        const GmVec3 point = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, -5 };
+        const auto* const item = PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = point, .Yaw = 1 });
+        ASSERT_TRUE(item);
+        EXPECT_LT(Length(item->GetPosition() - point), 1e-3f);
+        points.push_back(point);
+    }
+    const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+    loaded->InitChallenge({}, false);
+    ASSERT_EQ(loaded->AnchoredObjects.size(), 2u);
+    for (u32 i = 0; i < 2; ++i) EXPECT_LT(Length(loaded->AnchoredObjects[i]->GetPosition() - points[i]), 1e-3f) << i;
+
+    Edit->RemoveBlock(*house, true);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
+    Edit->RemoveBlock(*high, true);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 0u) << "the clip went, too";
+}
+
+// Free items stay as long as a block holds something that they are linked to.
+TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
+{
+    const auto lamp = AddItem("Lamp", {});
+    CGameCtnBlock* const houses[] = { Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 }) };
+    const auto add = [&](const GmNat3& cell, CGameCtnAnchoredObject* linked) {
+        return PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell }, linked);
+    };
+    CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
+    add({ 8, 2, 8 }, free);
+    Edit->RemoveBlock(*houses[0], true);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
+    Edit->RemoveBlock(*houses[1], true);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 0u);
+}
+
+TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
+{
+    const auto lamp = AddItem("Lamp", {});
+    const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
+    village->Ident = SMapEnvironment::Ident(CMwId("Village"));
+    village->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kWest },
+                        { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kSouth } };
+    village->Items.push_back({ .Ident = lamp->Ident, .Position = { 8, 3, 40 } });
+    ASSERT_TRUE(IsMacroblockModelOffered(*Environment.Ground.Collection, *village));
+    const GmNat3 size = village->GetSize(), corner{ 6, 6, 6 };
+    for (u32 dir = 0; dir < 4; ++dir) {
+        SCOPED_TRACE(dir);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *village, corner, dir);
+        ASSERT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
+        ASSERT_TRUE(PlaceMacroblock(*Edit, *village, corner, dir));
+        for (const CGameCtnMacroBlockInfo::SBlock& block : village->Blocks)
+            for (u32 unit = 0; unit < block.GetVariant()->BlockUnitInfos.size(); ++unit) {
+                const GmNat3 inside = CMapGrid::GetUnitCell(*block.GetVariant(), unit, block.Coord, block.Dir);
+                const GmInt3 offset = RotateUnitOffset({ s32(inside.x), s32(inside.y), s32(inside.z) }, size, dir);
+                const CGameCtnBlock* const there =
+                    Grid().GetBlockAt({ corner.x + u32(offset.x), corner.y + u32(offset.y), corner.z + u32(offset.z) });
+                ASSERT_TRUE(there && there->BlockInfo.Get() == block.BlockInfo);
+                EXPECT_EQ(there->Dir, (block.Dir + dir) % 4);
+            }
+        ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+        const float yaws[] = { 0, -1.570796f, -3.141593f, 1.570796f };
+        EXPECT_NEAR(Map->AnchoredObjects[0]->Yaw, yaws[dir], 1e-5f);
+        EXPECT_TRUE(Edit->SuperSweep(false));
+    }
+    village->Blocks[0].Ident.Id = CMwId("Nothing");
+    village->Disconnect();
+    EXPECT_FALSE(CanPlaceMacroblock(*Edit, *village, corner, kNorth).CanPlace);
+    EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
+}
+
+// They want rocks, which are nowhere near.
+TEST_F(PlacedParts, MacroblocksNeedTheirGround)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> camp = new CGameCtnMacroBlockInfo;
+    camp->Blocks = { { .Ident = Environment.House->Ident, .IsGround = true } };
+    for (const s32 x : { 0, 1 }) {
+        camp->AutoTerrains.push_back(new CGameCtnAutoTerrain);
+        camp->AutoTerrains[x]->Offset = { x, 0, 0 };
+        camp->AutoTerrains[x]->CreateGenealogy(CMwId(x ? "Rock" : "Shore"), x ? 0 : 13, kNorth);
+    }
+    const size_t count = Map->Blocks.size();
+    EXPECT_FALSE(PlaceMacroblock(*Edit, *camp, { 6, 2, 6 }, kNorth));
+    EXPECT_EQ(Map->Blocks.size(), count);
+}
+
+TEST_F(PlacedParts, LanesMeetAndPart)
+{
+    Graph().AddSpline(Lane({ 0, 32 }).Get(), new CPlugTrafficFlowDescriptor);
+    Graph().AddSpline(Lane({ 64, 96 }).Get(), new CPlugTrafficFlowDescriptor);
+    Graph().FlowDescriptors[0]->Speed = 7;
+    const CMwNodRef<CGameCtnMacroBlockInfo> lane = new CGameCtnMacroBlockInfo;
+    lane->TrafficPathSplines = { Lane({ 0, 32 }), Lane({ 5 }) };
+    InsertMacroblockTrafficSplines(Graph(), *lane, { {}, { 32, 0, 0 } });
+    EXPECT_EQ(DescribeLanes(), "0 32 64 96 | ");
+
+    CGameCtnBlock* const house = Place(*Environment.House, { 1, 2, 0 });
+    ASSERT_TRUE(house);
+    Edit->RemoveBlock(*house, true);
+    EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | ");
+    EXPECT_EQ(Graph().FlowDescriptors[1]->Speed, 7);
+}
+
+TEST_F(PlacedParts, SweepsSaveOnce)
+{
+    const auto lamp = AddItem("Lamp", {});
+    PlaceAnchoredObject(*Edit, *lamp, {});
+    Editor->TakeLog();
+    Click("SuperSweepAndSave");
+    EXPECT_EQ(Editor->TakeLog(), "save,");
+    EXPECT_EQ(Map->AnchoredObjects.size(), 0u);
+    Click("SuperSweepAndSave");
+    EXPECT_EQ(Editor->TakeLog(), "");
+
+    Place(*Environment.House, { 4, 2, 4 });
+    Map->SetAuthorResult(1000, 0);
+    Map->IsModified = false;
+    EXPECT_TRUE(Edit->SweepBlocks(false));
+    EXPECT_TRUE(Map->IsModified && !Map->IsValidated());
+
+    Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 });
+    Map->OutOfZoneVolume.Boxes = { { { 12, 2, 12 }, { 14, 2, 14 } }, { { 30, 2, 30 }, { 32, 2, 32 } } };
+    Edit->SelectedCoords = { { 4, 2, 4 }, { 5, 2, 4 } };
+    Click("SweepSelectionAndSave");
+    EXPECT_EQ(Editor->TakeLog(), "save,");
+    EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
+    EXPECT_FALSE(Grid().GetBlockAt({ 8, 2, 8 })->IsTerrain());
+    EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
+}
+
+// Some blocks stay, whatever is asked.
+TEST_F(PlacedParts, SweepsEnd)
+{
+    class CKeepingEditor : public CPlacingEditor {
+    public:
+        bool RemoveBlock(CGameCtnBlock&, bool) override { return false; }
+        bool RemoveBlockRaw(CGameCtnBlock& block, bool fixes, bool pillars) override
+        {
+            return block.Coord.x != 4 && CPlacingEditor::RemoveBlockRaw(block, fixes, pillars);
+        }
+    };
+    Use(new CKeepingEditor);
+    Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 });
+    EXPECT_TRUE(Edit->SweepBlocks(false));
+    EXPECT_FALSE(Edit->SweepBlocks(false));
+    EXPECT_FALSE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
+}

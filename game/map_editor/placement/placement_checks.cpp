@@ -1,0 +1,141 @@
+// Whether a block can be placed in a cell, and which of its variants, turned how.
+#include "core/text/i18n.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/placement_rules.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain.h"
+
+#include <algorithm>
+
+bool Refuse(CFastStringInt* message, std::u16string_view reason)
+{
+    *message = CClassicI18n::s_Instance.Translate(reason);
+    return false;
+}
+
+static bool CheckVariant(const CGameCtnEditorCommon& editor, const SPlacementRequest& request,
+                         const CMapGrid::SPlacedVariant& placed, bool isFirstGround, CFastStringInt* message)
+{
+    const CPlacementRules rules(GetGrid(editor), placed);
+    if (!rules.IsVariantBoxInMap()) return Refuse(message, u"The block is out of the construction area.");
+    const auto* const ground =
+        placed.Variant.IsGround() ? static_cast<const CGameCtnBlockInfoVariantGround*>(&placed.Variant) : nullptr;
+    if (!ground || !ground->ShouldPlaceAutoTerrain(isFirstGround)) {
+        if (!rules.CheckHeightsAndTerrain(message)) return false;
+    } else if (const SGroundPlacement place{ *ground, placed.Coord, placed.Dir };
+               request.NoDestruction || ground->AutoTerrainPlaceType == EAutoTerrainPlace::DoNotDestroy) {
+        if (!CheckTerrainNoDestruction(editor, place, message)) return false;
+    } else if (!CheckTerrainZones(editor, place, message))
+        return false;
+    if (!request.IgnoresBlocks && !rules.CheckReplacement(editor.IsLimited(), message)) return false;
+    return rules.CheckClips(isFirstGround, message);
+}
+
+SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request)
+{
+    const CGameCtnBlockInfo& model = request.Model;
+    SBlockPlacementCheck check{ .Dir = request.Dir, .IsGround = true };
+    if (model.IsTerrain()) {
+        check.CanPlace = true;
+        check.VariantIndex = 0;
+        return check;
+    }
+    for (const bool isGround : { true, false }) {
+        const u32 count = isGround ? model.GetVariantGroundCount() : model.GetVariantAirCount();
+        for (u32 index = 0; index < count; ++index) {
+            const CGameCtnBlockInfoVariant* const variant = model.GetVariant(isGround, index);
+            if (!variant || variant->IsObsoleteOrFake()) continue;
+            for (const u32 dir : variant->GetAllowedDirs(request.Dir)) {
+                if (CheckVariant(editor, request, { *variant, request.Coord, dir }, isGround && index == 0,
+                                 &check.Reason))
+                    return { .CanPlace = true, .Dir = dir, .IsGround = isGround, .VariantIndex = index };
+            }
+        }
+    }
+
+    const CMapGrid& grid = GetGrid(editor);
+    check.IsGround = grid.IsGroundPlacement(&model, request.Coord, request.Dir);
+    check.VariantIndex = check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
+    const CGameCtnBlockInfoVariantGround& ground = *model.VariantBaseGround;
+    if (!model.GetVariant(check.IsGround, 0)->BlockUnitInfos.empty()) return check;
+    if (check.IsGround && model.GroundUsableFromAutoTerrains && !ground.AutoTerrains.empty())
+        check.Reason.clear();
+    else
+        Refuse(&check.Reason, check.IsGround ? u"This block cannot be placed on the ground."
+                                             : u"This block cannot be placed in the air.");
+    return check;
+}
+
+// Pillars.
+
+SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed, u32 unit)
+{
+    const CGameCtnBlockUnitInfo& info = *placed.Variant.BlockUnitInfos[unit];
+    const bool isSingle = info.PillarBlockInfo->VariantBaseAir->BlockUnitInfos.size() == 1;
+    const GmNat3 cell = isSingle ? CMapGrid::GetUnitCell(placed.Variant, unit, placed.Coord, placed.Dir) : placed.Coord;
+    const CGameCtnZoneGenealogy* const ground = grid.GetTerrainCell(cell);
+    const u32 bottom = ground ? u32(std::max(ground->BottomHeight, 0)) : cell.y;
+    return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
+}
+
+// It is the same pillar, or has a variant that lets it pass.
+static bool LetsPillarPass(const CGameCtnBlock* block, const CGameCtnBlockInfo& pillar, u32 dir)
+{
+    if (!block || !block->BlockInfo) return false;
+    return block->BlockInfo.Get() == &pillar ||
+           std::ranges::any_of(block->BlockInfo->GetVariants(),
+                               [&](const auto* variant) { return variant->IsReplacedBy(pillar, block->Dir, dir); });
+}
+
+static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
+    for (u32 unit = 0; unit < placed.Variant.BlockUnitInfos.size(); ++unit) {
+        const CGameCtnBlockInfo* const pillar = placed.Variant.BlockUnitInfos[unit]->PillarBlockInfo.Get();
+        if (!pillar) continue;
+        const auto [bottom, end, dir] = GetPillarColumn(grid, placed, unit);
+        if (end <= bottom.y) continue; // it stands on the ground
+        const auto check = [&](const GmNat3& cell) {
+            const bool passes = isReplacing || LetsPillarPass(grid.GetBlockAt(cell), *pillar, dir);
+            return CheckBlockPlacement(editor,
+                                       { .Model = *pillar, .Coord = cell, .Dir = dir, .IgnoresBlocks = passes });
+        };
+        const SBlockPlacementCheck lowest = check(bottom);
+        const CGameCtnBlockInfoVariant* const variant = pillar->GetVariant(lowest.IsGround, lowest.VariantIndex);
+        if (!lowest.CanPlace || !variant || end - bottom.y < variant->Size.y) return false;
+        for (u32 y = bottom.y + variant->Size.y; y < end; ++y)
+            if (!check({ bottom.x, y, bottom.z }).CanPlace) return false;
+    }
+    return true;
+}
+
+SBlockPlacementCheck CGameCtnEditorCommon::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                                         bool noDestruction)
+{
+    if (!Challenge || !Challenge->Grid) return { .Dir = dir, .IsGround = true, .VariantIndex = 0 };
+    if (Placement->IsInternal || HackMixMapping || Modes.IsEditingBlockModel())
+        return { .CanPlace = true, .Dir = dir, .IsGround = true, .VariantIndex = 0 };
+    SMapPlacement::SMemo& memo = Placement->Memo;
+    if (memo.Model.Get() == &model && memo.Coord == cell && memo.Dir == dir) return memo.Answer;
+
+    noDestruction |= HackForceTerrainBulldozeForbidden;
+    SBlockPlacementCheck check =
+        CheckBlockPlacement(*this, { .Model = model, .Coord = cell, .Dir = dir, .NoDestruction = noDestruction });
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
+    if (check.CanPlace && variant && !CheckPillars(*this, { *variant, cell, check.Dir }))
+        check.CanPlace = Refuse(&check.Reason, u"The block's pillars cannot be placed.");
+    memo = { &model, cell, dir, check };
+    return check;
+}
+
+bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(from) || !grid.IsInSize(to)) return false;
+    for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
+        for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z)
+            if (!editor.CanPlaceBlock(model, { x, to.y, z }, GetCursorDir(editor), false).CanPlace) return false;
+    return true;
+}

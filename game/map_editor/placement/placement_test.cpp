@@ -1,0 +1,250 @@
+#include "core/log.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "tests/fixtures.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+struct Placement : testing::Test, SPlacementStage {
+    // Each cell has the block that the list says, and no two blocks share one.
+    void CheckCells() const
+    {
+        std::map<u64, const CGameCtnBlock*> blocks;
+        for (const bool isTerrain : { false, true })
+            for (const auto& block : Map->Blocks) {
+                if (block->IsTerrain() != isTerrain) continue;
+                for (const auto& unit : block->BlockUnits) {
+                    const bool isNew = blocks.emplace(GetCellKey(unit->GetAbsoluteCoord()), block.Get()).second;
+                    ASSERT_TRUE(isNew || isTerrain) << block->Identifier.Id.GetText();
+                }
+            }
+        const auto [sizeX, sizeY, sizeZ] = Map->Size;
+        for (u32 x = 0; x < sizeX; ++x)
+            for (u32 z = 0; z < sizeZ; ++z)
+                for (u32 y = 1; y < sizeY; ++y) {
+                    const auto found = blocks.find(GetCellKey({ x, y, z }));
+                    ASSERT_EQ(Grid().GetBlockAt({ x, y, z }), found == blocks.end() ? nullptr : found->second)
+                        << x << ' ' << y << ' ' << z;
+                }
+    }
+    std::multiset<std::string> ListShownWhenLoaded() const
+    {
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        return ListShown(*loaded);
+    }
+    u32 Random(u32 count) { return u32(m_Random() % count); }
+
+    const CLogCapture Quiet;
+
+private:
+    std::mt19937 m_Random{ 1 };
+};
+
+} // namespace
+
+// A block that replaces a house has to look as the house does, or the other way.
+TEST_F(Placement, DirectionsAreTriedInTheirOrder)
+{
+    const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
+    CGameCtnBlockInfoVariantGround& variant = *gate->VariantBaseGround;
+    variant.BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(Environment.House.Nod());
+    const struct {
+        u32 House;
+        EMultiDir Replaced, Tried;
+        std::string Answer;
+    } cases[] = {
+        { kNorth, EMultiDir::All, EMultiDir::All, "East" },
+        { kNorth, EMultiDir::OpposedOnly, EMultiDir::All, "South" },
+        { kEast, EMultiDir::OpposedOnly, EMultiDir::All, "West" },
+        { kNorth, EMultiDir::Symmetrical, EMultiDir::All, "South" },
+        { kSouth, EMultiDir::Same, EMultiDir::All, "South" },
+        { kEast, EMultiDir::Same, EMultiDir::OpposedOnly, "" },
+        { kWest, EMultiDir::Same, EMultiDir::OpposedOnly, "West" },
+        { kNorth, EMultiDir::Symmetrical, EMultiDir::PerpendicularOnly, "South" },
+        { kEast, EMultiDir::Symmetrical, EMultiDir::PerpendicularOnly, "" },
+    };
+    constexpr const char* kNames[] = { "North", "East", "South", "West" };
+    for (const auto& [house, replaced, tried, answer] : cases) {
+        SCOPED_TRACE(answer);
+        CGameCtnBlock* const block = Place(*Environment.House, { 4, 2, 4 }, house);
+        ASSERT_TRUE(block);
+        variant.BlockUnitInfos[0]->ReplacementDir = replaced;
+        variant.MultiDir = tried;
+        const SBlockPlacementCheck check = Edit->CanPlaceBlock(*gate, { 4, 2, 4 }, kEast, false);
+        EXPECT_EQ(check.CanPlace ? kNames[check.Dir] : "", answer);
+        EXPECT_EQ(check.Reason.empty(), check.CanPlace);
+        EXPECT_TRUE(Edit->RemoveBlock(*block, true));
+    }
+}
+
+TEST_F(Placement, RefusalsSayWhy)
+{
+    CGameCtnBlockInfoClassic &house = *Environment.House, &tower = *Environment.Tower;
+    const auto ask = [&](CGameCtnBlockInfo& model, const GmNat3& cell) {
+        const SBlockPlacementCheck check = Edit->CanPlaceBlock(model, cell, kNorth, false);
+        return check.CanPlace ? "yes" : ToUtf8(check.Reason);
+    };
+    EXPECT_EQ(ask(house, { 4, 2, 4 }), "yes");
+    EXPECT_EQ(ask(tower, { 15, 2, 4 }), "The block is out of the construction area.");
+    EXPECT_EQ(ask(house, { 4, 1, 4 }), "This block cannot be placed here.");
+    house.VariantBaseAir->VariantFlags.IsObsoleteVariant = true;
+    EXPECT_EQ(ask(house, { 4, 8, 4 }), "This block must be placed on the ground.");
+    house.VariantBaseAir->ClearUnits();
+    tower.VariantBaseGround->ClearUnits();
+    tower.VariantBaseAir->VariantFlags.IsFakeReplacement = true;
+    EXPECT_EQ(ask(tower, { 4, 8, 5 }), "");
+    tower.VariantBaseAir->ClearUnits();
+    EXPECT_EQ(ask(tower, { 4, 8, 6 }), "This block cannot be placed in the air.");
+}
+
+TEST_F(Placement, OneAnswerIsRemembered)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    EXPECT_TRUE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
+    for (CGameCtnBlockInfoVariant* variant : house.GetVariants()) variant->VariantFlags.IsObsoleteVariant = true;
+    EXPECT_TRUE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, true).CanPlace);
+    Edit->OnMapModified();
+    EXPECT_FALSE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, true).CanPlace);
+}
+
+// Whatever is placed and removed: the grid follows, and the scene shows what it will show when the map is loaded.
+TEST_F(Placement, MapsStayConsistent)
+{
+    const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
+    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
+    post->IsPillar = true;
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    for (CGameCtnBlockInfoVariant* variant : Environment.Tower->GetVariants())
+        variant->MultiDir = EMultiDir::OpposedOnly;
+    for (CGameCtnBlockInfoVariant* variant : bridge->GetVariants()) variant->MultiDir = EMultiDir::PerpendicularOnly;
+    CGameCtnBlockInfo* const models[] = { AsBlockInfo(Environment.House.Nod()).Get(),
+                                          AsBlockInfo(Environment.Tower.Nod()).Get(),
+                                          AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard =
+        new CGameCtnMacroBlockInfo; // with a variant that no check would take
+    yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
+                     { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };
+    const CMwNodRef<CGameCtnBlockInfo> hill = Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    u32 placed = 0, removed = 0, shaped = 0, yards = 0;
+    for (u32 step = 0; step < 600; ++step) {
+        const GmNat3 cell{ Random(10) + 2, Random(3) == 0 ? 2 + Random(8) : 2, Random(10) + 2 };
+        CGameCtnBlock* const block = Grid().GetBlockAt(cell);
+        const u32 choice = Random(30), dir = Random(4);
+        if (choice < 10 && block)
+            removed += Edit->RemoveBlock(*block, true);
+        else if (choice == 10)
+            shaped += Edit->PlaceBlock(*hill, cell, dir) != nullptr;
+        else if (choice == 11)
+            yards += PlaceMacroblock(*Edit, *yard, cell, dir);
+        else
+            placed += Place(*models[Random(4)], cell, dir) != nullptr;
+        if (step % 10 == 0) CheckCells();
+        if (HasFatalFailure()) return;
+        if (step % 100 == 99) ASSERT_EQ(ListShown(*Map), ListShownWhenLoaded()) << step;
+    }
+    EXPECT_GT(placed, 100u);
+    EXPECT_GT(removed, 30u);
+    EXPECT_GT(shaped, 5u);
+    EXPECT_GT(yards, 5u);
+}
+
+TEST_F(Placement, WhatIsTakenBackLeavesNothing)
+{
+    Place(*Environment.House, { 3, 2, 3 });
+    const u64 hash = Map->GetContentHash();
+    const auto shown = ListShown(*Map);
+    for (const GmNat3& cell : { GmNat3{ 6, 2, 6 }, GmNat3{ 6, 9, 6 }, GmNat3{ 3, 2, 5 }, GmNat3{ 3, 3, 3 } }) {
+        CGameCtnBlock* const block = Place(*Environment.House, cell);
+        ASSERT_TRUE(block) << cell.y;
+        EXPECT_GT(ListShown(*Map).size(), shown.size());
+        EXPECT_TRUE(Edit->RemoveBlock(*block, true));
+        EXPECT_EQ(ListShown(*Map), shown) << cell.x << ' ' << cell.y;
+        EXPECT_EQ(Map->GetContentHash(), hash);
+    }
+}
+
+TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
+{
+    const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
+    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
+    post->IsPillar = true;
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    ASSERT_TRUE(Place(*bridge, { 4, 7, 4 }));
+    for (u32 y = 2; y < 7; ++y) {
+        const CGameCtnBlock* const pillar = Grid().GetBlockAt({ 4, y, 4 });
+        ASSERT_TRUE(pillar && pillar->BlockInfo.Nod() == post.Nod()) << y;
+        EXPECT_EQ(pillar->Flags.IsGround, y == 2);
+    }
+    EXPECT_EQ(ToUtf8(Edit->CanPlaceBlock(*bridge, { 4, 10, 4 }, kNorth, false).Reason),
+              "The block's pillars cannot be placed.");
+    EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 4, 4 }), true)) << "goes with what it holds up";
+    for (u32 y = 2; y < 8; ++y) EXPECT_TRUE(!Grid().GetBlockAt({ 4, y, 4 }) || y == 2) << y;
+    EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
+}
+
+// A house in the way of a pillar becomes one that lets it pass, and the old one again when the pillar goes.
+TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
+{
+    const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
+    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
+    post->IsPillar = true;
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    const auto shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    const auto& open = shed->AdditionalVariantsAir.emplace_back(new CGameCtnBlockInfoVariantAir);
+    open->CopyFromAir(*shed->VariantBaseAir, EBlockKind::Classic);
+    open->ResetMobilSlots(1);
+    open->AddMobil(0, shed->VariantBaseAir->GetMobil(0, 0));
+    open->BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(post.Nod());
+
+    ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
+    CGameCtnBlock* const above = Place(*bridge, { 4, 8, 4 });
+    ASSERT_TRUE(above);
+    const auto describe = [&] {
+        std::string text;
+        for (u32 y = 3; y < 9; ++y) {
+            const CGameCtnBlock* const block = Grid().GetBlockAt({ 4, y, 4 });
+            text +=
+                block ? block->Identifier.Id.GetText() + std::to_string(u32(block->Flags.VariantIndex)) + ' ' : "- ";
+        }
+        return text;
+    };
+    EXPECT_EQ(describe(), "Post0 Post0 Shed1 Post0 Post0 Bridge0 ");
+    EXPECT_TRUE(Edit->RemoveBlock(*above, true));
+    EXPECT_EQ(describe(), "- - Shed0 - - - ");
+    CheckCells();
+}
+
+TEST_F(Placement, RectanglesAreOne)
+{
+    const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
+    CGameCtnBlock* const single =
+        Edit->PlaceBlockAt(*square, nullptr, AnyVariantAt(*Edit, { 4, 2, 6 }, kNorth), false, true);
+    ASSERT_TRUE(single);
+    const CGameCtnBlock* const road = Place(*Environment.Road, { 8, 2, 6 });
+    ASSERT_TRUE(road);
+    const auto describe = [&] {
+        std::string text;
+        for (u32 x = 5; x <= 7; ++x)
+            for (u32 z = 5; z <= 7; ++z) {
+                const CGameCtnBlock* const piece = Grid().GetBlockAt({ x, 2, z });
+                text += std::to_string(piece->Dir) + '/' + std::to_string(u32(piece->Flags.MobilIndex)) + ' ';
+            }
+        return text;
+    };
+    EXPECT_FALSE(PlaceBlockRect(*Edit, *square, { 5, 2, 5 }, { 5, 2, 9 }));
+    for (u32 i = 0; i < 9; ++i) {
+        ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 2, 7 }, { 7, 2, 5 }));
+        EXPECT_EQ(describe(), "3/7 3/2 2/6 0/3 0/0 2/1 0/8 1/4 1/5 ");
+        EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5 + i / 3, 2, 5 + i % 3 }), true));
+        u32 count = 0;
+        for (const auto& block : Map->Blocks) count += block->IsKind(EBlockKind::RectAsym);
+        EXPECT_EQ(count, 1u) << i;
+        EXPECT_TRUE(IsOnMap(Grid(), *single) && IsOnMap(Grid(), *road));
+    }
+    EXPECT_TRUE(Edit->RemoveBlock(*single, true));
+}

@@ -1,0 +1,91 @@
+#include "game/map_editor/placement/roads.h"
+
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map_editor/placement/placement.h"
+
+#include <algorithm>
+
+static bool IsRoadAt(const CMapGrid& grid, const GmNat3& cell)
+{
+    const CGameCtnBlock* const block = grid.GetBlockAt(cell);
+    return block && block->IsKind(EBlockKind::Road);
+}
+
+bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    if ((start.x != end.x && start.z != end.z) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    std::optional<bool> isGround; // all of it, or nothing
+    for (u32 x = std::min(start.x, end.x); x <= std::max(start.x, end.x); ++x)
+        for (u32 z = std::min(start.z, end.z); z <= std::max(start.z, end.z); ++z) {
+            const SBlockPlacementCheck check =
+                editor.CanPlaceBlock(model, { x, end.y, z }, GetCursorDir(editor), false);
+            if (!check.CanPlace || isGround.value_or(check.IsGround) != check.IsGround) return false;
+            isGround = check.IsGround;
+        }
+    return true;
+}
+
+// Only roads that users have placed are joined where they may not change the others.
+static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const GmNat3 next = MoveBySide(cell, side);
+    if (!IsRoadAt(grid, cell) || !IsRoadAt(grid, next)) return false;
+    const CGameCtnBlock &first = *grid.GetBlockAt(cell), &second = *grid.GetBlockAt(next);
+    if (editor.IsLimited() && !first.Flags.Editable && !second.Flags.Editable) return false;
+    return grid.AreClipsMatched(first, side) && grid.AreClipsMatched(second, OppositeSide(side));
+}
+
+static bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
+{
+    if (!CanConnectRoads(editor, cell, side)) return false;
+    const bool isFirst = ReplaceRoadForSide(editor, cell, side);
+    return ReplaceRoadForSide(editor, MoveBySide(cell, side), OppositeSide(side)) || isFirst;
+}
+
+static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& previous,
+                           const GmNat3& cell)
+{
+    const CMwNodRef<CGameCtnBlockInfo> placed = editor.CurrentBlockInfo;
+    const bool isRoad = model.GetKind() == EBlockKind::Road;
+    const u32 dir = isRoad ? DirectionBetween(previous, cell) : GetCursorDir(editor);
+    const SBlockPlacementCheck check =
+        placed ? editor.CanPlaceBlock(*placed, cell, dir, false) : SBlockPlacementCheck{};
+    if (!isRoad) return check.CanPlace && editor.PlaceBlock(*placed, cell, dir);
+
+    bool isDone = false;
+    if (check.CanPlace) isDone = editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
+    isDone |= ConnectRoads(editor, previous, dir);
+    // Where the road of the model leads on in another cell than its first.
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
+    const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;
+    const GmNat3 offset = exit ? exit->Offset : GmNat3();
+    return ReplaceRoadForSide(editor, { previous.x + offset.x, previous.y + offset.y, previous.z + offset.z }, dir) ||
+           isDone;
+}
+
+bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end)
+{
+    constexpr u32 kMaxHints = 3;
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    bool isDone = false;
+    if (!IsRoadAt(grid, start)) {
+        if (start == end && editor.IsLimited() && editor.Placement->RoadHints < kMaxHints) {
+            ++editor.Placement->RoadHints;
+            editor.ShowMessage(u"To draw a road, move the mouse while holding the left mouse button.");
+        }
+        isDone = editor.CurrentBlockInfo && editor.PlaceBlock(*editor.CurrentBlockInfo, start, GetCursorDir(editor));
+    }
+    const bool isAlongZ = start.x == end.x;
+    const GmNat3 last = isAlongZ ? GmNat3{ start.x, start.y, end.z } : GmNat3{ end.x, start.y, start.z };
+    for (GmNat3 previous = start; previous != last;) {
+        const GmNat3 cell = MoveBySide(previous, DirectionBetween(previous, last));
+        if (IsRoadAt(grid, cell) || editor.CanPlaceBlock(model, cell, GetCursorDir(editor), false).CanPlace)
+            isDone = PlaceRoadPiece(editor, model, previous, cell);
+        previous = cell;
+    }
+    FixTransitions(editor);
+    return isDone;
+}

@@ -1,0 +1,171 @@
+// The edited map is emptied of one kind of things, or of all.
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/map/terrain/genealogy_relations.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/menus/dialogs.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/scene_grids.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/decals/layer.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
+{
+    if (!hasChanged) return false;
+    if (saves) editor.AutoSave();
+    editor.OnMapModified();
+    return true;
+}
+
+static void ClearDecals(CGameCtnEditorCommon& editor)
+{
+    editor.Challenge->DecalsData.clear();
+    CGameScene* const scene = editor.GameScene.Get();
+    if (!scene || !scene->Stage || !scene->Stage->Decals) return;
+    scene->Stage->Decals->ClearBitmapDecals();
+    scene->ChallengeDecals_Models.clear();
+    if (auto* const manager = scene->GetScene()->GetManager<CSceneDecalsManager>()) manager->DrawSync();
+}
+
+bool CGameCtnEditorCommon::SweepBlocks(bool saves)
+{
+    ClearDecals(*this);
+    bool hasRemoved = false;
+    {
+        const CRemovedTogether together(*this);
+        const auto& blocks = Challenge->Blocks;
+        for (size_t i = blocks.size(); i-- > 0;) { // the last ones go fast
+            if (i >= blocks.size() || blocks[i]->IsTerrain()) continue;
+            const CMwNodRef<CGameCtnBlock> block = blocks[i];
+            hasRemoved |= RemoveBlockRaw(*block, false, false);
+        }
+    }
+    FixTransitions(*this);
+    Report(*this, hasRemoved, saves);
+    if (App && App->BasicDialogs) App->BasicDialogs->HideDialogs();
+    return hasRemoved;
+}
+
+bool CGameCtnEditorCommon::SweepTerrain(bool saves)
+{
+    const CGameCtnCollection& collection = *Challenge->Collection;
+    const CMapGrid& grid = GetGrid(*this);
+    const CMwNodRef<CGameCtnZoneGenealogy> flat = new CGameCtnZoneGenealogy;
+    TerrainTargets targets;
+    for (u32 x = 0; x < Challenge->Size.x; ++x)
+        for (u32 z = 0; z < Challenge->Size.z; ++z) {
+            const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell({ x, 0, z });
+            if (!column || column->Zones.size() <= 1) continue;
+            flat->BaseHeight = column->BaseHeight;
+            targets.emplace(std::pair(x, z), flat);
+        }
+    if (targets.empty() || !collection.DefaultZoneVoidFrontier) return false;
+    flat->AddZone(*collection.DefaultZoneVoidFrontier);
+    flat->SetCurrentZone(collection.DefaultZone.Get(), 0, kNorth);
+    {
+        const CReplacedBlocks replaced(*this);
+        if (!ApplyTerrainTargets(*this, targets)) return false;
+        FixTransitions(*this);
+    }
+    return Report(*this, true, saves);
+}
+
+void OnOffZoneChanged(CGameCtnEditorCommon& editor)
+{
+    CGameScene* const scene = editor.GameScene.Get();
+    if (scene && scene->Stage && editor.App)
+        scene->Stage->OffZoneMesh = BuildChallengeOffZone(*scene, *editor.Challenge, editor.App->Resources.Get());
+}
+
+bool CGameCtnEditorCommon::SweepOffZone(bool saves)
+{
+    auto& boxes = Challenge->OutOfZoneVolume.Boxes;
+    if (boxes.empty()) return false;
+    boxes.clear();
+    OnOffZoneChanged(*this);
+    return Report(*this, true, saves);
+}
+
+bool CGameCtnEditorCommon::SweepObjects(bool saves) { return Report(*this, RemoveAllItems(*this) > 0, saves); }
+
+bool CGameCtnEditorCommon::SuperSweep(bool saves)
+{
+    const bool blocks = SweepBlocks(false), terrain = SweepTerrain(false), offZone = SweepOffZone(false);
+    const bool objects = SweepObjects(false);
+    return Report(*this, blocks || terrain || offZone || objects, saves);
+}
+
+// The selection.
+
+// What the ground of all cells has in common.
+static CMwNodRef<CGameCtnZoneGenealogy> ComputeBaseZoneStack(const CMapGrid& grid, std::span<const GmNat3> cells)
+{
+    CMwNodRef<CGameCtnZoneGenealogy> base;
+    size_t depth = 0;
+    for (const GmNat3& cell : cells) {
+        const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
+        if (!column || column->Zones.empty()) continue;
+        if (!base) {
+            base = new CGameCtnZoneGenealogy;
+            base->CopyZonesFrom(*column);
+            depth = column->Zones.size();
+        }
+        const size_t full = column->Zones.size() - (column->IsCurrentFlat() ? 0 : 1);
+        depth = std::min({ depth, full, size_t(GetCommonPrefixLength(*base, *column)) });
+    }
+    if (!base) return {};
+    while (base->Zones.size() > std::max<size_t>(depth, 1)) base->RemoveLastZone();
+    base->SetCurrentZone(base->GetLastZone()->ChildZone.Get(), 0, kNorth);
+    return base;
+}
+
+static bool RemoveOffZoneInCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells)
+{
+    SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
+    const GmNat3 &size = editor.Challenge->Size, steps = volume.Steps;
+    SGameCtnBoxVolume::SGrid marks = volume.Rasterize({}, { size.x - 1, size.y - 1, size.z - 1 });
+    if (volume.Boxes.empty() || marks.Bytes.empty()) return false;
+    bool hasChanged = false;
+    for (const GmNat3& cell : cells) {
+        if (!GetGrid(editor).IsInSize(cell)) continue;
+        const GmNat3 min{ cell.x * steps.x, cell.y * steps.y, cell.z * steps.z };
+        for (u32 x = 0; x < steps.x; ++x)
+            for (u32 y = 0; y < steps.y; ++y)
+                for (u32 z = 0; z < steps.z; ++z)
+                    hasChanged |= std::exchange(marks.At(min.x + x, min.y + y, min.z + z), u8(0)) != 0;
+    }
+    if (!hasChanged) return false;
+    volume.ExtractBoxes(std::move(marks), steps, {});
+    OnOffZoneChanged(editor);
+    return true;
+}
+
+bool CGameCtnEditorCommon::SweepSelection(bool saves)
+{
+    const std::vector<GmNat3> cells = SelectedCoords;
+    const CMapGrid& grid = GetGrid(*this);
+    const bool hasTerrain = std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
+    const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? ComputeBaseZoneStack(grid, cells) : nullptr;
+    bool hasChanged = false;
+    for (const GmNat3& cell : cells)
+        if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
+            hasChanged |= RemoveBlock(*block, false);
+    hasChanged |= RemoveOffZoneInCells(*this, cells);
+    const auto isRaised = [&](const GmNat3& cell) {
+        const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
+        return column && !IsSameGenealogy(*column, *ground);
+    };
+    if (ground && std::ranges::any_of(cells, isRaised)) {
+        hasChanged |= TerraformCells(*this, cells, *ground);
+        FixTransitions(*this);
+    }
+    return Report(*this, hasChanged, saves);
+}

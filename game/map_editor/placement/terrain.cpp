@@ -1,0 +1,375 @@
+// The ground of the edited map changes, and what stands in the way goes.
+#include "game/map_editor/placement/terrain.h"
+
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/terrain/genealogy_relations.h"
+#include "game/map/terrain/zone_transition.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain_search.h"
+#include "game/map_editor/placement/terrain_units.h"
+
+#include <algorithm>
+
+using BlockRefs = std::vector<CMwNodRef<CGameCtnBlock>>;
+
+// What has to go when a cell gets other ground. Pillars, and blocks that they pass, go with what they hold up.
+static BlockRefs GetBlocksInTheWay(const CMapGrid& grid, const GmNat3& cell)
+{
+    CGameCtnBlock* const block = grid.GetBlockAt(cell);
+    if (!block || block->IsTerrain()) return {};
+    BlockRefs blocks;
+    const auto addOwner = [&](CGameCtnBlockUnit& unit) {
+        if (const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, unit)) blocks.emplace_back(owner->Block);
+    };
+    if (block->Flags.IsPillar)
+        addOwner(*grid.GetBlockUnitAt(cell));
+    else if (block->Flags.HasReplacementUnits) {
+        for (const auto& unit : block->BlockUnits)
+            if (unit->HasReplacement()) addOwner(*unit);
+    } else
+        blocks.emplace_back(block);
+    return blocks;
+}
+
+static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& cell)
+{
+    CMapGrid& grid = GetGrid(editor);
+    for (const auto& block : GetBlocksInTheWay(grid, cell)) editor.RemoveBlock(*block, false);
+    CGameCtnBlock* const clip = grid.GetBlockAt(cell);
+    if (!clip || !clip->IsClip()) return;
+    for (u32 side = 0; side < 4; ++side) {
+        const CGameCtnBlock* const neighbour = grid.GetBlockAt(MoveBySide(cell, side));
+        if (neighbour && !neighbour->IsClip() && !neighbour->IsTerrain() && grid.GetFacingClip(cell, side))
+            MarkBlockDirty(editor, *neighbour, true);
+    }
+    grid.RemoveBlock(clip);
+}
+
+static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const CGameCtnZoneGenealogy& ground = *grid.GetTerrainCell(column);
+    if (CGameCtnBlock* const former = grid.GetTerrainBlockAt(column.x, column.z))
+        editor.RemoveBlockRaw(*former, false, false);
+    const CMwNodRef<CGameCtnBlockInfo> model = ground.CurrentZone->GetBlockInfo();
+    if (!model) return;
+    editor.PlaceBlockRaw(*model, nullptr,
+                         { .Coord = { column.x, u32(std::max(ground.BottomHeight, 0)), column.z },
+                           .Dir = ground.Dir,
+                           .MobilIndex = ground.CurrentIndex,
+                           .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
+                           .IsGround = true },
+                         false);
+}
+
+bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    struct SChange {
+        GmNat3 Column;
+        const CGameCtnZoneGenealogy& Ground;
+        std::vector<GmNat3> Cells;
+    };
+    std::vector<SChange> changes;
+    for (const auto& [place, target] : targets) {
+        const GmNat3 column{ place.first, 0, place.second };
+        const CGameCtnZoneGenealogy* const now = grid.GetTerrainCell(column);
+        if (now && target->CurrentZone && target->CurrentIndex != CGameCtnZoneGenealogy::kNoIndex &&
+            !IsSameGenealogy(*now, *target))
+            changes.push_back({ column, *target, grid.CollectTerrainChangeCells(column.x, column.z, target.Get()) });
+    }
+    const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
+    if (editor.IsLimited()) // what stood there before the user came stays
+        for (const SChange& change : changes)
+            for (const GmNat3& cell : change.Cells)
+                if (std::ranges::any_of(GetBlocksInTheWay(grid, cell), isKept)) return false;
+
+    {
+        const CScopedValue isFixing(editor.Placement->IsFixing, true);
+        const CRemovedTogether together(editor);
+        for (const SChange& change : changes)
+            for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
+        for (const SChange& change : changes) grid.GetTerrainCell(change.Column)->CopyFrom(change.Ground);
+        for (const SChange& change : changes) {
+            PlaceTerrainBlock(editor, change.Column);
+            for (const CGameCtnBlockUnit* unit = grid.GetBlockUnitAbove(change.Column); unit;
+                 unit = grid.GetBlockUnitAbove(unit->GetAbsoluteCoord()))
+                if (unit->Block->IsClip()) editor.Placement->DirtyCells.Add(unit->GetAbsoluteCoord());
+        }
+    }
+    editor.Placement->Memo = {};
+    if (!changes.empty() && editor.IsUnderground && editor.View) editor.View->SetUnderground(true);
+    return true;
+}
+
+// What a search has found. Blocks that it destroys come back where they still fit.
+static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
+                                   bool noDestruction)
+{
+    if (!targets) return false;
+    const CMapGrid& grid = GetGrid(editor);
+    const auto isBlocked = [&](const auto& target) {
+        return grid.IsTerrainChangeBlocked(target.first.first, target.first.second, *target.second);
+    };
+    if (noDestruction && std::ranges::any_of(*targets, isBlocked)) return false;
+    const CReplacedBlocks replaced(editor);
+    return ApplyTerrainTargets(editor, *targets);
+}
+
+// Ground below blocks.
+
+// Beside a clip the ground has to be as the block wants it, unless something connects there or it is out of reach.
+static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
+                                 const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
+        const CGameCtnBlockUnitInfo& unit = *placed.Variant.BlockUnitInfos[i];
+        for (u32 side = 0; side < 4; ++side) {
+            const CMapGrid::ClipRef clip = unit.GetClip(side);
+            if (!clip || clip->IsFree()) continue;
+            const GmNat3 next = MoveBySide(unit.Offset, side);
+            const CGameCtnAutoTerrain* const terrain = placed.Variant.FindAutoTerrainAt(s32(next.x), s32(next.z));
+            if (!terrain || !terrain->Genealogy) continue;
+            const u32 worldSide = AddCardinal(side, placed.Dir);
+            const GmNat3 cell =
+                MoveBySide(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir), worldSide);
+            const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
+            if (!column) continue;
+            const CMwNodRef<CGameCtnZoneGenealogy> target = GetTerrainUnitTarget(*terrain, placed, base);
+            const CMapGrid::ClipRef facing = grid.GetFacingClip(MoveBySide(cell, OppositeSide(worldSide)), worldSide);
+            const bool isFlatThere = target->IsCurrentFlat() && target->GetLastHeight() == s32(cell.y);
+            if (!(facing && clip->IsCompatibleClip(facing.Get())) && !isFlatThere) {
+                const s32 height = s32(clip->VariantBaseGround->Size.y);
+                const bool isOutOfReach = clip->VariantBaseGround->IsPartUnderground()
+                                              ? height + s32(cell.y) - 1 < column->BottomHeight
+                                              : s32(cell.y) >= column->TopHeight;
+                if (isOutOfReach) continue;
+            }
+            wishes.push_back({ { cell.x, 0, cell.z }, target });
+        }
+    }
+}
+
+static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorCommon& editor,
+                                                           const SGroundPlacement& placed, bool allUnits)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonBase(editor, placed);
+    if (!base) return {};
+    std::vector<SColumnWish> wishes;
+    for (const auto& unit : placed.Variant.AutoTerrains) {
+        const GmNat3 column = GetTerrainUnitColumn(placed, *unit);
+        if (grid.GetTerrainCell(column) && unit->Genealogy && (allUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
+            wishes.push_back({ column, GetTerrainUnitTarget(*unit, placed, *base) });
+    }
+    AddWishesBesideClips(editor, placed, *base, wishes);
+    return SearchTerrainCells(grid, *editor.Challenge->Collection, wishes);
+}
+
+bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
+                          bool allUnits)
+{
+    if (!noDestruction && placed.Variant.AutoTerrainPlaceType != EAutoTerrainPlace::DoNotDestroy)
+        return ApplyColumnGenealogies(editor, SearchTerrainForBlock(editor, placed, allUnits), false);
+    const auto targets = ComputeTerrainTargetsForBlock(editor, placed);
+    if (!targets || !ApplyTerrainTargets(editor, *targets)) return false;
+    FixTransitions(editor);
+    return true;
+}
+
+bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const CMwNodRef<CGameCtnZoneGenealogy> target = new CGameCtnZoneGenealogy;
+    target->CopyFrom(ground);
+    std::vector<SColumnWish> wishes;
+    std::unordered_set<u64> known;
+    for (const GmNat3& cell : cells) {
+        const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
+        const GmNat3 place{ cell.x, 0, cell.z };
+        if (column && s32(cell.y) >= std::max(column->BottomHeight, 0) &&
+            s32(cell.y) < std::max(column->TopHeight, 0) && known.insert(GetCellKey(place)).second)
+            wishes.push_back({ place, target });
+    }
+    return !wishes.empty() &&
+           ApplyColumnGenealogies(editor, SearchTerrainCells(grid, *editor.Challenge->Collection, wishes), false);
+}
+
+// Rectangles of ground.
+
+namespace {
+
+SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
+{
+    return { { std::min(a.x, b.x), 0, std::min(a.z, b.z) }, { std::max(a.x, b.x), 0, std::max(a.z, b.z) } };
+}
+
+bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
+
+bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than)
+{
+    bool viaTails;
+    const EGenealogyRelation relation = CompareGenealogiesEx(than, ground, &viaTails);
+    return relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
+}
+
+// The way from the ground of a column to the child zone of a frontier: up, or down first. Null without one.
+CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
+{
+    const CMwNodRef<CGameCtnZoneGenealogy> path = new CGameCtnZoneGenealogy;
+    path->CopyFrom(*grid.GetTerrainCell(column));
+    const s32 top = path->TopHeight, mapHeight = s32(grid.GetSize().y);
+    const bool isTooDeep = wanted.GetHeightChange() < 0 && top > 0 && s32(wanted.GetAbsHeightChange()) > top;
+    for (; !path->Zones.empty(); path->RemoveLastZone(), path->EnterLastChildZone()) {
+        const bool isThere = path->CurrentZone == &wanted;
+        if (!isThere) {
+            if (!path->IsCurrentFlat() || path->CurrentZone != wanted.ParentZone.Get() || isTooDeep) continue;
+            path->AddZone(wanted);
+        }
+        path->SetCurrentZone(&wanted, 0, kNorth);
+        const bool isLow = path->BottomHeight >= 0 && path->TopHeight < mapHeight;
+        path->SetCurrentZone(wanted.ChildZone.Get(), 0, kNorth);
+        if (isLow && path->BottomHeight >= 0 && path->TopHeight < mapHeight) return path;
+        if (!isThere) path->RemoveLastZone();
+    }
+    return {};
+}
+
+CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
+{
+    CGameCtnZone* const zone = model.ZoneLink.Get();
+    const bool isFrontier =
+        model.GetKind() == EBlockKind::Frontier && zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
+    return isFrontier ? static_cast<CGameCtnZoneFrontier*>(zone) : nullptr;
+}
+
+// Null: the column gets whatever fits its neighbours.
+CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& now,
+                                         const CMwNodRef<CGameCtnZoneGenealogy>& path, CGameCtnZoneFrontier& zone)
+{
+    const auto copy = [&](CGameCtnZoneFrontier* step) {
+        const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
+        wish->CopyFrom(now);
+        if (step) wish->AddZone(*step);
+        wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
+        return wish;
+    };
+    if (IsLower(*path, now)) { // it stays above
+        const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
+        wish->CopyFrom(now);
+        return now.IsCurrentFlat() ? wish : nullptr;
+    }
+    for (const auto& fusion : zone.CompatibleZones) {
+        const CGameCtnZoneFrontier* const other = collection.FindFrontierZone(fusion->CompatibleZoneId);
+        const CGameCtnZoneFrontier* const top = now.GetLastZone();
+        if (fusion->FusionType == EZoneFusionType::Overlap) {
+            if (now.IsCurrentFlat()) {
+                if (other && other->ChildZone.Get() == now.CurrentZone) return copy(&zone);
+            } else if (top == &zone)
+                return copy(nullptr);
+            else if (top && top->ZoneId == fusion->CompatibleZoneId)
+                return {};
+        } else if (path->Zones.size() > 1)
+            for (size_t step = 1; step < std::min(now.Zones.size(), now.ZoneHeights.size()); ++step)
+                if (now.Zones[step]->ZoneId == fusion->CompatibleZoneId &&
+                    now.ZoneHeights[step] == path->GetParentHeight())
+                    return {};
+    }
+    return path;
+}
+
+// The ground that is left when the last step to it is taken back.
+CMwNodRef<CGameCtnZoneGenealogy> GetGroundBelow(const CMapGrid& grid, const GmNat3& column)
+{
+    const CMwNodRef<CGameCtnZoneGenealogy> ground = new CGameCtnZoneGenealogy;
+    ground->CopyFrom(*grid.GetTerrainCell(column));
+    if (ground->Zones.size() > 1) ground->RemoveLastZone();
+    if (const CGameCtnZoneFrontier* const last = ground->GetLastZone())
+        ground->SetCurrentZone(last->ChildZone.Get(), 0, kNorth);
+    return ground;
+}
+
+// The block that is being edited stands on the map for its user alone.
+class CWithoutPreview {
+public:
+    explicit CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor), m_WasThere(RemovePreviewBlock(editor)) {}
+    ~CWithoutPreview()
+    {
+        if (m_WasThere) PlacePreviewBlock(m_Editor);
+    }
+    CWithoutPreview(const CWithoutPreview&) = delete;
+
+private:
+    CGameCtnEditorCommon& m_Editor;
+    const bool m_WasThere;
+};
+
+} // namespace
+
+bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+                           const GmNat3& end, bool refusesLines)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    CGameCtnZoneFrontier* const zone = GetFrontier(model);
+    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (refusesLines && zone->IsLargeZone && IsLine(start, end)) return false;
+    const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
+    return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));
+}
+
+bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+                        const GmNat3& end, bool noDestruction)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const CGameCtnCollection& collection = *editor.Challenge->Collection;
+    CGameCtnZoneFrontier* const zone = GetFrontier(model);
+    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (zone->IsLargeZone && IsLine(start, end)) return false;
+    const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
+    if (!path) return false;
+
+    const CWithoutPreview withoutPreview(editor);
+    const SColumnRect rect = GetRect(start, end);
+    TerrainTargets wishes;
+    for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
+        for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
+            if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
+                wishes.emplace(std::pair(x, z), wish);
+    const bool isPlaced = ApplyColumnGenealogies(editor, SearchTerrainRect(grid, collection, start, rect, wishes),
+                                                 noDestruction || editor.HackForceTerrainBulldozeForbidden);
+    FixTransitions(editor);
+    return isPlaced;
+}
+
+bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
+    const SColumnRect rect = GetRect(start, end);
+    for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
+        for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) {
+            const CGameCtnZoneGenealogy& now = *grid.GetTerrainCell({ x, 0, z });
+            if (!IsLower(*ground, now) && !(now.IsCurrentFlat() && HasSameZones(now, *ground))) return false;
+        }
+    return true;
+}
+
+bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    const CWithoutPreview withoutPreview(editor);
+    const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
+    const SColumnRect rect = GetRect(start, end);
+    TerrainTargets wishes;
+    for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
+        for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
+    const bool isRemoved = ApplyColumnGenealogies(
+        editor, SearchTerrainRect(grid, *editor.Challenge->Collection, start, rect, wishes), false);
+    FixTransitions(editor);
+    return isRemoved;
+}

@@ -1,0 +1,137 @@
+// What stands beside a change follows it: clips, the shapes of roads, and blocks that were in its way.
+#include "core/log.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/placement.h"
+
+#include <algorithm>
+
+std::optional<GmNat3> CDirtyCells::Pop()
+{
+    if (m_Cells.empty()) return {};
+    const GmNat3 cell = m_Cells.front();
+    m_Cells.pop_front();
+    m_Known.erase(GetCellKey(cell));
+    return cell;
+}
+
+// Roads that go, and ground, also concern those that they do not lead to.
+void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    CDirtyCells& cells = editor.Placement->DirtyCells;
+    const bool isRoad = block.IsKind(EBlockKind::Road), hasClips = !isRoad && !block.IsClip();
+    const auto addNeighbours = [&](auto isMeant) {
+        for (const auto& unit : block.BlockUnits)
+            for (u32 side = 0; side < 4; ++side)
+                if (const GmNat3 cell = MoveBySide(unit->GetAbsoluteCoord(), side);
+                    isMeant(*unit, side) && grid.IsInSize(cell))
+                    cells.Add(cell);
+    };
+    addNeighbours([=](const CGameCtnBlockUnit& unit, u32 side) { return hasClips && unit.GetClip(side); });
+    for (const auto& unit : block.BlockUnits) cells.Add(unit->GetAbsoluteCoord());
+    if ((isRoad && !isPlaced) || block.IsTerrain()) addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
+}
+
+// Once opened, or closed, it is another piece in the same place.
+bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
+    const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
+    if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
+    CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
+    place.MobilIndex = shape->MobilIndex;
+    place.Editable = road->Flags.Editable;
+    editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
+    return true;
+}
+
+static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
+{
+    CMapGrid& grid = GetGrid(editor);
+    const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
+    CGameCtnBlock* const block = grid.GetBlockAt(cell);
+    if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo)
+        editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
+    else if (needs.NeedsClip) {
+        grid.PlaceClipFromNeighbours(cell);
+        if (!grid.GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }, true); // they stood on the clip
+    } else if (needs.RoadChange)
+        for (u32 side = 0; side < 4; ++side)
+            if (needs.ToOpen[side] || needs.ToClose[side]) ReplaceRoadForSide(editor, cell, side, needs.ToOpen[side]);
+}
+
+void FixTransitions(CGameCtnEditorCommon& editor)
+{
+    constexpr u32 kMaxVisits = 64; // of one cell: two neighbours may not agree for ever
+    if (editor.Placement->IsFixing) return;
+    const CScopedValue isFixing(editor.Placement->IsFixing, true);
+    std::unordered_map<u64, u32> visits;
+    while (const auto cell = editor.Placement->DirtyCells.Pop()) {
+        const u32 count = ++visits[GetCellKey(*cell)];
+        if (count < kMaxVisits)
+            FixCell(editor, *cell);
+        else if (count == kMaxVisits)
+            Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
+                std::to_string(cell->z) + " do not fit each other");
+    }
+}
+
+// Blocks that come back.
+
+bool BeginReplaceQueue(CGameCtnEditorCommon& editor, bool isAfterFirst)
+{
+    using enum SMapPlacement::EReplaceQueue;
+    if (editor.Placement->ReplaceState != Idle) return false;
+    editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
+    editor.Placement->ReplaceQueue.clear();
+    return true;
+}
+
+void QueueBlockForReplace(CGameCtnEditorCommon& editor, CGameCtnBlock& block)
+{
+    editor.Placement->ReplaceQueue.emplace_back(&block);
+}
+
+// The highest first. Where the ground has risen, they stand on it.
+void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
+{
+    using enum SMapPlacement::EReplaceQueue;
+    const CMapGrid& grid = GetGrid(editor);
+    auto queue = std::exchange(editor.Placement->ReplaceQueue, {});
+    if (!queue.empty()) {
+        const CScopedValue state(editor.Placement->ReplaceState, Replaying);
+        std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
+        for (const auto& former : queue) {
+            GmNat3 cell = former->Coord;
+            const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
+            if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
+            const SBlockPlacementCheck check = editor.CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+            if (!check.CanPlace) continue;
+            const CGameCtnBlockInfoVariant* const variant =
+                former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
+            const bool isSame =
+                check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
+            if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
+            CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+            if (!block) continue;
+            block->Skin = former->Skin;
+            block->Flags.Editable = former->Flags.Editable;
+            block->CharPhySpecialProperty = former->CharPhySpecialProperty;
+            block->WaypointSpecialProperty = former->WaypointSpecialProperty;
+            block->IdentifierLists = former->IdentifierLists;
+        }
+    }
+    editor.Placement->ReplaceState = Idle;
+}
+
+CReplacedBlocks::CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst)
+    : m_Editor(BeginReplaceQueue(editor, isAfterFirst) ? &editor : nullptr)
+{
+}
+
+CReplacedBlocks::~CReplacedBlocks()
+{
+    if (m_Editor) ReplayReplaceQueue(*m_Editor);
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+#include "game/map/cells.h"
+
+class CGameCtnEditorCommon;
+
+// By which scripts know the anchor in a cell. No two cells of a map have the same one.
+CMwId GetAnchorDataId(const GmNat3& cell);
+
+// An item on the edited map, for scripts.
+class CGameCtnEditorScriptAnchoredObject : public CMwNod {
+    MW_CLASS(CGameCtnEditorScriptAnchoredObject, CMwNod)
+
+    explicit CGameCtnEditorScriptAnchoredObject(CGameCtnAnchoredObject& item);
+
+private:
+    GmVec3 GetPosition() const;
+    void UseDefaultAnchor(); // that of its model
+    void UseCustomAnchor();  // one of its own, to be changed
+
+    const CMwNodRef<CGameCtnAnchoredObject> m_Item;
+};
+
+// What has happened in the editor, for scripts.
+class CGameCtnEditorPluginScriptEvent : public CMwNod {
+    MW_CLASS(CGameCtnEditorPluginScriptEvent, CMwNod)
+
+    enum EType : u32 {
+        CursorSelectionBegin,
+        CursorSelectionEnd,
+        CursorChange,
+        MapModified,
+        EditAnchor,
+        EditObjectives,
+        StartValidation,
+        None
+    } Type = None;
+    CMwId EditedAnchorDataId; // of EditAnchor
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameCtnEditorPluginScriptEvent::EType> = {
+    "Type",
+    { "CursorSelectionBegin", "CursorSelectionEnd", "CursorChange", "MapModified", "EditAnchor", "EditObjectives",
+      "StartValidation" }
+};
+
+// The anchor of a block or an item: what kind of waypoint it is there. What equals the model's is not kept.
+class CGameCtnEditorScriptSpecialProperty : public CMwNod {
+    MW_CLASS(CGameCtnEditorScriptSpecialProperty, CMwNod)
+
+    CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor, CGameCtnBlock& block);
+    CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor, CGameCtnAnchoredObject& item);
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+private:
+    CMwNodRef<CGameWaypointSpecialProperty>& GetOwn() const;
+    CFastString GetDefaultTag() const;
+    u32 GetDefaultOrder() const;
+    CFastString GetTag() const;
+    u32 GetOrder() const;
+    void SetTag(const CFastString& tag) { Set(tag, GetOrder()); }
+    void SetOrder(u32 order) { Set(GetTag(), order); }
+    void Set(const CFastString& tag, u32 order);
+
+    const CMwNodLink<CGameCtnEditorCommon> m_Editor;
+    const CMwNodRef<CGameCtnBlock> m_Block; // or
+    const CMwNodRef<CGameCtnAnchoredObject> m_Item;
+    CMwId m_Id;
+};

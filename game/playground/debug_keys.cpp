@@ -1,0 +1,194 @@
+#include "game/playground/debug_keys.h"
+
+#include "audio/port.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/cameras/game_camera.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/decoration/mood.h"
+#include "game/map/document/challenge.h"
+#include "game/playground/interface.h"
+#include "game/playground/playground.h"
+#include "game/scene/game_scene.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/view/viewport.h"
+#include "input/keys.h"
+#include "input/port.h"
+#include "scene/effects/colour/tone_mapping.h"
+#include "scene/effects/depth/edge_blender.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+namespace {
+
+// What there is to look into. Without a scene there is nothing.
+struct SInside {
+    explicit SInside(CGamePlayground& playground)
+        : Playground(playground), App(*playground.App), Scene(*App.GameScene->GetScene()), Port(*App.AudioPort)
+    {
+    }
+
+    void Say(const CFastString& text) const
+    {
+        if (CGamePlaygroundInterface* const interface = Playground.GetInterface())
+            interface->ShowMessage(FromUtf8(text));
+    }
+    void SaySwitch(const char* what, bool isOn) const { Say(CFastString(what) + (isOn ? " On" : " Off")); }
+    CHmsLightMap* GetLightMap() const
+    {
+        CGameCtnChallenge* const map = App.GetChallenge();
+        return map && map->Decoration ? map->Decoration->DecoMood->HmsLightMap.GetOrLoad() : nullptr;
+    }
+
+    CGamePlayground& Playground;
+    CGameCtnApp& App;
+    CScene3d& Scene;
+    CAudioPort& Port;
+};
+
+// Views of the scene's managers, by their places in CSceneHelpers.
+enum EHelper : u32 { Collision, CharPhy, Anim = 3, Particle, PhyVehicle, BulletPhy = 8, TrafficPhy = 10, Body };
+template <u32 Helper> void Flip(SInside& inside)
+{
+    bool& isOn = inside.Scene.Helpers.Switches[Helper];
+    isOn = !isOn;
+}
+
+void FlipBodies(SInside& inside)
+{
+    Flip<PhyVehicle>(inside);
+    Flip<CharPhy>(inside);
+}
+
+void FlipEdgeBlender(SInside& inside)
+{
+    CSceneFxNod* nod = nullptr;
+    if (!inside.Scene.GetSceneFx(ClassIdOf<CSceneFxEdgeBlender>, &nod) || !nod) return;
+    nod->SetIsActive(!nod->GetIsActive());
+    inside.SaySwitch("Edge blender", nod->GetIsActive());
+}
+
+void FlipAmbientOcc(SInside& inside)
+{
+    using enum CHmsViewport::EAmbientOcc;
+    CHmsViewport& viewport = *inside.App.Viewport;
+    if (!viewport.HmsAmbientOcc) return;
+    viewport.AmbientOcc = viewport.AmbientOcc == On ? Off : On;
+    inside.SaySwitch("SSAO", viewport.AmbientOcc == On);
+}
+
+void StepFilmCurve(SInside& inside)
+{
+    constexpr const char* kNames[] = { "Disable", "Preset1", "Preset2", "Preset3" };
+    u32& curve = CSceneFxToneMapping::s_Settings.FilmCurve;
+    curve = (curve + 1) % std::size(kNames);
+    if (auto* const toneMapping =
+            static_cast<CSceneFxToneMapping*>(inside.Scene.GetSceneFx(ClassIdOf<CSceneFxToneMapping>)))
+        toneMapping->SelectFilmCurve(curve);
+    inside.Say(CFastString("ToneMapping FilmCurve = ") + kNames[curve]);
+}
+
+void FlipExposure(SInside& inside)
+{
+    if (!inside.App.GameCamera) return;
+    bool& isAutomatic = inside.App.GameCamera->SceneCamera->GetHmsCamera().Exposure.IsAutomatic;
+    isAutomatic = !isAutomatic;
+    inside.Say(isAutomatic ? "AutoExposure : on" : "AutoExposure : off");
+}
+
+template <bool IsBack> void StepLightMapView(SInside& inside)
+{
+    CHmsLightMap* const lightMap = inside.GetLightMap();
+    if (!lightMap) return;
+    const s32 step = IsBack ? -1 : 1;
+    if (inside.App.InputPort->IsKeyDown(SInputKey("LSHIFT")))
+        lightMap->StepDebugViewAlt(step);
+    else
+        lightMap->StepDebugView(step);
+}
+
+void Reload(SInside& inside)
+{
+    CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    core.IsLagForbidden = false;
+    inside.Playground.OnReloadKey();
+    core.IsLagForbidden = true;
+}
+
+// Other recordings in the place of those that are heard.
+
+void SayVariant(const SInside& inside)
+{
+    const CPlugFileSnd* const sound = inside.Port.GetEditedSnd();
+    const CSystemFid* const variant = inside.Port.GetCurVariant();
+    if (!sound || !sound->Fid) return;
+    inside.Say("(sound switcher) " + ToUtf8(sound->Fid->FileName) + (variant ? ": " + ToUtf8(variant->FileName) : ""));
+}
+
+void FlipSwitcher(SInside& inside)
+{
+    if (inside.Port.GetEditedCount() != 0) return inside.Port.AudioEditor_Stop();
+    inside.Port.AudioEditor_Start();
+    SayVariant(inside);
+}
+
+template <s32 Step> void StepSound(SInside& inside)
+{
+    const u32 count = inside.Port.GetEditedCount();
+    if (count == 0) return;
+    inside.Port.AudioEditor_EditedIndex = (inside.Port.AudioEditor_EditedIndex + count + u32(Step)) % count;
+    SayVariant(inside);
+}
+
+template <auto Action> void EditSound(SInside& inside)
+{
+    (inside.Port.*Action)();
+    SayVariant(inside);
+}
+
+constexpr struct {
+    SInputKey Key;
+    void (*Run)(SInside&);
+} kKeys[] = {
+    { "1", FlipEdgeBlender },
+    { "4", FlipBodies },
+    { "5", Flip<Particle> },
+    { "6", FlipAmbientOcc },
+    { "7", Flip<Anim> },
+    { "8", Flip<TrafficPhy> },
+    { "9", Flip<BulletPhy> },
+    { "ABNT_C1", Flip<Collision> }, // as the port calls 0
+    { "CAPITAL", Flip<Body> },
+    { "C", StepFilmCurve },
+    { "E", FlipExposure },
+    { "END", StepSound<1> },
+    { "HOME", StepSound<-1> },
+    { "NEXT", EditSound<&CAudioPort::AudioEditor_NextVariant> },
+    { "PRIOR", EditSound<&CAudioPort::AudioEditor_PrevVariant> },
+    { "DELETE", EditSound<&CAudioPort::AudioEditor_DeleteVariant> },
+    { "INSERT", FlipSwitcher },
+    { "O", StepLightMapView<true> },
+    { "P", StepLightMapView<false> },
+    { "R", Reload },
+};
+
+} // namespace
+
+bool OnDebugKey(CGamePlayground& playground, const SInputValue& event)
+{
+    const CGameCtnApp& app = *playground.App;
+    if (event.Input != Input("_TextChar") || !app.InputPort || !app.InputPort->IsKeyDown(SInputKey("LCONTROL")))
+        return false;
+    if (!app.Viewport || !app.AudioPort || !app.GameScene || !app.GameScene->GetScene()) return false;
+    const u32 key = event.Value >> 16;
+    if (key == SInputKey("S") && playground.IsScriptKeyEnabled) playground.OnScriptKey();
+    const auto found = std::ranges::find(kKeys, key, [](const auto& each) { return u32(each.Key); });
+    if (found == std::end(kKeys)) return false;
+    SInside inside(playground);
+    found->Run(inside);
+    return true;
+}

@@ -1,0 +1,68 @@
+// What keys do in every game, beside driving and walking.
+#include "audio/port.h"
+#include "control/style/style_sheet.h"
+#include "game/application/ctn_app.h"
+#include "game/cameras/game_camera.h"
+#include "game/play_actions.h"
+#include "game/players/terminal.h"
+#include "game/playground/analyzer.h"
+#include "game/playground/debug_keys.h"
+#include "game/playground/interface.h"
+#include "game/playground/playground.h"
+#include "game/resources.h"
+#include "game/session/network.h"
+#include "hms/view/viewport.h"
+#include "input/port.h"
+#include "scene/pocs/camera.h"
+#include "system/engine.h"
+
+bool CGamePlayground::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    const CMwNodRef<CGamePlaygroundInterface> interface = GetInterface();
+    if (interface && interface->OnInputEvent(event)) return true;
+    if (event.Value == 0 || !App) return false;
+    if (event.Input == PlayAction("Menu"))
+        OnMenuAction();
+    else if (event.Input == PlayAction("Save Screenshot"))
+        SaveScreenshot();
+    else if (event.Input == PlayAction("Analyser"))
+        ToggleAnalyzer();
+    else if (event.Input == PlayAction("Show/Hide interface") && interface)
+        interface->StepDisplayMode();
+    else if (event.Input == Input("_Pause"))
+        TogglePause();
+    else
+        return OnDebugKey(*this, event);
+    return true;
+}
+
+void CGamePlayground::SaveScreenshot()
+{
+    constexpr auto kKind = CHmsViewport::ECapture::Jpg;
+    CHmsViewport* const viewport = App->Viewport.Get();
+    CSystemFids& folder = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"ScreenShots\\");
+    if (!viewport) return;
+    viewport->MakeScreenShotName(folder, kKind);
+    viewport->RequestCapture(kKind);
+}
+
+// The third press in a row does nothing: the key counts on, whatever is shown.
+void CGamePlayground::ToggleAnalyzer()
+{
+    s_IsAnalyzerShown = !s_IsAnalyzerShown;
+    if (s_IsAnalyzerShown) return ShowAnalyzer();
+    if (!Analyzer) return;
+    Analyzer->NextMode();
+    if (Analyzer->GetMode() == CGameAnalyzer::Off) HideAnalyzer();
+}
+
+void CGamePlayground::ShowAnalyzer()
+{
+    if (Analyzer || !App || !App->GameCamera) return;
+    CControlStyleSheet* const sheet = App->Resources ? App->Resources->StyleSheetFid.GetOrLoad() : nullptr;
+    CControlStyle* const style = sheet ? sheet->GetStyleById(CMwId("Default")) : nullptr;
+    Analyzer = new CGameAnalyzer({ App->GameCamera->SceneCamera, App->AudioPort.Get(), App->Network.Get(), style });
+}
+
+void CGamePlayground::HideAnalyzer() { Analyzer = nullptr; }

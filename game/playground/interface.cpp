@@ -1,0 +1,270 @@
+#include "game/playground/interface.h"
+
+#include "audio/port.h"
+#include "control/style/style_sheet.h"
+#include "core/class_registry.h"
+#include "core/commands/clock.h"
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/page_host.h"
+#include "game/drovalink/script_handler.h"
+#include "game/hud/control_messages.h"
+#include "game/hud/control_scores.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/map/decoration/audio.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/play_actions.h"
+#include "game/playground/layer_pages.h"
+#include "game/playground/playground.h"
+#include "game/playground/terminals.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "hms/view/viewport.h"
+#include "input/port.h"
+#include "plug/sound/audio_balance.h"
+#include "scene/scene2d.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGamePlaygroundInterface) = {
+    .ClassId = 0x030E2000,
+    .Members = {
+        FIELD(InterfaceRoot, .Access = kRead),
+        FIELD(Hud3d, .Access = kRead),
+        FIELD(Challenge, .Access = kRead),
+        FIELD(UIConfigs, .Access = kRead),
+        FIELD(DrovalinkPage, .Access = kRead),
+        FIELD(DrovalinkScriptHandler, .Access = kRead),
+    },
+};
+// clang-format on
+
+CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
+{
+    CGameCtnApp& app = *playground.App;
+    Challenge = app.GetChallenge();
+    if (app.GameScene) Hud3d = app.GameScene->Hud3d;
+    if (app.Network) UIConfigs.emplace_back(&app.Network->UIConfigMgr->GetLocalPlayerConfig());
+    UpdateBalance();
+    Attach(app);
+}
+
+CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
+
+// Where nobody looks there is no screen, but messages have their sounds all the same.
+void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
+{
+    constexpr u32 kPriority = 4;
+    if (!app.Viewport || !app.Resources) return;
+    CGameResources& resources = *app.Resources;
+    const bool isOnline = app.Network && app.Network->IsInNetworkGame;
+    CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
+                                                                      : resources.RaceInterfaceFid.GetOrLoad();
+    CSceneMobil* const root = scene ? scene->GetInterfaceRoot() : nullptr;
+    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
+    m_Scene = scene;
+    InterfaceRoot = static_cast<CControlContainer*>(root);
+    app.Viewport->AddOverlayZone(*m_Scene->GetZone(), kPriority);
+    m_Messages = FindNamed<CGamePlaygroundControlMessages>(InterfaceRoot.Get(), "FrameMessages");
+    RefreshControl(m_Messages.Get());
+    m_Scores = FindNamed<CGamePlaygroundControlScores>(InterfaceRoot.Get(), "FrameScores");
+    for (const char* name : { "FramePackDescInfo", "FrameMusicInfo", "CallVoteLabel" })
+        SetControlVisible(FindControlByName(InterfaceRoot.Get(), name), false);
+
+    DrovalinkScriptHandler.SetNod(CreateNodByClassId(ClassIdOf<CGameScriptHandlerPlaygroundInterface>));
+    if (!DrovalinkScriptHandler) DrovalinkScriptHandler = new CGameDrovalinkScriptHandler;
+    DrovalinkPage = FindNamed<CControlFrame>(InterfaceRoot.Get(), "FrameDrovalinkPageContainer");
+    CControlBase* const styles = FindControlByName(InterfaceRoot.Get(), "FrameStyleSheet");
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = styles ? styles->GetStyleSheet() : nullptr;
+    params.Host = app.PageHost.get();
+    params.PlaygroundInterface = this;
+    params.InputPort = app.InputPort;
+    params.ScriptHandler = DrovalinkScriptHandler;
+    m_Pages = std::make_unique<CLayerPages>(std::move(params), DrovalinkPage.Get());
+    UpdateVisibility();
+}
+
+void CGamePlaygroundInterface::Clear()
+{
+    m_Pages = nullptr;
+    m_Balance = nullptr;
+    UIConfigs.clear();
+    if (m_Messages) m_Messages->Clean();
+    DrovalinkScriptHandler = {};
+    const CMwNodRef<CScene2d> scene = std::exchange(m_Scene, {});
+    CGameCtnApp* const app = GetApp();
+    if (scene && app && app->Viewport) app->Viewport->RemoveOverlayZone(*scene->GetZone());
+    InterfaceRoot = nullptr;
+}
+
+CGameCtnApp* CGamePlaygroundInterface::GetApp() const { return m_Playground ? m_Playground->App : nullptr; }
+
+CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(const CGameTerminal* terminal) const
+{
+    if (UIConfigs.empty()) return nullptr;
+    const auto& terminals = m_Playground->GameTerminals;
+    const auto found = std::ranges::find(terminals, terminal, &CMwNodRef<CGameTerminal>::Get);
+    if (found == terminals.end()) return UIConfigs[0].Get();
+    const size_t index = size_t(found - terminals.begin());
+    return index < UIConfigs.size() ? UIConfigs[index].Get() : nullptr;
+}
+
+// A game.
+
+void CGamePlaygroundInterface::Begin()
+{
+    m_IsBegun = true;
+    if (m_Messages) m_Messages->Clear();
+    UpdateVisibility();
+}
+
+void CGamePlaygroundInterface::End()
+{
+    m_IsBegun = false;
+    if (m_Pages) m_Pages->Show({}, {});
+    UpdateVisibility();
+}
+
+void CGamePlaygroundInterface::StepDisplayMode()
+{
+    m_Display = EDisplay((m_Display + 1) % kDisplayCount);
+    UpdateVisibility();
+}
+
+void CGamePlaygroundInterface::UpdateVisibility()
+{
+    if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
+}
+
+void CGamePlaygroundInterface::Update()
+{
+    const CMwNodRef<CGamePlaygroundUIConfig> config = GetUIConfig();
+    const u32 now = MwGetTime(EMwClock::Computer);
+    TakeNotices();
+    UpdateBalance();
+    if (!m_Scene || !config) return;
+    const SGameUIValues& ui = config->GetValues();
+    SetControlVisible(m_Messages.Get(),
+                      !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
+    if (m_Messages) m_Messages->Update(now);
+    UpdateScores(ui);
+    const auto layers = config->GetLayers(); // which scripts of pages may change
+    m_Pages->Show(layers, { m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores)),
+                            m_IsAltMenuShown });
+}
+
+// The table follows its key, unless the mode wants it otherwise.
+void CGamePlaygroundInterface::UpdateScores(const SGameUIValues& ui)
+{
+    const CInputPort* const port = GetApp()->InputPort.Get();
+    const bool isHeld =
+        port && !m_Playground->IsInterrupted() && port->GetInputState(PlayAction("Show/hide scores")).Value != 0;
+    const bool isHidden = ui.Has(SGameUIValues::OverlayHideAll);
+    m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
+                       isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
+    m_IsAltMenuShown = !isHidden && m_Playground->IsAltHeld();
+    if (m_Scores && m_Scores->GetIsVisible() != m_AreScoresShown)
+        SetControlVisibleAndDraw(m_Scores.Get(), m_AreScoresShown);
+}
+
+void CGamePlaygroundInterface::UpdateBalance()
+{
+    const CGameCtnApp* const app = GetApp();
+    const CGameCtnDecoration* const decoration = Challenge ? Challenge->Decoration.Get() : nullptr;
+    if (m_Balance || !app || !decoration || !decoration->DecoAudio) return;
+    CPlugAudioBalance* const balance = decoration->DecoAudio->AudioBalance_PlaygroundAvgPlayers.Get();
+    if (balance) m_Balance = std::make_unique<CLastingBalance>(app->AudioPort.Get(), balance);
+}
+
+// Keys.
+
+bool CGamePlaygroundInterface::IsTyping() const { return InterfaceRoot && InterfaceRoot->HasCapturedFocus(); }
+
+bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
+{
+    const CMwNodRef<CControlContainer> root = InterfaceRoot.Get();
+    if (!root) return false;
+    const bool wasTyping = IsTyping();
+    const bool isKey = event.Input >= std::begin(g_Inputs) && event.Input < std::end(g_Inputs);
+    const bool isTaken = isKey && root->HandleActionOrUrlLink(event);
+    if (m_Scores && m_AreScoresShown && event.Value != 0) {
+        if (event.Input == PlayAction("Prev score page")) return m_Scores->PrevPage(), true;
+        if (event.Input == PlayAction("Next score page")) return m_Scores->NextPage(), true;
+    }
+    if (m_Pages) m_Pages->OnInputEvent(event);
+    return isTaken || wasTyping;
+}
+
+// What the game says.
+
+void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player, u32 avatarVariant)
+{
+    if (m_Messages && !text.empty()) m_Messages->AddMessage(MwGetTime(EMwClock::Computer), text, player, avatarVariant);
+}
+
+void CGamePlaygroundInterface::TakeNotices()
+{
+    CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
+    if (!network) return;
+    for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {})) ShowNotice(notice);
+}
+
+static bool IsFiltered(const SGameUIValues& ui, ENoticeLevel level, bool isMe)
+{
+    using enum ENoticeLevel;
+    const auto hides = [&](SGameUIValues::EFlag always, SGameUIValues::EFlag ofOthers) {
+        return ui.Has(always) || (!isMe && ui.Has(ofOthers));
+    };
+    switch (level) {
+    case PlayerInfo:
+        return hides(SGameUIValues::NoticesFilter_HidePlayerInfo, SGameUIValues::NoticesFilter_HidePlayerInfoIfNotMe);
+    case PlayerWarning:
+        return hides(SGameUIValues::NoticesFilter_HidePlayerWarning,
+                     SGameUIValues::NoticesFilter_HidePlayerWarningIfNotMe);
+    case MapInfo:
+        return ui.Has(SGameUIValues::NoticesFilter_HideMapInfo);
+    case MapWarning:
+        return ui.Has(SGameUIValues::NoticesFilter_HideMapWarning);
+    case MatchInfo:
+        return ui.Has(SGameUIValues::NoticesFilter_HideMatchInfo);
+    case MatchWarning:
+        return ui.Has(SGameUIValues::NoticesFilter_HideMatchWarning);
+    default:
+        return false;
+    }
+}
+
+void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
+{
+    constexpr u32 kUsualSound = 12;
+    const CGameCtnApp* const app = GetApp();
+    const CGamePlaygroundUIConfig* const config = GetUIConfig();
+    if (!app) return;
+    CGameNetPlayerInfo* const player =
+        app->Network ? FindPlayerInfoByLogin(*app->Network, notice.AvatarLogin) : nullptr;
+    if (config && IsFiltered(config->GetValues(), notice.Level, player && player == app->Game.LocalPlayer.Get()))
+        return;
+
+    u32 sound = u32(notice.Sound), variant = notice.SoundVariant;
+    if (notice.Sound == EUISound::Default || notice.Sound > EUISound::Last) {
+        sound = kUsualSound;
+        variant = notice.Level <= ENoticeLevel::MatchWarning ? u32(notice.Level) : 0;
+    }
+    if (app->AudioPort && sound < NoticeSounds.size())
+        app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
+                                           CAudioSound::kNoGroup);
+    const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
+    ShowMessage(notice.Text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
+}
+
+void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
+{
+    if (m_Playground && m_Playground->AreAllTerminalsSpectating())
+        m_Playground->SetFirstTerminalTarget(player.PlayerLink.Get(), ESpectatorCameraType::Follow);
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "control/lookup.h"
+#include "core/nod_link.h"
+#include "game/drovalink/page_params.h"
+
+class CGameCtnApp;
+class CGamePlayground;
+class CGamePlaygroundControlMessages;
+class CGamePlaygroundControlScores;
+class CGamePlaygroundUIConfig;
+class CGameTerminal;
+class CLastingBalance;
+class CLayerPages;
+class CPlugSound;
+struct SGameUINotice;
+struct SGameUIValues;
+
+// What the player sees over a running game: messages, the pages of its mode, tables of scores and the chat. The screen
+// comes from a file of the game's resources. It lasts as long as the playground has a map.
+class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground {
+    MW_CLASS(CGamePlaygroundInterface, CMwNod)
+
+    explicit CGamePlaygroundInterface(CGamePlayground& playground);
+    ~CGamePlaygroundInterface() override;
+    void Clear();
+
+    void Begin(); // a game
+    void End();
+    void Update(); // each frame
+    bool OnInputEvent(const SInputValue& event);
+    bool IsTyping() const;
+
+    void StepDisplayMode(); // shown, only for itself, hidden
+    void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
+    void ShowNotice(const SGameUINotice& notice);
+
+    CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
+
+    // A click on a player in a page.
+    void OnPlayerSelected(CGamePlayerInfo& player) override; // he is watched
+    void OnPlayerCommand(CGamePlayerInfo&) override {}
+
+    CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // by EUISound; each kind of game brings its own
+
+private:
+    void Attach(CGameCtnApp& app);
+    void UpdateVisibility();
+    void UpdateScores(const SGameUIValues& ui);
+    void UpdateBalance();
+    void TakeNotices();
+
+    CGameCtnApp* GetApp() const;
+
+    const CMwNodLink<CGamePlayground> m_Playground;
+    CMwNodRef<CScene2d> m_Scene; // null: nothing to see
+    CMwNodLink<CControlContainer> InterfaceRoot;
+    CMwNodLink<CGameHud3d> Hud3d;
+    CMwNodLink<CGameCtnChallenge> Challenge;
+    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of the terminals, in their order
+    CMwNodLink<CControlFrame> DrovalinkPage;
+    CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
+    CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
+    CMwNodLink<CGamePlaygroundControlScores> m_Scores;
+    std::unique_ptr<CLayerPages> m_Pages;
+    std::unique_ptr<CLastingBalance> m_Balance;
+
+    enum EDisplay : u32 { kHidden, kShown, kHalfShown, kDisplayCount } m_Display = kShown;
+    bool m_IsBegun = false;
+    bool m_AreScoresShown = false, m_IsAltMenuShown = false;
+};

@@ -1,0 +1,152 @@
+#include "game/playground/playground.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/map/document/challenge.h"
+#include "game/menu_pages/editing/sound_editor.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/menu.h"
+#include "game/menus/system_overlay.h"
+#include "game/players/terminal.h"
+#include "game/playground/analyzer.h"
+#include "game/playground/interface.h"
+#include "game/playground/terminals.h"
+#include "game/replays/replay_record.h"
+#include "game/session/network.h"
+#include "input/keys.h"
+#include "input/port.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGamePlayground) = {
+    .ClassId = 0x0300D000,
+    .Members = {
+        FIELD(InDialogs, .Access = kRead),
+        VALUE(CGamePlaygroundInterface*, Interface, .Access = kRead, GET(GetInterface)),
+        NODE(Players, CGamePlayer, .Access = kRead),
+        NODE(GameTerminals, CGameTerminal, .Access = kRead),
+        NODE(ReplayRecord, CGameCtnReplayRecord, .Access = kRead),
+        NODE(PrevReplayRecord, CGameCtnReplayRecord, .Access = kRead),
+        VALUE(CMwNod*, Spectating, .Access = kRead, GET(GetSpectating)),
+        NODE(Analyzer, CGameAnalyzer, .Access = kRead),
+        ACTION(EditSoundClose),
+        ACTION(EditSoundInit),
+        ACTION(EditSoundSolo),
+        ACTION(EditSoundOnLineSelected),
+        VALUE(CFastBuffer<CMwNodRef<CSystemFid>>, SoundsToEdit, .Access = kRead, GET(GetSoundsToEdit)),
+    },
+};
+// clang-format on
+
+CGamePlayground::CGamePlayground() = default;
+CGamePlayground::~CGamePlayground() = default;
+
+// Its life.
+
+void CGamePlayground::SetContext(CGameCtnApp& app) { App = &app; }
+
+void CGamePlayground::Begin(const SStart&)
+{
+    m_IsRunning = true;
+    m_IsPausedByPlayer = m_IsSuspended = m_IsAltHeld = false;
+    m_FrameRateWatch.Reset();
+    if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
+    if (s_IsAnalyzerShown) ShowAnalyzer();
+}
+
+void CGamePlayground::End()
+{
+    if (ReplayRecord) ReplayRecord->StopRecord();
+    m_IsRunning = m_IsAltHeld = false;
+    m_FrameRateWatch.Reset();
+    HideAnalyzer();
+    DestroyGameTerminals(*this);
+}
+
+void CGamePlayground::Clear()
+{
+    HideAnalyzer();
+    SetReplayRecord(nullptr);
+    PrevReplayRecord = {};
+    Players.clear();
+    App = nullptr;
+}
+
+void CGamePlayground::Pause() { SetPaused(&m_IsSuspended, true); }
+void CGamePlayground::Resume() { SetPaused(&m_IsSuspended, false); }
+void CGamePlayground::TogglePause() { SetPaused(&m_IsPausedByPlayer, !m_IsPausedByPlayer); }
+
+void CGamePlayground::SetPaused(bool* reason, bool isPaused)
+{
+    InDialogs = App && App->GetTopMenu();
+    *reason = isPaused;
+    ApplyPause();
+    OnStateChanged();
+}
+
+void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)
+{
+    const auto former = std::exchange(ReplayRecord, record);
+    if (!former || former == ReplayRecord) return;
+    former->StopRecord();
+    PrevReplayRecord = former;
+}
+
+// A frame.
+
+void CGamePlayground::Update()
+{
+    const CMwNodRef<CGamePlaygroundInterface> interface = GetInterface();
+    if (!interface || !App) return;
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    const CInputPort* const port = App->InputPort.Get();
+    m_IsAltHeld = port && !IsInterrupted() && port->IsKeyDown(SInputKey("LMENU"));
+    // Where no session runs, nobody else brings what a mode's script shows to the player.
+    if (CGameNetwork* const network = App->Network.Get(); network && !network->Client)
+        network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
+    UpdateSpectatedPlayer();
+    App->Sounds->UpdateMenuMusic();
+    interface->Update();
+    if (IsPaused() || IsOccupied() || !core.IsLagForbidden) return;
+    if (!m_FrameRateWatch.IsActive()) m_FrameRateWatch.Start();
+    m_FrameRateWatch.Tick();
+}
+
+bool CGamePlayground::IsInterrupted() const
+{
+    return InDialogs || !App || App->GetTopMenu() || App->SystemOverlay->HasFocus();
+}
+
+bool CGamePlayground::IsOccupied() const
+{
+    const CGamePlaygroundInterface* const interface = GetInterface();
+    return IsInterrupted() || m_IsAltHeld || (interface && interface->IsTyping()) ||
+           (App->InputPort && App->InputPort->IsDoingIME);
+}
+
+// The editor of sounds.
+
+static CSoundEditor* FindSoundEditor(const CGamePlayground& playground)
+{
+    const CGameCtnApp* const app = playground.App;
+    return app && app->Menus ? &app->Menus->Part<CSoundEditor>() : nullptr;
+}
+
+template <auto Action> static void CallSoundEditor(const CGamePlayground& playground)
+{
+    if (CSoundEditor* const editor = FindSoundEditor(playground)) (editor->*Action)();
+}
+
+const CFastBuffer<CMwNodRef<CSystemFid>>& CGamePlayground::GetSoundsToEdit() const
+{
+    static const CFastBuffer<CMwNodRef<CSystemFid>> s_None;
+    const CSoundEditor* const editor = FindSoundEditor(*this);
+    return editor ? editor->GetSoundsToEdit() : s_None;
+}
+
+void CGamePlayground::EditSoundInit() { CallSoundEditor<&CSoundEditor::EditSoundInit>(*this); }
+void CGamePlayground::EditSoundClose() { CallSoundEditor<&CSoundEditor::EditSoundClose>(*this); }
+void CGamePlayground::EditSoundSolo() { CallSoundEditor<&CSoundEditor::EditSoundSolo>(*this); }
+void CGamePlayground::EditSoundOnLineSelected() { CallSoundEditor<&CSoundEditor::EditSoundOnLineSelected>(*this); }

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+#include "game/application/module.h"
+#include "game/frame_rate_watch.h"
+
+#include <optional>
+
+class CGameAnalyzer;
+class CGameCtnApp;
+class CGamePlayerInfo;
+class CGamePlayer;
+class CGamePlaygroundInterface;
+class CGameTerminal;
+class CPlugSound;
+struct SGameUIValues;
+struct SInputValue;
+enum class ESpectatorCameraType : u32;
+
+struct SPlayScreens { // those who play on one computer
+    u32 Count = 1;
+    bool AreStacked = false; // two of them; else they stand side by side
+};
+
+// One game from its start to its end: who plays, on which screens, and what keys do beside driving and walking. The
+// application gives it its scene and its frames; each kind of game derives its own, with its players.
+//
+//   terminals.h    the screens of those who sit here
+//   spectating.cpp whom they watch
+//   inputs.cpp     keys that hold in every game; debug_keys.h: those for its makers
+//   interface.h    what they see of it
+//   analyzer.h     how fast it is
+class CGamePlayground : public CGamePlaygroundModule {
+    MW_CLASS(CGamePlayground, CGamePlaygroundModule)
+
+    CGamePlayground();
+    ~CGamePlayground() override;
+
+    void SetContext(CGameCtnApp& app) override;
+    void Begin(const SStart& start) override;
+    void End() override;
+    void Clear() override;
+    void Pause() override; // by the application, which has something else to show
+    void Resume() override;
+    void TogglePause(); // by the player: he still has his keys
+    bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
+    bool IsRunning() const { return m_IsRunning; } // from Begin to End
+
+    virtual CGamePlaygroundInterface* GetInterface() const = 0;
+    virtual void Update(); // each frame
+    virtual bool OnInputEvent(const SInputValue& event);
+
+    // What kinds of games add.
+    virtual void OnMenuAction() {}
+    virtual void OnStateChanged() {} // it is paused, or goes on
+    virtual void OnReloadKey() {}
+    virtual void OnScriptKey() {}
+    virtual CMwNodRef<CGameTerminal> NewGameTerminal();
+    virtual bool IsTargetValid(u32 mobilIdBase) const; // may be watched
+
+    // Players
+    CGamePlayer* FindPlayerById(u32 mobilIdBase) const;
+    CGamePlayer* FindPlayerByNumber(u32 number) const;
+    CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
+    CGamePlayerInfo* GetLocalPlayerInfo() const;
+
+    // Whom a screen shows while its player watches.
+    struct STarget {
+        static constexpr u32 kForcedFollow = 14;
+        u32 CameraType; // ESpectatorCameraType, or kForcedFollow
+        CGamePlayer* Player = nullptr;
+    };
+    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const;
+    void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any
+    bool IsSpectating(const CGameTerminal& terminal) const;
+    bool AreAllTerminalsSpectating() const;
+    u32 GetWatchedPlayerNumber() const; // 255: nobody
+
+    void SetReplayRecord(CGameCtnReplayRecord* record); // the former one ends
+    bool IsInterrupted() const;                         // by menus and the like
+    bool IsOccupied() const;                            // or the player does something else than playing
+    bool IsAltHeld() const { return m_IsAltHeld; }
+
+    CGameCtnApp* App = nullptr; // from SetContext to Clear, which it calls at the latest when it ends
+    CFastBuffer<CMwNodRef<CGamePlayer>> Players;
+    CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // a screen each, in order
+    CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;
+    SPlayScreens Screens; // that Begin makes
+    bool IsScriptKeyEnabled = false;
+
+protected:
+    virtual void ApplyPause() {}
+    bool IsSuspended() const { return m_IsSuspended; }
+
+private:
+    const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
+    void UpdateSpectatedPlayer();
+    void SaveScreenshot();
+    void ToggleAnalyzer();
+    void ShowAnalyzer();
+    void HideAnalyzer();
+    void SetPaused(bool* reason, bool isPaused);
+
+    CMwNod* GetSpectating() const { return nullptr; } // no kind of game has one
+    // The editor of sounds, which the menus have.
+    const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
+    void EditSoundInit();
+    void EditSoundClose();
+    void EditSoundSolo();
+    void EditSoundOnLineSelected();
+
+    CMwNodRef<CGameAnalyzer> Analyzer;
+    bool InDialogs = false;
+    static inline bool s_IsAnalyzerShown = false; // also in the next game
+    bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
+    SFrameRateWatch m_FrameRateWatch;
+};

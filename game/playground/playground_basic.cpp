@@ -1,0 +1,140 @@
+#include "game/playground/playground_basic.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
+#include "game/application/profiles/input_bindings.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/players/terminal.h"
+#include "game/playground/interface.h"
+#include "game/session/network.h"
+#include "input/bindings_config.h"
+#include "input/device.h"
+#include "input/port.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGamePlaygroundBasic) = {
+    .ClassId = 0x0313E000,
+    .Factory = MwNew<CGamePlaygroundBasic>,
+};
+
+CGamePlaygroundBasic::CGamePlaygroundBasic()
+    : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CGamePlaygroundBasic::Update>(*this))),
+      m_InputCommand(new CMwCmdFastCall(MwBind<&CGamePlaygroundBasic::ProcessInputs>(*this)))
+{
+    for (const auto& command : { m_InputCommand, m_UpdateCommand }) command->SelectBuffer(kMomentUpdate);
+}
+
+CGamePlaygroundBasic::~CGamePlaygroundBasic()
+{
+    m_UpdateCommand->Stop();
+    m_InputCommand->Stop();
+}
+
+void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
+{
+    CGamePlayground::SetContext(app);
+    m_Interface = new CGamePlaygroundInterface(*this);
+    if (CInputPort* const port = app.InputPort.Get()) m_ActionMap = CreateActionMap(*port);
+}
+
+void CGamePlaygroundBasic::Clear()
+{
+    m_UpdateCommand->Stop();
+    m_InputCommand->Stop();
+    if (const auto interface = std::exchange(m_Interface, {})) interface->Clear();
+    SInputActionMap* const map = std::exchange(m_ActionMap, nullptr);
+    if (map && App && App->InputPort) App->InputPort->DestroyActionMap(map);
+    CGamePlayground::Clear();
+}
+
+static void PauseClock(bool isPaused)
+{
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(isPaused);
+}
+
+void CGamePlaygroundBasic::Begin(const SStart& start)
+{
+    IsQuitRequested = false;
+    CGamePlayground::Begin(start);
+    TakeKeys();
+    m_Interface->Begin();
+    m_UpdateCommand->Start();
+    ApplyPause();
+}
+
+void CGamePlaygroundBasic::End()
+{
+    CGamePlayground::End();
+    m_Interface->End();
+    m_UpdateCommand->Stop();
+    m_InputCommand->Stop();
+    PauseClock(false);
+}
+
+CGamePlaygroundInterface* CGamePlaygroundBasic::GetInterface() const { return m_Interface.Get(); }
+
+CGamePlayerCameraSet* CGamePlaygroundBasic::GetCameraSet() const
+{
+    return GameTerminals.empty() ? nullptr : GameTerminals[0]->CameraSet.Get();
+}
+
+// Where others play, too, the clock goes on.
+void CGamePlaygroundBasic::ApplyPause()
+{
+    if (!IsRunning()) return;
+    const bool isAlone = !App->Network || !App->Network->IsInNetworkGame;
+    PauseClock(IsPaused() && isAlone);
+    if (IsSuspended())
+        m_InputCommand->Stop();
+    else
+        m_InputCommand->Start();
+}
+
+// Keys.
+
+// What the player has bound; all other keys are called by their names.
+SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
+{
+    SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Text, "Playground");
+    const auto bindings = GetInputBindingsConfig(*App, "PlaygroundCommon");
+    if (!bindings) return map;
+    for (u32 device = 0; device < port.ConnectedDevices.size(); ++device) {
+        const CInputDevice& keys = *port.ConnectedDevices[device];
+        for (u32 object = 0; object < keys.GetObjectCount(); ++object) {
+            u32 param = 0;
+            const SInputDesc* const action = bindings->FindActionForObject(keys.InstanceId, object, &param);
+            if (!action) continue;
+            std::erase_if(map->Bindings[device], [&](const auto& each) { return each.ObjectIndex == object; });
+            port.AddBinding(*map, action, device, object);
+        }
+    }
+    return map;
+}
+
+bool CGamePlaygroundBasic::TakeKeys()
+{
+    CInputPort* const port = App->InputPort.Get();
+    if (!port || App->GetTopMenu()) return false; // which has them
+    if (port->CurrentActionMap != m_ActionMap) port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);
+    return true;
+}
+
+void CGamePlaygroundBasic::ProcessInputs()
+{
+    const auto held = Hold(this);
+    const CMwNodRef<CInputPort> port = App->InputPort.Get();
+    if (!TakeKeys()) return;
+    SInputEventIterator events = port->GetFrameEvents();
+    for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);)
+        if (!App->InputRouting->DispatchInputEvent(event)) OnInputEvent(event);
+}
+
+bool CGamePlaygroundBasic::OnInputEvent(const SInputValue& event)
+{
+    if (CGamePlayground::OnInputEvent(event)) return true;
+    if (event.Input != Input("_Escape") || event.Value == 0) return false;
+    return IsQuitRequested = true;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/playground/playground.h"
+
+class CMwCmdFastCall;
+class SInputActionMap;
+
+// The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, and has
+// the player's keys. Escape asks to quit.
+class CGamePlaygroundBasic : public CGamePlayground {
+    MW_CLASS(CGamePlaygroundBasic, CGamePlayground)
+
+    CGamePlaygroundBasic();
+    ~CGamePlaygroundBasic() override;
+
+    void SetContext(CGameCtnApp& app) override;
+    void Begin(const SStart& start) override;
+    void End() override;
+    void Clear() override;
+
+    CGamePlaygroundInterface* GetInterface() const override;
+    CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnMenuAction() override { IsQuitRequested = true; } // games that have a menu show it
+
+    bool IsQuitRequested = false; // the main loop looks
+
+protected:
+    void ApplyPause() override;
+    virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
+
+private:
+    bool TakeKeys();
+    void ProcessInputs();
+
+    CMwNodRef<CGamePlaygroundInterface> m_Interface;
+    SInputActionMap* m_ActionMap = nullptr;
+    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
+};

@@ -1,0 +1,123 @@
+// The players of a game, and who watches whom.
+#include "game/application/ctn_app.h"
+#include "game/hud/ui_config.h"
+#include "game/playground/interface.h"
+#include "game/playground/playground.h"
+#include "game/playground/terminals.h"
+
+#include <algorithm>
+
+static CGamePlayer* FindPlayer(const CGamePlayground& playground, auto isIt)
+{
+    const auto found = std::ranges::find_if(playground.Players, isIt);
+    return found == playground.Players.end() ? nullptr : found->Get();
+}
+
+CGamePlayer* CGamePlayground::FindPlayerById(u32 mobilIdBase) const
+{
+    return FindPlayer(*this, [&](const auto& player) { return player->GetMobilIdBase() == mobilIdBase; });
+}
+
+CGamePlayer* CGamePlayground::FindPlayerByNumber(u32 number) const
+{
+    return FindPlayer(*this, [&](const auto& player) { return player->GetPlayerIndex() == number; });
+}
+
+CGamePlayer* CGamePlayground::FindPlayerByLogin(const CFastString& login) const
+{
+    return FindPlayer(*this,
+                      [&](const auto& player) { return player->GetUser() && player->GetUser()->GetLogin() == login; });
+}
+
+CGamePlayerInfo* CGamePlayground::GetLocalPlayerInfo() const { return App ? App->Game.LocalPlayer.Get() : nullptr; }
+
+CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }
+
+const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal* terminal) const
+{
+    static const SGameUIValues s_None;
+    const CGamePlaygroundInterface* const interface = GetInterface();
+    const CGamePlaygroundUIConfig* const config = interface ? interface->GetUIConfig(terminal) : nullptr;
+    return config ? config->GetValues() : s_None;
+}
+
+bool CGamePlayground::IsSpectating(const CGameTerminal& terminal) const
+{
+    const CGamePlayerInfo* const user = terminal.ControlledPlayer ? terminal.ControlledPlayer->GetUser() : nullptr;
+    return (user && (user->WishSpectator || user->ForcedSpectator)) || GetUIValues(&terminal).ForceSpectator;
+}
+
+bool CGamePlayground::AreAllTerminalsSpectating() const
+{
+    return std::ranges::all_of(GameTerminals, [this](const auto& terminal) { return IsSpectating(*terminal); });
+}
+
+u32 CGamePlayground::GetWatchedPlayerNumber() const { return GetUIValues(nullptr).SpectatorAutoTarget >> 20; }
+
+// Targets.
+
+bool CGamePlayground::IsTargetValid(u32 mobilIdBase) const
+{
+    const CGamePlayer* const player = mobilIdBase == kNoPlayerMobils ? nullptr : FindPlayerById(mobilIdBase);
+    return player && player->IsParticipating();
+}
+
+CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerminal* terminal) const
+{
+    constexpr u32 kFollow = u32(ESpectatorCameraType::Follow), kFree = u32(ESpectatorCameraType::Free);
+    if (!terminal) return { kFree };
+    const SGameUIValues& ui = GetUIValues(terminal);
+    u32 camera = ui.SpectatorForceCameraType;
+    if (camera == SGameUIValues::kNoCameraType)
+        camera = u32(terminal->SpectatorCameraType) <= kFree ? u32(terminal->SpectatorCameraType) : 0;
+    else if (camera == kFollow || camera > kFree)
+        camera = STarget::kForcedFollow;
+    if (camera == kFree) return { kFree };
+
+    u32 wanted = ui.SpectatorForcedTarget;
+    if (wanted == SGameUIValues::kFirstClan || wanted == SGameUIValues::kSecondClan)
+        wanted = terminal->SpectatorTargetId; // one of that clan
+    else if (wanted == SGameUIValues::kNobody && terminal->SpectatorCameraTarget == ESpectatorCameraTarget::Manual) {
+        const CGamePlayer* const named = FindPlayerByLogin(terminal->SpectatorTargetLogin);
+        wanted = terminal->SpectatorTargetLogin.empty() ? terminal->SpectatorTargetId
+                 : named                                ? named->GetMobilIdBase()
+                                                        : kNoPlayerMobils;
+    }
+    if (!IsTargetValid(wanted)) wanted = ui.SpectatorAutoTarget;
+    if (!IsTargetValid(wanted)) {
+        wanted = kNoPlayerMobils;
+        for (const auto& player : Players)
+            if (const u32 id = player->GetMobilIdBase();
+                IsTargetValid(id) && (wanted == kNoPlayerMobils || id < wanted))
+                wanted = id;
+    }
+    return { camera, wanted == kNoPlayerMobils ? nullptr : FindPlayerById(wanted) };
+}
+
+void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera)
+{
+    using enum ESpectatorCameraTarget;
+    SSpectatorChoice& choice = g_LastSpectatorChoice;
+    if (camera) choice.Camera = *camera;
+    choice.Target = player ? Manual : Auto;
+    if (player && player->GetUser()) choice.Login = player->GetUser()->GetLogin();
+    if (GameTerminals.empty()) return;
+    CGameTerminal& first = *GameTerminals[0];
+    if (camera && GameTerminals.size() == 1) first.SpectatorCameraType = *camera;
+    first.SpectatorCameraTarget = choice.Target;
+    if (!player) return;
+    first.SpectatorTargetLogin = choice.Login;
+    first.SpectatorTargetId = player->GetMobilIdBase();
+}
+
+// Others are told whom the first screen shows.
+void CGamePlayground::UpdateSpectatedPlayer()
+{
+    const CGameTerminal* const first = GameTerminals.empty() ? nullptr : GameTerminals[0].Get();
+    CGamePlayerInfo* const user = first && first->ControlledPlayer ? first->ControlledPlayer->GetUser() : nullptr;
+    if (!user) return;
+    const CGamePlayer* const target = IsSpectating(*first) ? ComputeSpectatorTarget(first).Player : nullptr;
+    const u8 number = target ? u8(target->GetPlayerIndex()) : SNetPlayerIdPool::kNone;
+    if (std::exchange(user->SpectatorTargetId, number) == number) return;
+    if (CGamePlayerInfo* const local = GetLocalPlayerInfo()) local->MarkChanged();
+}

@@ -1,0 +1,113 @@
+#include "game/playground/terminals.h"
+
+#include "audio/port.h"
+#include "game/application/ctn_app.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/playground/playground.h"
+#include "game/scene/game_scene.h"
+#include "hms/view/viewport.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/listener.h"
+#include "scene/scene3d.h"
+#include "system/config/config.h"
+
+std::vector<GmRect> GetScreenRects(const SPlayScreens& screens)
+{
+    if (screens.Count <= 1) return { kWholeScreen };
+    if (screens.Count > 2) return { { 0, 0, 1, 1 }, { 0, -1, 1, 0 }, { -1, 0, 0, 1 }, { -1, -1, 0, 0 } };
+    if (screens.AreStacked) return { { -1, 0, 1, 1 }, { -1, -1, 1, 0 } };
+    return { { 0, -1, 1, 1 }, { -1, -1, 0, 1 } };
+}
+
+std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount)
+{
+    enum { Off, Automatic };
+    if (display.ZClip == Off) return {};
+    if (display.ZClip != Automatic) return float(display.ZClipNbBlock);
+    constexpr float kFarthest = 30;
+    constexpr struct {
+        float Squares;
+        u32 Few, Many; // vertices
+    } kLevels[] = { { 8, 5000, 50000 }, { 12, 10000, 100000 }, { 16, 20000, 200000 } };
+    const auto& [squares, few, many] = kLevels[std::min(display.ZClipAuto, 2u)];
+    if (vertexCount >= many) return squares;
+    if (vertexCount <= few) return {};
+    return squares + (kFarthest - squares) * float(many - vertexCount) / float(many - few);
+}
+
+static void ApplyViewDistance(const CGameCtnApp& app, CHmsCamera& camera)
+{
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    if (!map || !app.Config || !map->Collection) return;
+    const auto squares = GetViewDistance(app.Config->ActiveDisplay(), map->VertexCount);
+    camera.ZClipEnable = squares.has_value();
+    if (squares) camera.ZClipValue = *squares * map->Collection->SquareSize;
+}
+
+static CMwNodRef<CGameCamera> AddCamera(const CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCamera> camera = new CGameCamera;
+    CSceneCamera& view = *camera->SceneCamera;
+    const CMwNodRef<CSceneListener> listener = new CSceneListener;
+    if (app.AudioPort) app.AudioPort->AddHmsListener(&listener->GetHmsListener());
+    view.Listener = listener;
+    if (app.Viewport) view.SetViewport(app.Viewport.Get());
+    if (app.GameScene && app.GameScene->GetScene())
+        app.GameScene->GetScene()->AddObject(view, { app.GameCamera->SceneCamera->GetLocation() });
+    return camera;
+}
+
+void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens)
+{
+    const CGameCtnApp& app = *playground.App;
+    for (const GmRect& rect : GetScreenRects(screens)) {
+        const CMwNodRef<CGameTerminal> terminal = playground.NewGameTerminal();
+        const bool isFirst = playground.GameTerminals.empty();
+        if (app.GameCamera) {
+            terminal->GameCamera = isFirst ? app.GameCamera : AddCamera(app);
+            const CHmsCamera& first = app.GameCamera->SceneCamera->GetHmsCamera();
+            CHmsCamera& camera = terminal->GameCamera->SceneCamera->GetHmsCamera();
+            if (!isFirst) {
+                camera.SetFarZ(first.GetFarZ());
+                camera.SetNearZ(first.GetNearZ());
+                camera.ZClipEnable = first.ZClipEnable;
+                camera.ZClipValue = first.ZClipValue;
+            }
+            camera.PickEnable = false;
+            camera.DrawRect = rect;
+            ApplyViewDistance(app, camera);
+        }
+        if (!terminal->CameraSet)
+            terminal->SetCameraSet(CMwNodRef<CGamePlayerCameraSet>(new CGamePlayerCameraSet).Get());
+        terminal->CameraSet->GameScene = app.GameScene;
+        playground.GameTerminals.push_back(terminal);
+    }
+    CGameTerminal& first = *playground.GameTerminals[0];
+    first.SpectatorCameraType = g_LastSpectatorChoice.Camera;
+    first.SpectatorCameraTarget = g_LastSpectatorChoice.Target;
+    first.SpectatorTargetLogin = g_LastSpectatorChoice.Login;
+}
+
+void DestroyGameTerminals(CGamePlayground& playground)
+{
+    const auto terminals = std::exchange(playground.GameTerminals, {});
+    if (terminals.empty()) return;
+    const CGameTerminal& first = *terminals[0];
+    g_LastSpectatorChoice = { first.SpectatorCameraType, first.SpectatorCameraTarget, first.SpectatorTargetLogin };
+    const CGameCtnApp* const app = playground.App;
+    for (const auto& terminal : terminals) {
+        terminal->SetControlledPlayer(nullptr);
+        if (terminal->CameraSet) terminal->CameraSet->Shutdown();
+        terminal->SetCameraSet(nullptr);
+        const CMwNodRef<CGameCamera> camera = std::exchange(terminal->GameCamera, {});
+        if (!camera) continue;
+        CSceneCamera& view = *camera->SceneCamera;
+        view.GetHmsCamera().DrawRect = kWholeScreen;
+        view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
+        if (terminal == terminals[0]) continue; // the map's
+        if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
+        view.SetViewport(nullptr);
+        view.RemoveFromScene();
+    }
+}

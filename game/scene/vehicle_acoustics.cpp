@@ -1,0 +1,171 @@
+#include "game/scene/vehicle_acoustics.h"
+
+#include "audio/sound_engine.h"
+#include "core/gm/gm_random.h"
+#include "game/current_game.h"
+#include "game/map/decoration/audio.h"
+#include "game/map/grid/map_grid.h"
+#include "game/resources.h"
+#include "hms/physics/coll_zone.h"
+#include "scene/scene_phy.h"
+
+#include <algorithm>
+
+// Under ground.
+
+float GetUndergroundRatio(float underground, float all)
+{
+    const float threshold = all * 5 / 7;
+    return underground > threshold ? (underground + 0.1f - threshold) / (all + 0.1f - threshold) : 0;
+}
+
+static bool IsUnderground(const CMapGrid& grid, const GmNat3& cell)
+{
+    const EHeightRelation height = grid.GetHeightClassAt(cell);
+    const CGameCtnBlockUnitInfo* const unit = grid.GetBlockUnitInfoAt(cell);
+    return height == EHeightRelation::Below || (unit && unit->Underground && height != EHeightRelation::Inside);
+}
+
+float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
+{
+    const SGameCtnGrid& cells = grid.GetCells();
+    const float x = cells.SquareSize / 2, y = cells.SquareHeight / 2;
+    const GmVec3 offsets[] = { {}, { x, 0, 0 }, { -x, 0, 0 }, { 0, y, 0 }, { 0, -y, 0 }, { 0, 0, x }, { 0, 0, -x } };
+    float underground = 0, all = 0;
+    for (const GmVec3& offset : offsets) {
+        if (!grid.IsWorldPosInMap(position + offset)) continue;
+        const GmNat3 cell = grid.WorldToCoord(position + offset);
+        const GmVec3 center = grid.CoordToWorld(cell) + GmVec3{ 0, y, 0 };
+        const float weight = 1 / (SquaredLength(position - center) + 1);
+        all += weight;
+        if (IsUnderground(grid, cell)) underground += weight;
+    }
+    return GetUndergroundRatio(underground, all);
+}
+
+// The surroundings.
+
+void CVehicleAcoustics::Restart()
+{
+    m_Probes.clear();
+    m_Speed = m_Gain = m_Enclosure = 0;
+}
+
+void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isClose,
+                               float seconds)
+{
+    const CGameCtnDecorationAudio& audio = place.Audio;
+    const float block = place.Grid.GetCells().SquareSize;
+    if (Length(location.Transl - m_Position) > block) Restart();
+    m_Position = location.Transl;
+
+    const auto follow = [](float* value, float target, float rest) { *value = target + (*value - target) * rest; };
+    const float slow = std::pow(0.02f, seconds / 3.5f), fast = std::pow(0.02f, seconds * 0.5f);
+    follow(&m_Closeness, isClose, slow);
+    follow(&m_Speed, Length(velocity) * m_Closeness, fast);
+    m_Underground = EstimateUndergroundRatio(place.Grid, location.Transl);
+
+    const float farBlocks = std::clamp(audio.ReverbMaxBlockDist, 0.1f, 8.f);
+    const float far = block * farBlocks, near = block * std::clamp(audio.ReverbMinBlockDist, 0.1f, farBlocks);
+    Probe(place, location, far);
+    const SSurroundings around = Sum(near, far);
+    follow(&m_Gain, around.Gain, fast);
+    follow(&m_Enclosure, around.Enclosure, fast);
+
+    float strength = 0; // of the air that rushes past walls
+    const float excess = m_Speed / (audio.CameraWooshMinSpeedKmh / 3.6f) - 1;
+    if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
+    UpdateRoom(audio);
+    UpdateSounds(audio, strength > 0.15f ? strength : 0, seconds);
+}
+
+void CVehicleAcoustics::Probe(const SPlace& place, const GmIso4& location, float far)
+{
+    constexpr size_t kEachFrame = 5, kLeast = 6;
+    const float reach = far * 1.2f;
+    for (size_t i = 0; i < kEachFrame || m_Probes.size() < kLeast; ++i) {
+        GmVec3 way = location.GetAxisX() * GmRandReal(-1, 1) + location.GetAxisY() * GmRandReal(-0.1f, 1) +
+                     location.GetAxisZ() * GmRandReal(-0.5f, 0.75f);
+        way.Normalize();
+        const SHmsCollHit hit =
+            place.Zone.FindFirstContact({ .Categories = SHmsCollFilter::kStatic }, { location.Transl, way * reach });
+        float distance = 2, gain = 1;
+        if (hit) {
+            const float straightness = std::clamp(-Dot(hit.Normal, way), 0.f, 1.f);
+            distance = std::clamp(hit.Time / (std::sqrt(straightness) + 0.01f), 0.f, 2.f);
+            const auto& gains = place.Audio.ReverbMaterialGains;
+            if (hit.SurfaceId < gains.size()) gain = gains[hit.SurfaceId];
+        }
+        m_Probes.PushFront({ way * (reach * distance), gain });
+    }
+}
+
+CVehicleAcoustics::SSurroundings CVehicleAcoustics::Sum(float near, float far) const
+{
+    SSurroundings around;
+    float weights = 0, gains = 0;
+    for (const SProbe& probe : m_Probes) {
+        const float squared = SquaredLength(probe.Way);
+        ++(squared >= far * far ? around.Far : squared >= near * near ? around.Middle : around.Close);
+        const float weight = 1 / std::max(squared, near * near);
+        weights += weight;
+        gains += weight * probe.Gain;
+    }
+    around.Gain = (gains + 0.01f) / (weights + 0.01f);
+    const float open = float(m_Probes.size()) / (far * far), closed = float(m_Probes.size()) / (near * near);
+    around.Enclosure = weights <= open ? 0 : weights >= closed ? 1 : (weights - open) / (closed - open);
+    return around;
+}
+
+void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
+{
+    const bool isBelow = m_Underground >= 0.75f;
+    const auto& open = isBelow ? audio.AudioEnvUndergroundOpen : audio.AudioEnvOutsideOpen;
+    const auto& enclosed = isBelow ? audio.AudioEnvUndergroundEnclosed : audio.AudioEnvOutsideEnclosed;
+    if (open) m_Room->BlendTowards(*open, 1);
+    if (enclosed) m_Room->BlendTowards(*enclosed, m_Enclosure);
+    m_Room->Gain *= m_Gain;
+}
+
+// What is heard of the air.
+
+static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
+{
+    const CGameResources* const usual = CurrentGame().Resources.Get();
+    for (const CReadySounds* sounds : { &audio.AudioSounds, usual ? &usual->AudioSounds : nullptr })
+        if (sounds && index < sounds->size() && (*sounds)[index]) return (*sounds)[index].Get();
+    return nullptr;
+}
+
+void CVehicleAcoustics::UpdateSounds(const CGameCtnDecorationAudio& audio, float strength, float seconds)
+{
+    constexpr float kSilence = 0.01f;
+    m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
+    m_WooshVolume += (audio.CameraWooshGain * strength - m_WooshVolume) * std::min(seconds, 1.f);
+    if (m_Woosh) {
+        m_Woosh->Volume = std::clamp(m_WooshVolume, 0.f, 1.f) * m_Closeness;
+        if (m_Woosh->Volume < kSilence)
+            m_Woosh->Stop();
+        else if (!m_Woosh->IsPlaying())
+            m_Woosh->Play();
+    }
+    if (const bool isWooshing = strength > 0; std::exchange(m_IsWooshing, isWooshing) != isWooshing)
+        if (CAudioSound* const change = FindSound(audio, isWooshing ? CGameCtnDecorationAudio::WooshStart
+                                                                    : CGameCtnDecorationAudio::WooshEnd)) {
+            change->Volume = m_Closeness * audio.CameraWooshGain;
+            change->Play();
+        }
+    m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
+    if (!m_Wind || !m_Wind->IsKindOf(ClassIdOf<CAudioSoundEngine>)) return;
+    auto& wind = static_cast<CAudioSoundEngine&>(*m_Wind);
+    wind.Volume = m_Closeness;
+    wind.Rpm = wind.VehicleSpeed = m_Speed * 3.6f;
+    wind.Accel = 0;
+    if (!wind.IsPlaying()) wind.Play();
+}
+
+void CVehicleAcoustics::StopSounds()
+{
+    for (CAudioSound* const sound : { m_Woosh.Get(), m_Wind.Get() })
+        if (sound) sound->Stop();
+}

@@ -1,0 +1,271 @@
+#include "core/text/encode.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/editor_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/stations.h"
+#include "game/session/account/going_online.h"
+#include "game/session/account/profile_chunks.h"
+#include "game/session/tuning.h"
+#include "tests/web_game.h"
+
+namespace {
+
+class GoingOnline : public CWebGame {
+protected:
+    GoingOnline()
+    {
+        App->Game.Dialogs = Dialogs.Get();
+        App->Game.Profile = Profile.Get();
+        Profile->Init();
+        Profile->EnsureAccountSettings().IsQueueRequired = true;
+    }
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+};
+
+} // namespace
+
+TEST_F(GoingOnline, TellsHowLongToWait)
+{
+    Client->WaitingTime = 150;
+    Client->QueueMessage = u"Wait:";
+    CMwRoutineOf<bool> waiting = WaitInMasterServerQueue(false);
+    const std::pair<u32, const char*> times[] = { { 0, "Wait: 2 minutes 31 seconds" },
+                                                  { 31000, "Wait: 2 minutes " },
+                                                  { 29999, "Wait: 1 minute 30 seconds" },
+                                                  { 30000, "Wait: 60 seconds" },
+                                                  { 58501, "Wait: 1 second" } };
+    for (const auto& [ms, text] : times) {
+        Core->SetFixedStep(true, ms);
+        Core->Frame();
+        ASSERT_TRUE(waiting.Resume());
+        EXPECT_EQ(GetMessage(), text);
+    }
+    Press("ButtonAbort");
+    EXPECT_FALSE(waiting.Resume());
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+}
+
+TEST_F(GoingOnline, WaitsInLine)
+{
+    const auto check = [&](const char* answer, bool isSilent = false) {
+        Server.Answers["GetWaitingParams"] = answer;
+        Server.TakeNames();
+        Messages.clear();
+        Client->IsAdmitted = false;
+        return Run(CheckMasterServerWaitingQueue(isSilent, false), { "ButtonOk", "ButtonAbort" });
+    };
+    EXPECT_TRUE(check("<c/>"));
+    EXPECT_TRUE(Client->IsAdmitted);
+    EXPECT_FALSE(check("<c><w>60</w></c>"));
+    EXPECT_FALSE(Client->IsAdmitted);
+    EXPECT_TRUE(check("<c><w>1</w></c>", true));
+    EXPECT_TRUE(Messages.empty());
+    EXPECT_TRUE(check("<c><w>60</w></c>")) << "he has waited before";
+    EXPECT_TRUE(Server.TakeNames().empty());
+    Profile->AccountSettings->IsQueuePassed = false;
+    EXPECT_FALSE(check("<e><v>7</v><m>Full</m></e>"));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Could not connect: \nFull" });
+    App->Game.IsServer = true;
+    Messages.clear();
+    EXPECT_FALSE(check("<e><v>7</v></e>"));
+    EXPECT_TRUE(Messages.empty());
+    GameNetTuning.HasQueue = false;
+    EXPECT_TRUE(check("<e><v>7</v></e>"));
+    GameNetTuning.HasQueue = true;
+    EXPECT_TRUE(Server.TakeNames().empty());
+}
+
+TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
+{
+    const auto connect = [&](bool isSilent) {
+        SGameMasterEnd end;
+        Run([](bool silent, SGameMasterEnd* out) -> CMwRoutine {
+            *out = co_await MainLoop_InternetConnect(silent, "old");
+        }(isSilent, &end));
+        return end.Error;
+    };
+    Server.Answers["OpenSession"] = "<e><v>20</v></e>";
+    EXPECT_EQ(connect(true), 20);
+    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>(3, "OpenSession"));
+    EXPECT_FALSE(Client->IsConnected);
+    Server.Answers["OpenSession"] = "<c><x>1</x></c>";
+    EXPECT_EQ(connect(false), 0);
+    EXPECT_EQ(Messages.size(), 1u);
+    EXPECT_TRUE(Client->OfflineAccepted);
+    Server.Answers.erase("OpenSession");
+    EXPECT_EQ(connect(false), 0);
+    EXPECT_TRUE(Client->IsConnected);
+}
+
+TEST_F(GoingOnline, LeavesNothingBehind)
+{
+    Server.Answers["GetWaitingParams"] = "<c><w>1</w></c>";
+    Server.Answers["OpenSession"] = "<e><v>20</v></e>";
+    AbortAtEachWait([] { return []() -> CMwRoutine { co_await CheckMasterServerWaitingQueue(false, false); }(); });
+    AbortAtEachWait([] { return []() -> CMwRoutine { co_await MainLoop_InternetConnect(false, ""); }(); });
+}
+
+namespace {
+
+class ProfileChunks : public GoingOnline {
+protected:
+    using CEditor = CGamePlayerProfileChunk_EditorSettings;
+
+    ProfileChunks() { SetFeature(true); }
+    void SetFeature(bool isOn)
+    {
+        Server.Answers["GetConnectionAndGameParams"] =
+            isOn ? "<c><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>" : "<c/>";
+        Run([](CGameMasterServer& client) -> CMwRoutine {
+            co_await client.GetMSConnectionAndGameParams(1000, 500);
+        }(*Client));
+    }
+    // The master server has a chunk with that content.
+    SProfileChunkInfo Publish(CGamePlayerProfileChunk& chunk, u32 timeStamp)
+    {
+        chunk.IsOnlineSave = true;
+        EXPECT_TRUE(chunk.SaveToBuffer());
+        const std::string bytes(chunk.Buffer.begin(), chunk.Buffer.end());
+        std::string frame(8, '\0');
+        for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
+        const std::string path = "/chunk" + std::to_string(Server.Files.size());
+        Server.Files[path] = frame + bytes;
+        const SSha256 digest = ComputeSha256(bytes);
+        return { .ClassId = chunk.GetClassId(),
+                 .ChunkName = chunk.ChunkName,
+                 .GameName = chunk.GameName,
+                 .Checksum = BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }),
+                 .TimeStamp = timeStamp,
+                 .Url = GetUrl(path) };
+    }
+    void Synchronize(std::vector<SProfileChunkInfo> online)
+    {
+        Messages.clear();
+        Run(SynchronizeProfileChunks(Profile, "T", std::move(online)));
+    }
+};
+
+} // namespace
+
+TEST_F(ProfileChunks, TheNewerCopyWins)
+{
+    const CMwNodRef<CEditor> online(new CEditor);
+    online->GameName = "T";
+    online->EditorSettingsName = "online";
+    const SProfileChunkInfo info = Publish(*online, 100);
+    SProfileChunkInfo damaged = info;
+    damaged.Checksum[0] ^= 1;
+    CFastString sameChecksum = info.Checksum;
+    for (char& c : sameChecksum) c = char(std::toupper(c));
+    const struct {
+        const char* What;
+        bool IsSynchronized;
+        u32 TimeStamp;
+        CFastString Checksum;
+        const SProfileChunkInfo& Info;
+        const char* Name;
+        bool IsStillSynchronized, IsModified;
+    } cases[] = {
+        { "newer here", true, 101, sameChecksum, info, "local", true, true },
+        { "the same", true, 100, sameChecksum, info, "local", true, false },
+        { "changed here", true, 100, "other", info, "local", true, true },
+        { "newer there", true, 99, "other", info, "online", true, false },
+        { "never synchronised", false, 101, "other", info, "online", true, false },
+        { "damaged", true, 99, "other", damaged, "local", false, true },
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.What);
+        auto& chunk = *Profile->Get<CEditor>({}, "T");
+        chunk.EditorSettingsName = "local";
+        chunk.IsSynchronizedFromMS = each.IsSynchronized;
+        chunk.TimeStamp = each.TimeStamp;
+        chunk.Checksum = each.Checksum;
+        chunk.IsModified = true;
+        Synchronize({ each.Info });
+        EXPECT_EQ(chunk.EditorSettingsName, each.Name);
+        EXPECT_EQ(chunk.IsSynchronizedFromMS, each.IsStillSynchronized);
+        EXPECT_EQ(chunk.IsModified, each.IsModified);
+        EXPECT_EQ(Messages.size(), each.IsStillSynchronized ? 0u : 1u);
+    }
+    Synchronize({});
+    EXPECT_TRUE(Profile->Get<CEditor>({}, "T")->IsModified) << "nobody has it but this machine";
+    Synchronize({ { .ClassId = info.ClassId, .GameName = "T", .IsDeleted = true } });
+    EXPECT_FALSE(Profile->FindChunk(info.ClassId, {}, "T"));
+    Synchronize({ info });
+    EXPECT_EQ(Profile->Get<CEditor>({}, "T")->EditorSettingsName, "online");
+}
+
+// One day without synchronisation costs nothing.
+TEST_F(ProfileChunks, ProgressIsUploadedLater)
+{
+    CEditor& chunk = *Profile->Get<CEditor>({}, "T");
+    chunk.EditorSettingsName = "before";
+    const SProfileChunkInfo info = Publish(chunk, 100);
+    chunk.SetFromMasterServer(info.Checksum, 100);
+    SetFeature(false);
+    Synchronize({});
+    chunk.EditorSettingsName = "after";
+    SetFeature(true);
+    Synchronize({ info });
+    EXPECT_EQ(chunk.EditorSettingsName, "after");
+    const auto upload = Profile->CollectChunksToUpload("T").Chunks;
+    EXPECT_TRUE(std::ranges::any_of(upload, [&](const auto& each) { return each.Get() == &chunk; }));
+}
+
+TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
+{
+    using CMaps = CGamePlayerProfileChunk_ChallengesScores;
+    const auto map = [](const char* uid) { return SGameCtnIdentifier{ CMwId(uid), {}, {} }; };
+    Profile->BindTitle("T");
+    SGamePlayerMapScore* const own = Profile->GameScores->Maps.Get(map("own"));
+    own->IsPending = true;
+    own->Medal = 2;
+    const CMwNodRef<CMaps> online(new CMaps);
+    online->ChunkName = "0";
+    online->GameName = "T";
+    online->Records.resize(1);
+    online->Records[0].Map = map("old");
+    const SProfileChunkInfo info = Publish(*online, 100);
+    SProfileChunkInfo damaged = info;
+    Server.Files["/damaged"] = "no chunk";
+    damaged.Url = GetUrl("/damaged");
+    Synchronize({ damaged });
+    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own"))->IsPending);
+    Synchronize({ info });
+    ASSERT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
+    EXPECT_EQ(Profile->GameScores->Maps.Find(CMwId("own"))->Medal, 2u);
+    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("old")));
+
+    const u32 kind = Profile->GameScores->GetClassId();
+    Synchronize({ { .ClassId = kind, .GameName = "T", .IsDeleted = true } });
+    ASSERT_TRUE(Profile->GameScores) << "results are still kept";
+    EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
+}
+
+TEST_F(ProfileChunks, GoWithTheirTitle)
+{
+    using CStations = CGamePlayerProfileChunk_DrovaSphereStations;
+    const auto list = [&] {
+        CFastString games;
+        for (const auto& chunk : Profile->GetChunks())
+            if (chunk->IsKindOf(ClassIdOf<CEditor>)) games += chunk->GameName + " ";
+        return games;
+    };
+    for (const char* game : { "", "Kept", "Gone", "Replaced" }) Profile->Get<CEditor>({}, game)->TitleStamp = 3;
+    if (auto* const stations = Profile->FindChunk(ClassIdOf<CStations>, {}, {})) Profile->RemoveChunk(*stations);
+    CleanTitleProfileChunks(*Profile);
+    EXPECT_EQ(list(), "DrovaSphere Kept Gone Replaced ");
+    CStations& stations = *Profile->Get<CStations>();
+    stations.AddStation(1, 2, CMwId("Kept"), {}, 3);
+    stations.AddStation(2, 2, CMwId("Replaced"), {}, 4);
+    CleanTitleProfileChunks(*Profile);
+    EXPECT_EQ(list(), "DrovaSphere Kept ");
+}
+
+TEST_F(ProfileChunks, AbortedDownloadsEnd)
+{
+    const CMwNodRef<CEditor> online(new CEditor);
+    online->GameName = "T";
+    const SProfileChunkInfo info = Publish(*online, 100);
+    AbortAtEachWait([&] { return SynchronizeProfileChunks(Profile, "T", { info }); });
+}

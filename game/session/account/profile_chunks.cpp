@@ -1,0 +1,148 @@
+#include "game/session/account/profile_chunks.h"
+
+#include "core/text/encode.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/stations.h"
+#include "net/master/download.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+using FProfile = CMwNodRef<CGamePlayerProfile>;
+using FChunk = CMwNodRef<CGamePlayerProfileChunk>;
+using FBytes = std::vector<u8>;
+
+// Ends with whoever waits for it.
+struct SRunningDownload {
+    ~SRunningDownload()
+    {
+        if (Server && Download && !Download->Finished) Server->CancelDownload(*Download);
+    }
+    CMwNodLink<CGameMasterServer> Server;
+    CGameMasterServer::FDownload Download;
+};
+
+// A frame of a word 0 and the size, and the bytes that the checksum is for.
+std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkInfo& info)
+{
+    constexpr size_t kFrame = 8;
+    if (data.size() < kFrame) return {};
+    const std::string_view content = std::string_view(data).substr(kFrame);
+    u32 frame[2];
+    std::copy_n(data.data(), kFrame, reinterpret_cast<char*>(frame));
+    const SSha256 digest = ComputeSha256(content);
+    const CFastString checksum = BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() });
+    if (frame[0] != 0 || frame[1] != content.size() || !EqualsNoCase(checksum, info.Checksum)) return {};
+    return FBytes(content.begin(), content.end());
+}
+
+// What only this machine knows of the maps is added to the copy that takes their place.
+void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
+{
+    chunk.Load();
+    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)
+            ->TakeUnsent(static_cast<CGamePlayerProfileChunk_ChallengesStats&>(chunk));
+    if (!chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesScores>)) return;
+    std::vector<SGamePlayerMapScore> pending;
+    std::ranges::copy_if(static_cast<CGamePlayerProfileChunk_ChallengesScores&>(chunk).Records,
+                         std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
+    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeScoreRecords(pending);
+}
+
+bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info,
+                    const FBytes& bytes)
+{
+    const FChunk copy(static_cast<CGamePlayerProfileChunk*>(chunk.GetClassInfo().Factory()));
+    copy->Buffer = bytes;
+    copy->IsOnlineSave = true;
+    if (!copy->LoadFromBuffer(false)) return false;
+    KeepUnsent(profile, chunk);
+    chunk.Buffer = bytes;
+    chunk.IsOnlineSave = true;
+    if (!chunk.LoadFromBuffer(false)) return false;
+    chunk.SetFromMasterServer(info.Checksum, info.TimeStamp);
+    return true;
+}
+
+CMwRoutineOf<bool> DownloadProfileChunk(FProfile profile, FChunk chunk, SProfileChunkInfo info)
+{
+    constexpr u32 kLargest = 16 << 20;
+    SRunningDownload running{ CurrentGame().MasterServer.Get(), {} };
+    if (running.Server) running.Server->StartGet(&running.Download, info.Url, { .MaxSize = kLargest });
+    while (running.Server && running.Download && !running.Download->Finished) co_await NextFrame();
+    const bool hasCome = running.Download && running.Download->Finished && running.Download->ErrorCode == 0;
+    const std::optional<FBytes> bytes = hasCome ? TakeContent(running.Download->Data, info) : std::nullopt;
+    const bool isDone = bytes && ReplaceContent(*profile, *chunk, info, *bytes);
+    if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is tried again next time
+    co_return isDone;
+}
+
+// Else what lies here stays, and is perhaps to be uploaded.
+bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info)
+{
+    if (!chunk.IsSynchronizedFromMS || chunk.TimeStamp < info.TimeStamp) return true;
+    chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);
+    return false;
+}
+
+} // namespace
+
+CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
+                                    std::vector<SProfileChunkInfo> online)
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // the marks stay, for when it is on again
+    const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
+    const bool wasInUse = isInUse();
+    std::vector<FChunk> onlyHere = profile->CollectChunks(gameName);
+    bool isComplete = true;
+    for (const SProfileChunkInfo& info : online) {
+        const FChunk known(profile->FindChunk(info.ClassId, info.ChunkName, info.GameName));
+        if (known) std::erase(onlyHere, known);
+        if (info.IsDeleted) {
+            if (known) profile->RemoveChunk(*known);
+            continue;
+        }
+        const FChunk chunk(profile->GetChunk(info.ClassId, info.ChunkName, info.GameName));
+        if (!chunk) continue;
+        if (!known) chunk->IsSynchronizedFromMS = false; // there is nothing in it yet
+        if (IsOnlineCopyWanted(*chunk, info)) isComplete &= co_await DownloadProfileChunk(profile, chunk, info);
+    }
+    for (const FChunk& chunk : onlyHere) chunk->IsModified = true;
+    if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName); // to what has come, or gone
+
+    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
+    if (!isComplete && dialogs)
+        co_await ShowMessage(dialogs,
+                             Translated(u"Error: unable to synchronize your profile with the master server.\nYour "
+                                        u"profile is not completely up to date.\nFurther modifications of your profile "
+                                        u"may not be taken\ninto account for the next launch."));
+}
+
+void CleanTitleProfileChunks(CGamePlayerProfile& profile)
+{
+    constexpr u32 kReplaced = 2;
+    using FStations = CGamePlayerProfileChunk_DrovaSphereStations;
+    auto* const stations = static_cast<FStations*>(profile.FindChunk(ClassIdOf<FStations>, {}, {}));
+    if (!stations) return; // nobody knows which titles he has
+    stations->Load();
+    const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
+        if (IsSameGame(chunk.GameName, {})) return false;
+        const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
+        if (place == -1) return true;
+        const SGameStationDesc& station = *stations->GetStations()[u32(place)];
+        if (station.State != kReplaced) return false;
+        if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;
+        return chunk.TitleStamp < station.Value;
+    };
+    for (const FChunk& chunk : std::vector(profile.GetChunks().begin(), profile.GetChunks().end()))
+        if (isGone(*chunk)) profile.RemoveChunk(*chunk);
+}

@@ -1,0 +1,284 @@
+#include "core/engine.h"
+#include "game/map/document/challenge.h"
+#include "game/session/listener.h"
+#include "game/session/mode_script/playground_script.h"
+#include "game/session/mode_script/score.h"
+#include "game/session/mode_script/xml_rpc.h"
+#include "game/session/play/players_ui.h"
+#include "platform/web.h"
+#include "plug/file/file_text_script.h"
+#include "script/engine.h"
+#include "tests/game_tools.h"
+#include "tests/web_server.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A kind of game whose players answer barriers by their records.
+class CTestMode : public CGamePlaygroundScript {
+public:
+    using CGamePlaygroundScript::CGamePlaygroundScript;
+    bool HasReachedBarrier(const CGamePlayerInfo& player, u32 barrier) const override
+    {
+        return player.PlaygroundAux >= barrier;
+    }
+    void RestartMatch() override { ++RestartCount; }
+
+    u32 RestartCount = 0;
+};
+
+class ModeScript : public testing::Test {
+protected:
+    ModeScript() { Engines.RegisterEngine(std::make_unique<CScriptEngine>()); }
+    ~ModeScript() override { Host->ModeScript = nullptr; }
+
+    bool Load(const CFastString& text, CFastString* errors = nullptr)
+    {
+        const CMwNodRef<CPlugFileTextScript> file = new CPlugFileTextScript;
+        file->Text = text;
+        return Mode->SetScript(file.Get(), errors);
+    }
+    bool Run(u32 nowMs)
+    {
+        return Host.Do([&] { return Mode->Script_RunScript(nowMs, 10); });
+    }
+    // What the script has logged.
+    CFastString Log()
+    {
+        CFastString log;
+        for (CScriptExecutionContext* context : CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF))
+            log += ToUtf8(context->TakeLog() + context->GetErrorText());
+        std::erase(log, '\n');
+        return log;
+    }
+    CFastString RunOnce(const CFastString& text)
+    {
+        CFastString errors;
+        if (!Load(text, &errors)) return errors;
+        Run(1000);
+        return Log();
+    }
+
+    CMwEngineMain Engines;
+    CNetMachine<> Host{ "host" };
+    const CMwNodRef<CTestMode> Mode = new CTestMode(&*Host);
+    const CMwNodRef<CGamePlaygroundScript> Held = Host->ModeScript = Mode.Get();
+};
+
+} // namespace
+
+TEST_F(ModeScript, RefusesWhatCannotBe)
+{
+    const struct {
+        const char *Text, *Answer;
+    } cases[] = {
+        { "RequestUnloadMap();", "No map currently loaded" },
+        { "RequestLoadMap(); RequestLoadMap();", "MainLoop request already in progress" },
+        { "Ladder_OpenMatch_Request(); Ladder_OpenMatch_BeginRequest();", "Match already in progress." },
+        { "Ladder_AddPlayer(Null);", "score invalid." },
+        { "Solo_SetNewRecord(Null, CGamePlaygroundScript::EMedal::Gold);", "score invalid." },
+        { "Synchro_BarrierReached(2);", "Invalid barrier." },
+        { "log(Synchro_BarrierReached(0));", "False" },
+    };
+    for (const auto& [text, answer] : cases) {
+        Mode->Request = CGamePlaygroundScript::ERequest::None;
+        const CFastString log = RunOnce(text);
+        EXPECT_NE(log.find(answer), log.npos) << text << log;
+    }
+}
+
+TEST_F(ModeScript, RunsFromFrameToFrame)
+{
+    EXPECT_TRUE(Load("declare I = 0; while (I < 2) { I += 1; log(Now ^ \"/\" ^ Period ^ \" \"); yield; }"));
+    EXPECT_TRUE(Run(100));
+    EXPECT_TRUE(Run(110));
+    EXPECT_FALSE(Run(120));
+    EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::ScriptEnded);
+    EXPECT_EQ(Log(), "100/10 110/10 ");
+    CFastString errors;
+    EXPECT_FALSE(Load("log(", &errors)); // a tool is told, and the match goes on
+    EXPECT_NE(errors.find("[1, "), errors.npos);
+    EXPECT_TRUE(Run(130));
+    EXPECT_FALSE(Mode->HasCompileError);
+    EXPECT_EQ(Mode->RestartCount, 0u);
+    EXPECT_TRUE(Load("log(1);"));
+    EXPECT_EQ(Mode->RestartCount, 1u);
+    EXPECT_FALSE(Load("log("));
+    EXPECT_TRUE(Mode->HasCompileError);
+    EXPECT_FALSE(Run(140));
+}
+
+TEST_F(ModeScript, TellsWhatItIsFor)
+{
+    EXPECT_TRUE(Load("#Setting CompatibleChallengeTypes \"Race\"\n#Setting Version \"2\"\n#Setting Description 7\n"));
+    const SGameModeHeader header = ReadScriptHeader(Mode->GetCompiledScript());
+    EXPECT_EQ(header.MapTypes, u"Race");
+    EXPECT_EQ(header.Version, u"2");
+    EXPECT_EQ(header.Description, u"");
+}
+
+// A match that ends at once in every frame would fill the chat.
+TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
+{
+    struct CChat : SGameUISession {
+        bool IsOnline() const override { return true; }
+        void SendUI(u8, const SGameUIDifference&) override {}
+        void SendServerChat(u8, const CFastStringInt& text) override { Lines.push_back(ToUtf8(text)); }
+        void SendNotice(u8, const SGameUINotice&) override {}
+        std::vector<CFastString> Lines;
+    } chat;
+    Host->UIConfigMgr->Session = &chat;
+    Host.Game.IsServer = true;
+    EXPECT_TRUE(Load("log(1 / 0);"));
+    for (u32 now = 10000; now < 13000; now += 10) Run(now);
+    EXPECT_EQ(chat.Lines,
+              std::vector<CFastString>(3, "Runtime error: [1, 10] Division by zero\nRestarting the match...."));
+    EXPECT_EQ(Mode->RestartCount, 3u);
+    EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
+    Mode->SetScript(nullptr);
+    Host->UIConfigMgr->Session = nullptr;
+}
+
+TEST_F(ModeScript, WaitsForPlayersAtBarriers)
+{
+    constexpr u32 kLoading = 2, kPlaying = 6;
+    for (const bool watcherFirst : { true, false }) {
+        SCOPED_TRACE(watcherFirst);
+        CNetMachine<> host("host");
+        host->LocalPlayer->State = kPlaying;
+        const CMwNodRef<CTestMode> mode = new CTestMode(&*host);
+        CGamePlayerInfo* racer = nullptr;
+        for (const bool watches : { watcherFirst, !watcherFirst }) {
+            const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+            player->WishSpectator = watches;
+            player->State = kLoading;
+            if (!watches) racer = player.Get();
+            host->PlayerInfos.emplace_back(player.Get());
+        }
+        const auto isReached = [&](u32 now) {
+            host.Do([&] { mode->Script_RunScript(now, 10); });
+            bool isReached = false;
+            EXPECT_EQ(mode->Synchro_BarrierReached(isReached, 1), kParamDone);
+            return isReached;
+        };
+        const CMwNodRef<CPlugFileTextScript> file = new CPlugFileTextScript;
+        file->Text = "while (True) yield;";
+        EXPECT_TRUE(mode->SetScript(file.Get()));
+        host.Do([&] { mode->Script_RunScript(100, 10); });
+        EXPECT_EQ(mode->Synchro_AddBarrier(), 1u);
+        EXPECT_FALSE(isReached(5100));
+        racer->PlaygroundAux = 1;
+        EXPECT_FALSE(isReached(4100));
+        EXPECT_TRUE(isReached(5100));
+        racer->PlaygroundAux = 0;
+        EXPECT_FALSE(isReached(15100));
+        EXPECT_TRUE(isReached(15101));
+    }
+}
+
+TEST_F(ModeScript, TalksWithTools)
+{
+    struct CListener : CGameRemoteControlListener {
+        void OnModeScriptCallback(const CFastStringInt& param1, const CFastStringInt& param2) override
+        {
+            Heard += ToUtf8(param1 + u'=' + param2);
+        }
+        CFastString Heard;
+    } listener;
+    Host->Listener = &listener;
+    const CRemoteControl remoteControl;
+    OpenToTools(*Host);
+    Host.Enable();
+    const auto call = [&](const CFastString& method, const CFastString& values) {
+        SRpcUser caller{ .Level = kRpcAdmin };
+        CFastString answer;
+        Host.Do([&] {
+            RpcProcessRequest("<?xml version=\"1.0\"?><methodCall><methodName>" + method + "</methodName><params>" +
+                                  values + "</params></methodCall>",
+                              &answer, caller);
+        });
+        return answer;
+    };
+    const auto trigger = [&](const CFastString& name) {
+        return call("TriggerModeScriptEvent",
+                    "<param><value>" + name + "</value></param><param><value>é</value></param>");
+    };
+    const auto set = [&](const CFastString& members) {
+        return call("SetModeScriptVariables", "<param><value><struct>" + members + "</struct></value></param>");
+    };
+    const auto member = [](const CFastString& name, const CFastString& value) {
+        return "<member><name>" + name + "</name><value>" + value + "</value></member>";
+    };
+
+    EXPECT_TRUE(Load("declare Integer Points for XmlRpc = 5; while (True) {"
+                     "foreach (Event in XmlRpc.PendingEvents) log(Event.Type ^ Event.Param1 ^ Event.Param2 ^ \" \");"
+                     "XmlRpc.SendCallback(\"Points\", \"\" ^ Points); yield; }"));
+    Run(0);
+    EXPECT_TRUE(Has(trigger("a"), kAnswersTrue));
+    trigger("b");
+    Run(10);
+    Run(20);
+    EXPECT_EQ(Log(), "EType::Callbackaé EType::Callbackbé ");
+    EXPECT_TRUE(Has(call("GetModeScriptVariables", ""), "<name>Points</name>\r\n<value><i4>5</i4>"));
+
+    EXPECT_TRUE(Has(set(member("New", "<int>1</int>") + member("Points", "six") + member("Late", "<int>1</int>")),
+                    "Wrong setting type."));
+    const SScriptTraitsSet& variables = *Mode->GetXmlRpc().GetScriptTraits();
+    EXPECT_TRUE(variables.Local.Find("New"));
+    EXPECT_FALSE(variables.Local.Find("Late"));
+    EXPECT_TRUE(Has(set(member("Points", "<int>6</int>")), kAnswersTrue));
+    Run(30);
+    EXPECT_EQ(listener.Heard, "Points=5Points=5Points=5Points=6");
+
+    for (int i = 0; i < 1000; ++i) Mode->GetXmlRpc().PushEvent(u"x", u"y");
+    EXPECT_TRUE(Has(trigger("c"), "Too many"));
+    Host->ModeScript = nullptr;
+    EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
+}
+
+// Only who runs a server has services of his own beside it.
+TEST_F(ModeScript, AsksTheWeb)
+{
+    CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });
+    const CFastString text = "declare Request <=> Http.CreateGet(\"" + web.GetUrl() +
+                             "/\"); while (!Request.IsCompleted) yield; log(Request.Result ^ Request.StatusCode);";
+    for (const bool isHost : { true, false }) {
+        Host->IsHosting = isHost;
+        EXPECT_TRUE(Load(text));
+        for (u32 now = 0; now < 10000 && Run(now); now += 10) {
+            PerformWebTransfers(1);
+            Host.Frame();
+        }
+        EXPECT_EQ(Log(), isHost ? "hello200" : "12029");
+    }
+    Host->IsHosting = false;
+}
+
+TEST_F(ModeScript, ShowsLayersToAllPlayers)
+{
+    CNetMachine<> ann("ann");
+    Host.Host();
+    ann.Join(Host);
+    const auto run = [&] {
+        for (int i = 0; i < 100; ++i) {
+            Host.Frame();
+            ann.Frame();
+        }
+    };
+    run();
+    MemberOf(*Host, *Host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
+    EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
+                     "UIManager.UIAll.UILayers.add(Layer); while (Now < 100) yield;"));
+    const auto count = [](const CNetMachine<>& machine) {
+        return machine->UIConfigMgr->GetLocalPlayerConfig().GetLayers().size();
+    };
+    EXPECT_TRUE(Run(10));
+    run();
+    EXPECT_EQ(count(Host), 1u);
+    EXPECT_EQ(count(ann), 1u);
+    EXPECT_FALSE(Run(100));
+    run();
+    EXPECT_EQ(count(Host), 0u);
+    EXPECT_EQ(count(ann), 0u);
+}

@@ -1,0 +1,332 @@
+#include "game/session/mode_script/playground_script.h"
+
+#include "core/text/format.h"
+#include "game/application/content/scripts.h"
+#include "game/current_game.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/player_info.h"
+#include "game/players/team_profile.h"
+#include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/score.h"
+#include "game/session/mode_script/xml_rpc.h"
+#include "game/session/play/players_ui.h"
+#include "game/session/role.h"
+#include "game/session/tuning.h"
+#include "net/http/script.h"
+#include "plug/file/file_text_script.h"
+#include "script/engine.h"
+#include "system/fid.h"
+#include "system/packs/pack_desc.h"
+#include "system/paths.h"
+#include "xml/script.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGamePlaygroundScript) = {
+    .ClassId = 0x03138000,
+    .MemberTags = kForScripts,
+    .Members = {
+        NODE(Script, CPlugFileTextScript, .Access = kRead),
+        VALUE(CFastStringInt, MapName, .Access = kRead, GET(GetMapName)),
+        VALUE(CGameCtnChallenge*, Map, .Access = kRead, GET(GetMap)),
+        NODE(Users, CGamePlayerInfo, .Access = kRead),
+        NODE(Teams, CGameTeamProfile, .Access = kRead),
+        FIELD(NeutralEmblemUrl, .Access = kReadWrite),
+        FIELD(Now, .Access = kRead),
+        FIELD(Period, .Access = kRead),
+        FIELD(MatchEndRequested, .Access = kReadWrite),
+        FIELD(ServerShutdownRequested, .Access = kRead),
+        VALUE(bool, MapLoaded, .Access = kRead, GET(IsMapLoaded)),
+        METHOD(RequestLoadMap),
+        METHOD(RequestUnloadMap),
+        NODE(MapList, CGameCtnChallengeInfo, .Access = kRead),
+        FIELD(NextMapIndex, .Access = kReadWrite),
+        VALUE(CGamePlaygroundUIConfigMgr*, UIManager, .Access = kRead, GET(GetUIManager)),
+        METHOD(Ladder_OpenMatch_Request),
+        METHOD(Ladder_AddPlayer, "Score"),
+        METHOD(Ladder_OpenMatch_BeginRequest),
+        METHOD(Ladder_OpenMatch_AddPlayer, "Score"),
+        METHOD(Ladder_OpenMatch_EndRequest),
+        METHOD(Ladder_CloseMatchRequest),
+        METHOD(Ladder_CancelMatchRequest),
+        VALUE(bool, Ladder_RequestInProgress, .Access = kRead, GET(IsLadderRequestInProgress)),
+        ACTION(AutoTeamBalance),
+        METHOD(Solo_SetNewRecord, "Score", "Medal"),
+        NODE(XmlRpc, CGamePlaygroundScriptXmlRpc, .Access = kRead),
+        NODE(Xml, CXmlScriptManager, .Access = kRead),
+        NODE(Http, CNetScriptHttpManager, .Access = kRead),
+        METHOD(Synchro_AddBarrier, "Barrier"),
+        METHOD(Synchro_BarrierReached, "Reached", "Barrier"),
+    },
+};
+// clang-format on
+
+CGamePlaygroundScript::CGamePlaygroundScript(CGameCtnNetwork* session)
+    : m_Session(session), XmlRpc(new CGamePlaygroundScriptXmlRpc(session)), Xml(new CXmlScriptManager),
+      Http(new CNetScriptHttpManager)
+{
+}
+
+CGamePlaygroundScript::~CGamePlaygroundScript()
+{
+    EndScript();
+    if (CScriptEngine* const engine = CScriptEngine::Get()) engine->DestroyScript(m_Compiled);
+}
+
+// The script
+
+CPlugFileTextScript* CGamePlaygroundScript::GetScript() const { return Script.Get(); }
+
+SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
+{
+    return { .ContextClassId = GetClassId(),
+             .DebuggerVisible = true,
+             .KeepSource = true,
+             .EngineLibraries = { "MathLib", "TextLib" },
+             .FindText = FindScriptText };
+}
+
+bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* errors)
+{
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine) return false;
+    CScript* compiled = nullptr;
+    const bool hasText = script && !script->Text.empty();
+    if (hasText) {
+        SScriptCompilationLog log;
+        compiled = engine->CompileScript(script->Text, GetCompileSettings(), &log);
+        if (!compiled && errors) return *errors = log.GetText(), false;
+    }
+    HasCompileError = hasText && !compiled;
+    const bool isNext = m_Context;
+    EndScript();
+    engine->DestroyScript(std::exchange(m_Compiled, compiled));
+    m_Context = nullptr;
+    Script = script;
+    m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
+    if (isNext && compiled) RestartMatch();
+    return !HasCompileError;
+}
+
+void CGamePlaygroundScript::StartScript()
+{
+    constexpr u32 kRequests = 50;
+    CScriptEngine& engine = *CScriptEngine::Get();
+    if (m_Context) engine.DestroyContext(m_Context);
+    m_Context = engine.CreateContext(*m_Compiled, this);
+    m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
+    m_IsRunning = true;
+    Http->SlotsAvailable = kRequests;
+    // Who runs a server has chosen its mode, and the services beside it. Others play modes of strangers.
+    Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
+    if (m_Session) SetUIServer(*m_Session, true);
+}
+
+void CGamePlaygroundScript::EndScript()
+{
+    if (!std::exchange(m_IsRunning, false)) return;
+    if (m_Session) SetUIServer(*m_Session, false);
+}
+
+bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
+{
+    constexpr u32 kRestartPause = 1000;
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine) return false;
+    if (!m_Compiled) {
+        if (HasCompileError && !CurrentGame().IsServer && GetServices()) GetServices()->EditModeScript();
+        return false;
+    }
+    if (m_ErrorTime && nowMs - *m_ErrorTime < kRestartPause) return true;
+    m_ErrorTime.reset();
+
+    Now = nowMs;
+    Period = periodMs;
+    UpdateLists();
+    BeforeRun(nowMs, periodMs);
+    if (!m_IsRunning) StartScript();
+    engine->ExecuteContext(*m_Context, nowMs);
+    AfterRun(nowMs, periodMs);
+    XmlRpc->EndRun();
+    Http->Update();
+    if (!m_Context || !m_Context->IsOver()) return m_Context;
+    EndScript();
+    if (m_Context->GetState() == EScriptExecState::Error && CurrentGame().IsServer)
+        OnRuntimeError();
+    else
+        Request = ERequest::ScriptEnded;
+    return false;
+}
+
+void CGamePlaygroundScript::OnRuntimeError()
+{
+    m_ErrorTime = Now;
+    const CFastStringInt line =
+        FormatArgs("Runtime error: %1\nRestarting the match....", { m_Context->GetErrorText() });
+    SGameUISession* const players = m_Session ? m_Session->UIConfigMgr->Session : nullptr;
+    if (players) players->SendServerChat(CGamePlaygroundUIConfig::kAll, line);
+    RestartMatch();
+}
+
+// What it sees
+
+void CGamePlaygroundScript::UpdateLists()
+{
+    Users.clear();
+    Teams.clear();
+    MapList.clear();
+    if (!m_Session) {
+        if (CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get()) Users.push_back(player);
+        return;
+    }
+    for (const auto& player : m_Session->PlayerInfos) {
+        const bool isRelay = player->NetFlag5;
+        if (!isRelay) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
+    }
+    if (!m_Session->ServerInfo) return;
+    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
+    for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));
+    if (!server.Maps) return;
+    for (const CGameServerMaps::SMap& map : server.Maps->GetServerMaps()) MapList.push_back(map.Info);
+}
+
+CGameCtnChallenge* CGamePlaygroundScript::GetMap() const { return CurrentGame().Map.Get(); }
+CFastStringInt CGamePlaygroundScript::GetMapName() const { return GetMap() ? GetMap()->MapName : CFastStringInt(); }
+
+CGamePlaygroundUIConfigMgr* CGamePlaygroundScript::GetUIManager() const
+{
+    return m_Session ? m_Session->UIConfigMgr.Get() : nullptr;
+}
+
+SGameModeServices* CGamePlaygroundScript::GetServices() const { return m_Session ? m_Session->ModeServices : nullptr; }
+CGamePlaygroundScriptXmlRpc& CGamePlaygroundScript::GetXmlRpc() const { return *XmlRpc; }
+
+// Maps, ladder and records
+
+static EMwParamResult Refuse(const char* why)
+{
+    MwMethodErrorText = why;
+    return kParamFailed;
+}
+
+EMwParamResult CGamePlaygroundScript::RequestMap(bool isLoaded)
+{
+    if (Request != ERequest::None) return Refuse("MainLoop request already in progress");
+    if (IsMapLoaded() == isLoaded) return Refuse(isLoaded ? "There's a map already loaded" : "No map currently loaded");
+    Request = isLoaded ? ERequest::LoadMap : ERequest::UnloadMap;
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundScript::Ladder_OpenMatch_Request()
+{
+    if (m_Ladder != ELadder::None) return Refuse("Match already in progress.");
+    m_Ladder = GetServices() ? ELadder::Requested : ELadder::Open;
+    if (GetServices()) GetServices()->OpenLadderMatch();
+    return kParamDone;
+}
+
+EMwParamResult CGamePlaygroundScript::Ladder_AddPlayer(CGamePlaygroundScore* score)
+{
+    if (!score) return Refuse("score invalid.");
+    if (GetServices()) GetServices()->AddLadderPlayer(*score);
+    return kParamDone;
+}
+
+void CGamePlaygroundScript::Ladder_CloseMatchRequest()
+{
+    if (!GetServices() || m_Ladder != ELadder::Open) return Ladder_CancelMatchRequest();
+    m_Ladder = ELadder::Closing;
+    GetServices()->CloseLadderMatch();
+}
+
+void CGamePlaygroundScript::Ladder_CancelMatchRequest()
+{
+    m_Ladder = ELadder::None;
+    if (GetServices()) GetServices()->CancelLadderMatch();
+}
+
+void CGamePlaygroundScript::OnLadderAnswer()
+{
+    m_Ladder = m_Ladder == ELadder::Requested ? ELadder::Open : ELadder::None;
+}
+
+bool CGamePlaygroundScript::IsLadderRequestInProgress() const
+{
+    return m_Ladder == ELadder::Requested || m_Ladder == ELadder::Closing;
+}
+
+void CGamePlaygroundScript::AutoTeamBalance()
+{
+    if (GetServices()) GetServices()->BalanceTeams();
+}
+
+EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* score, EMedal medal)
+{
+    if (medal > EMedal::Author) return Refuse("Medal invalid.");
+    if (!score) return Refuse("score invalid.");
+    SoloRecord = { score, medal };
+    Request = ERequest::SoloRecord;
+    return kParamDone;
+}
+
+void CGamePlaygroundScript::AddReplayGhosts(const CGameCtnReplayRecord& replay)
+{
+    if (!GetMap() || replay.Map.GetSummary().Identifier.Id != GetMap()->Identifier.Id) return;
+    for (const CMwNodRef<CGameCtnGhost>& ghost : replay.Ghosts) {
+        const auto isSame = [&](const CMwNodRef<CGameCtnGhost>& known) { return known->GhostUid == ghost->GhostUid; };
+        if (std::ranges::none_of(m_Ghosts, isSame)) m_Ghosts.push_back(ghost);
+    }
+}
+
+// Barriers, where the players of a session wait for each other
+
+u32 CGamePlaygroundScript::Synchro_AddBarrier()
+{
+    ++m_BarrierCount;
+    m_BarrierTime = Now;
+    for (const CMwNodRef<CGamePlayerInfo>& player : Users) AnnounceBarrier(*player, m_BarrierCount);
+    return m_BarrierCount;
+}
+
+EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u32 barrier)
+{
+    isReached = false;
+    if (barrier > m_BarrierCount) return Refuse("Invalid barrier.");
+    if (barrier == 0) return kParamDone;
+    const u32 waited = Now - m_BarrierTime;
+    isReached =
+        waited > GameNetTuning.BarrierTimeOut ||
+        std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
+            return HasReachedBarrier(*player, barrier) || (waited > GameNetTuning.BarrierExcuse && IsExcused(*player));
+        });
+    return kParamDone;
+}
+
+// Who watches, or plays on, and yet does not answer.
+bool CGamePlaygroundScript::IsExcused(const CGamePlayerInfo& player) const
+{
+    return !m_Session || IsSyncState(player.State) || player.WishSpectator;
+}
+
+// What a script says of itself
+
+SGameModeHeader ReadScriptHeader(const CScript* script)
+{
+    SGameModeHeader header;
+    if (!script) return header;
+    const auto read = [script](std::string_view name, CFastStringInt* text) {
+        const auto setting = std::ranges::find(
+            script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
+        const bool isText = setting != script->Settings.end() && (*setting)->GetType() == EScriptSettingType::String;
+        if (isText) *text = (*setting)->GetText();
+        return isText;
+    };
+    if (!read("CompatibleMapTypes", &header.MapTypes)) read("CompatibleChallengeTypes", &header.MapTypes);
+    read("Description", &header.Description);
+    read("Version", &header.Version);
+    return header;
+}

@@ -1,0 +1,143 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "script/compilation.h"
+
+#include <optional>
+
+class CGameCtnChallenge;
+class CGameCtnChallengeInfo;
+class CGameCtnGhost;
+class CGameCtnNetwork;
+class CGameCtnReplayRecord;
+class CGamePlayerInfo;
+class CGamePlaygroundScore;
+class CGamePlaygroundScriptXmlRpc;
+class CGamePlaygroundUIConfigMgr;
+class CGameTeamProfile;
+class CNetScriptHttpManager;
+class CPlugFileTextScript;
+class CScript;
+class CScriptExecutionContext;
+class CXmlScriptManager;
+enum EMwParamResult : int;
+
+// What modes ask of a session. Its answers about matches come by CGamePlaygroundScript::OnLadderAnswer.
+class SGameModeServices {
+public:
+    virtual void OpenLadderMatch() = 0;
+    virtual void AddLadderPlayer(CGamePlaygroundScore& score) = 0;
+    virtual void CloseLadderMatch() = 0;
+    virtual void CancelLadderMatch() = 0;
+    virtual void BalanceTeams() = 0;
+    virtual void EditModeScript() = 0;
+
+protected:
+    ~SGameModeServices() = default;
+};
+
+// Rules a game by a script: the one that its server runs, or that a player runs for himself. Each kind of game derives
+// its own, with what its scripts see of the players.
+class CGamePlaygroundScript : public CMwNod {
+    MW_CLASS(CGamePlaygroundScript, CMwNod)
+
+    explicit CGamePlaygroundScript(CGameCtnNetwork* session); // null: nobody else plays
+    ~CGamePlaygroundScript() override;
+
+    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // as scripts call it
+
+    // A running script ends. Without a text there is none. False: it has errors. Then who wants to know them keeps the
+    // former script; else there is none until the player has mended it.
+    bool SetScript(CPlugFileTextScript* script, CFastString* errors = nullptr);
+    CPlugFileTextScript* GetScript() const;
+    CScript* GetCompiledScript() const { return m_Compiled; }
+    virtual SScriptCompilationParams GetCompileSettings() const;
+
+    // Each frame, by the main loop of the game. The first one starts the script; false when it is over.
+    bool Script_RunScript(u32 nowMs, u32 periodMs);
+
+    // What the script wants of the main loop, which does it and sets it back.
+    enum class ERequest : u32 { None, LoadMap, UnloadMap, ScriptEnded, SoloRecord } Request = ERequest::None;
+    struct SSoloRecord {
+        CMwNodRef<CGamePlaygroundScore> Score;
+        EMedal Medal = EMedal::None;
+    } SoloRecord;
+    bool MatchEndRequested = false, ServerShutdownRequested = false;
+    u32 NextMapIndex = 0;
+    bool HasCompileError = false; // until its editor has shown it
+
+    CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
+    void OnLadderAnswer();                                    // the match is open, or closed
+    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // if it was driven on this map
+    const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts() const { return m_Ghosts; }
+
+    u32 Synchro_AddBarrier();
+    EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);
+
+protected:
+    virtual void AnnounceBarrier(CGamePlayerInfo&, u32 /*barrier*/) {}
+    virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
+    virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
+    virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
+    virtual void RestartMatch() {}
+
+    const CMwNodLink<CGameCtnNetwork> m_Session;
+
+private:
+    CGameCtnChallenge* GetMap() const;
+    CFastStringInt GetMapName() const;
+    bool IsMapLoaded() const { return GetMap(); }
+    CGamePlaygroundUIConfigMgr* GetUIManager() const;
+    SGameModeServices* GetServices() const;
+    bool IsLadderRequestInProgress() const;
+
+    EMwParamResult RequestLoadMap() { return RequestMap(true); }
+    EMwParamResult RequestUnloadMap() { return RequestMap(false); }
+    EMwParamResult RequestMap(bool isLoaded);
+    EMwParamResult Ladder_OpenMatch_Request();
+    EMwParamResult Ladder_OpenMatch_BeginRequest() { return Ladder_OpenMatch_Request(); }
+    EMwParamResult Ladder_AddPlayer(CGamePlaygroundScore* score);
+    EMwParamResult Ladder_OpenMatch_AddPlayer(CGamePlaygroundScore* score) { return Ladder_AddPlayer(score); }
+    void Ladder_OpenMatch_EndRequest() {}
+    void Ladder_CloseMatchRequest();
+    void Ladder_CancelMatchRequest();
+    void AutoTeamBalance();
+    EMwParamResult Solo_SetNewRecord(CGamePlaygroundScore* score, EMedal medal);
+
+    void StartScript();
+    void EndScript();
+    void UpdateLists();
+    void OnRuntimeError();
+    bool IsExcused(const CGamePlayerInfo& player) const;
+
+    CMwNodRef<CPlugFileTextScript> Script;
+    CFastStringInt m_ModeName;
+    CScript* m_Compiled = nullptr;                // both are the engine's
+    CScriptExecutionContext* m_Context = nullptr; // also after its end: who looks for faults finds it
+    bool m_IsRunning = false;
+
+    u32 Now = 0, Period = 0;
+    CFastString NeutralEmblemUrl;
+    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // these lists are those of the run
+    CFastBuffer<CMwNodRef<CGameTeamProfile>> Teams;
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> MapList;
+    CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;
+    CMwNodRef<CXmlScriptManager> Xml;
+    CMwNodRef<CNetScriptHttpManager> Http;
+
+    enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
+    std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
+    u32 m_BarrierCount = 0, m_BarrierTime = 0;
+    std::optional<u32> m_ErrorTime; // of the last match that a fault in the script has ended
+};
+
+template <>
+inline constexpr SMwEnum EnumOf<CGamePlaygroundScript::EMedal> = {
+    "EMedal", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" }
+};
+
+struct SGameModeHeader {
+    CFastStringInt MapTypes, Description, Version;
+};
+SGameModeHeader ReadScriptHeader(const CScript* script); // null: nothing

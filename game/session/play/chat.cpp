@@ -1,0 +1,186 @@
+#include "game/session/play/chat.h"
+
+#include "core/archive_fields.h"
+#include "core/text/format.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/player_info.h"
+#include "game/session/game_client.h"
+#include "game/session/game_server.h"
+#include "game/session/listener.h"
+#include "game/session/messages/admin_form.h"
+#include "game/session/messages/game_form.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "game/session/server_log.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+namespace {
+
+using SLine = SGameChatLine;
+
+struct SChatForm : CGameNetFormAdmin {
+    explicit SChatForm(const SLine& line) : CGameNetFormAdmin(Chat)
+    {
+        Payload.Write(line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, u8(1), line.Text);
+    }
+};
+
+bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind != SLine::Team; }
+bool IsCommand(const SLine& line) { return line.Text.starts_with(u'/'); }
+
+u32 TeamOf(const CGameNetPlayerInfo& player) // 0: none
+{
+    return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
+}
+
+// Whether a line that is not for everybody is for him.
+bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPlayerInfo& player)
+{
+    constexpr u8 kNobody = SNetPlayerIdPool::kNone;
+    if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
+    const u8 watched = player.SpectatorTargetId;
+    if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
+    return player.GetPlayerId() == line.Target ||
+           (IsWatching(player) && line.Kind == SLine::SpectatorsOfPlayer && watched == line.Target);
+}
+
+bool IsShown(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isIgnored)
+{
+    if (line.Style != SLine::OfPlayer || IsCommand(line)) return true;
+    if (isIgnored) return false;
+    const CGameNetPlayerInfo& local = *session.LocalPlayer;
+    const bool isOfPlayer = line.Sender != CGameNetForm::kServer && sender != &local;
+    if (session.IsServer && session.Chat.Router && isOfPlayer) return true;
+    return IsPublic(line) || line.Target == local.GetPlayerId() || line.Sender == local.GetPlayerId() ||
+           IsFor(line, sender, local);
+}
+
+CFastStringInt FormatLine(const SLine& line, const CGameNetPlayerInfo* sender)
+{
+    switch (line.Style) {
+    case SLine::OfPlayer: {
+        const char16_t* const format = IsPublic(line) ? u"[$<%1$>] %2" : u"<$<%1$>> %2";
+        return FormatArgs(format, { sender ? sender->Name : CFastStringInt(u"???"), line.Text });
+    }
+    case SLine::OfServer:
+        return u"$99F" + line.Text;
+    case SLine::OfServerGreen:
+        return u"$0F0" + line.Text;
+    case SLine::OfServerRed:
+        return u"$F00" + line.Text;
+    default:
+        return line.Text;
+    }
+}
+
+void AddToHistory(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender)
+{
+    constexpr size_t kMostLines = 40;
+    auto& chat = session.Chat;
+    chat.Texts.insert(chat.Texts.begin(), line.Text);
+    chat.Lines.insert(chat.Lines.begin(), FormatLine(line, sender));
+    chat.Keys.insert(chat.Keys.begin(), line.Style << 24 | line.Kind << 16 | line.Target << 8 | line.Sender);
+    const size_t count = std::min(chat.Texts.size(), kMostLines);
+    chat.Texts.resize(count);
+    chat.Lines.resize(count);
+    chat.Keys.resize(count);
+}
+
+void AnswerCommand(CGameNetwork& session, const SLine& line)
+{
+    const auto isCommand = [&](std::u16string_view name) {
+        return line.Text.starts_with(name) && (line.Text.size() == name.size() || line.Text[name.size()] == u' ');
+    };
+    CFastStringInt answer;
+    if (isCommand(u"/version")) {
+        const auto& server = static_cast<const CGameCtnNetServerInfo&>(*session.ServerInfo);
+        answer = FormatArgs(u"Server is: %1 v%2 (%3), Mode is: %4 v%5",
+                            { WidenLatin1(CSystemEngine::kProductName), WidenLatin1(CSystemEngine::kBuildDate),
+                              WidenLatin1(CSystemEngine::s_Version), server.SettingsName, server.SettingsValue });
+    } else if (isCommand(u"/serverlogin"))
+        answer = u"Server login: " + FromUtf8(session.LocalPlayer->GetLogin());
+    if (!answer.empty()) SendChatMessage(session, { .Text = answer, .Target = line.Sender, .Style = SLine::OfServer });
+}
+
+// Without a router the server passes on all that players write; that one decides otherwise.
+bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
+{
+    if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;
+    const bool isOfServer = line.Sender == CGameNetForm::kServer || sender == session.LocalPlayer.Get();
+    return !session.Chat.Router || isForwarded || line.Style != SLine::OfPlayer ||
+           (session.Chat.PassesServerLines && isOfServer);
+}
+
+void PassOn(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender)
+{
+    SChatForm form(line);
+    if (IsPublic(line)) return session.Server->SendToAll(form);
+    std::vector<SNetServerConnectionRef> clients;
+    for (const auto& player : session.PlayerInfos)
+        if (const auto client =
+                IsFor(line, sender, *player) ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
+            clients.push_back(client);
+    if (!clients.empty()) session.Server->SendForm(clients, form);
+}
+
+void TakeLine(CGameNetwork& session, const SLine& line, bool isForwarded)
+{
+    const CMwNodRef<CGameNetPlayerInfo> sender(FindPlayerInfoById(session, line.Sender));
+    const bool isIgnored = sender && session.Lists->Ignored.Has(sender->GetLogin());
+    if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
+        AddToHistory(session, line, sender.Get());
+        AnswerCommand(session, line);
+        if (session.Listener && (!session.Chat.Router || line.Style == SLine::OfPlayer))
+            session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
+        LogServerLine(session, "<chat> ", ToUtf8(line.Text));
+    }
+    if (!isIgnored && IsPassedOn(session, line, sender.Get(), isForwarded)) PassOn(session, line, sender.Get());
+}
+
+} // namespace
+
+bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded)
+{
+    if (!session.Client) return false;
+    if (line.Sender == SLine::kHere) line.Sender = session.LocalPlayer->GetPlayerId();
+    SChatForm form(line);
+    if (form.Payload.GetSize() > 0xFFFF) return false; // its length takes two bytes
+    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
+    if (session.IsServer || !IsPlaying(session) || line.IsLocal || isAlone)
+        TakeLine(session, line, isForwarded);
+    else
+        SendAdminForm(session, form);
+    return true;
+}
+
+void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client)
+{
+    SLine line;
+    u8 count = 0;
+    DoFields(archive, line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, count, line.Text);
+    line.IsLocal = false;
+    if (client) { // whatever he says of himself
+        line.Sender = InfoOf(*client).PlayerId;
+        line.Style = SLine::OfPlayer;
+    }
+    TakeLine(session, line, false);
+}
+
+void ClearChatHistory(CGameNetwork& session)
+{
+    session.Chat.Texts.clear();
+    session.Chat.Lines.clear();
+    session.Chat.Keys.clear();
+}
+
+std::vector<CFastString> GetChatHistoryLines(const CGameNetwork& session)
+{
+    std::vector<CFastString> lines;
+    for (const CFastStringInt& line : session.Chat.Lines) lines.insert(lines.begin(), ToUtf8(line));
+    return lines;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class CClassicArchive;
+class CGameNetwork;
+struct SNetServerConnection;
+
+// What players and the server write to each other. All of it goes by the server, which passes it on to whom it is for.
+struct SGameChatLine {
+    enum EKind : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
+    enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // the latter without a name
+    static constexpr u8 kEverybody = 255, kHere = 255;
+
+    CFastStringInt Text;
+    u8 Sender = kHere, Target = kEverybody; // players' ids
+    u8 Kind = Direct, Style = OfPlayer;
+    bool IsLocal = false; // for this machine alone
+};
+
+// False: it cannot be sent. A line that a tool has forwarded only goes to players.
+bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded = false);
+void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client);
+
+void ClearChatHistory(CGameNetwork& session);
+std::vector<CFastString> GetChatHistoryLines(const CGameNetwork& session); // as shown, the oldest first

@@ -1,0 +1,75 @@
+#include "game/session/play/chat.h"
+
+#include "game/session/messages/admin_form.h"
+#include "game/session/sending.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+// Ann and the host are in one team, Bob and Dan in the other one. Cat watches Ann, Dan nobody.
+TEST(PlayersChat, IsReadByWhoItIsFor)
+{
+    CNetMachine<> machines[] = { CNetMachine<>("host"), CNetMachine<>("ann"), CNetMachine<>("bob"),
+                                 CNetMachine<>("cat"), CNetMachine<>("dan") };
+    auto& [host, ann, bob, cat, dan] = machines;
+    const auto run = [&](int frames) {
+        while (frames--)
+            for (auto& machine : machines) machine.Frame();
+    };
+    host.Host();
+    for (auto* const player : { &ann, &bob }) player->Join(host);
+    for (auto* const watcher : { &cat, &dan }) watcher->Join(host, EGameRole::Spectator);
+    run(30);
+    const u8 idOfAnn = ann->LocalPlayer->GetPlayerId(), idOfBob = bob->LocalPlayer->GetPlayerId(),
+             idOfHost = host->LocalPlayer->GetPlayerId();
+    const auto setTeam = [](CNetMachine<>& machine, u32 team) {
+        static_cast<CGamePlayerInfo&>(*machine->LocalPlayer).PlaygroundTeamRequested = team;
+    };
+    setTeam(bob, 2);
+    setTeam(cat, 0);
+    setTeam(dan, 2);
+    for (auto* const watcher : { &cat, &dan }) (*watcher)->LocalPlayer->WishSpectator = true;
+    cat->LocalPlayer->SpectatorTargetId = idOfAnn;
+    for (auto& machine : machines) machine.Do([&] { SetGameState(*machine, kNetPlaying, true); });
+    run(120);
+
+    constexpr u8 kAll = SGameChatLine::kEverybody;
+    const struct {
+        CNetMachine<>& Sender;
+        u8 Kind, Target;
+        const char* Readers;
+    } cases[] = {
+        { ann, SGameChatLine::Direct, kAll, "host ann bob cat dan " },
+        { ann, SGameChatLine::Direct, idOfBob, "bob " },
+        { ann, SGameChatLine::Direct, idOfHost, "host " },
+        { ann, SGameChatLine::SpectatorsOfPlayer, idOfAnn, "ann cat " },
+        { ann, SGameChatLine::Spectators, idOfAnn, "ann cat dan " },
+        { ann, SGameChatLine::Spectators, idOfBob, "bob dan " },
+        { ann, SGameChatLine::Team, kAll, "host ann " },
+        { bob, SGameChatLine::Team, kAll, "bob dan " },
+        { cat, SGameChatLine::Team, kAll, "" }, // she has none
+        { cat, SGameChatLine::Direct, kAll, "host ann bob cat dan " },
+        { host, SGameChatLine::Direct, idOfBob, "host bob " },
+        { host, SGameChatLine::Team, kAll, "host ann " },
+    };
+    for (const auto& [sender, kind, target, readers] : cases) {
+        SCOPED_TRACE(testing::Message() << sender->LocalPlayer->GetLogin() << int(kind) << " " << int(target));
+        sender.Do([&] { SendChatMessage(*sender, { .Text = u"hi", .Target = target, .Kind = kind }); });
+        run(10);
+        CFastString found;
+        for (auto& machine : machines) {
+            if (!machine->Chat.Texts.empty()) found += machine->LocalPlayer->GetLogin() + " ";
+            machine.Do([&] { ClearChatHistory(*machine); });
+        }
+        EXPECT_EQ(found, readers);
+    }
+
+    // Whoever she says she is
+    ann.Do([&] {
+        CGameNetFormAdmin form(CGameNetFormAdmin::Chat);
+        form.Payload.Write(idOfHost, kAll, u8(0), u8(SGameChatLine::OfServer), true, u8(1), CFastStringInt(u"Hi"));
+        SendAdminForm(*ann, form);
+    });
+    run(10);
+    for (auto& machine : machines) EXPECT_EQ(GetChatHistoryLines(*machine), std::vector<CFastString>{ "[$<ann$>] Hi" });
+}

@@ -1,0 +1,200 @@
+#include "game/session/play/pages.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/xml_tree.h"
+#include "game/drovalink/elements/entry.h"
+#include "game/drovalink/page.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/players/net_player_info.h"
+#include "game/session/listener.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/network.h"
+#include "game/session/play/players_ui.h"
+#include "game/session/players.h"
+#include "game/session/sending.h"
+
+#include <algorithm>
+
+namespace {
+
+// Which parts of the player's interface give way.
+struct SHiddenUI {
+    u32 Flags = 0, ScoreTable = 0;
+};
+struct SParsedPages {
+    std::shared_ptr<const CXmlTree> Document;
+    std::vector<const TiXmlElement*> Pages;
+    std::optional<SHiddenUI> Hidden;
+};
+
+CFastString IdOf(const TiXmlElement& page)
+{
+    const char* const id = page.Attribute("id");
+    return id ? id : "";
+}
+
+SHiddenUI ReadHiddenUI(const TiXmlElement& switches)
+{
+    constexpr std::pair<const char*, u32> kFlags[] = {
+        { "notice", 1 },
+        { "challenge_info", 2 },
+        { "map_info", 2 },
+        { "net_infos", 4 },
+        { "net_info", 4 },
+        { "opponents_info", 4 },
+        { "chat", 8 },
+        { "checkpoint_list", 0x10 },
+        { "round_scores", 0x20 },
+        { "global", 0x40 },
+        { "altmenu_scores", 0x300000 },
+    };
+    const auto isHidden = [&](const char* name) {
+        return !XmlReadAttributeBool(switches.FirstChildElement(name), "visible", true);
+    };
+    SHiddenUI hidden;
+    for (const auto& [name, flags] : kFlags)
+        if (isHidden(name)) hidden.Flags |= flags;
+    hidden.ScoreTable = isHidden("scoretable") + 2 * isHidden("manualscoretable");
+    return hidden;
+}
+
+bool ParsePages(const CFastString& xml, SParsedPages* parsed, CFastString* error)
+{
+    const auto document = std::make_shared<CXmlTree>();
+    if (!document->LoadFromMemory(xml)) {
+        *error = CFastString("Invalid Drovalink page: ") + document->ErrorDesc();
+        return false;
+    }
+    const TiXmlNode* const root = document->FirstChildElement("drovalinks");
+    const TiXmlNode& all = root ? *root : *document;
+    for (const TiXmlElement* page = all.FirstChildElement("drovalink"); page;
+         page = page->NextSiblingElement("drovalink"))
+        parsed->Pages.push_back(page);
+    if (const TiXmlElement* const switches = all.FirstChildElement("custom_ui"))
+        parsed->Hidden = ReadHiddenUI(*switches);
+    parsed->Document = document;
+    return true;
+}
+
+template <class F> void ForEachTarget(CGameNetwork& session, u8 target, const F& action)
+{
+    for (const auto& player : session.PlayerInfos)
+        if (target == CGameNetForm::kToAll || target == player->GetPlayerId()) action(player->PageAnswers);
+}
+
+} // namespace
+
+// On the server
+
+bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
+                        CFastString* error)
+{
+    constexpr size_t kLongest = 0x80000;
+    if (!session.IsServer) return false;
+    SParsedPages parsed;
+    if (pages.Xml.size() > kLongest) {
+        *error = "Internal error";
+        return false;
+    }
+    if (!pages.Xml.empty() && !ParsePages(pages.Xml, &parsed, error)) return false;
+    for (const u8 target : targets) {
+        if (pages.Xml.empty()) {
+            HideDrovalinkPages(session, target);
+            continue;
+        }
+        u8& number = session.PlayersUI->PageCount;
+        number = number == 255 ? 1 : number + 1;
+        ForEachTarget(session, target, [&](SPlayerPageAnswers& answers) {
+            for (const TiXmlElement* const page : parsed.Pages)
+                answers.FindPageAnswer(IdOf(*page), true)->AnswerSerial = number;
+        });
+        CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+        form.PageShown = { number, pages.TimeOut, pages.HidesOnClick, pages.Xml };
+        SendGameForm(session, form, target, true);
+    }
+    return true;
+}
+
+bool HideDrovalinkPages(CGameNetwork& session, u8 target)
+{
+    if (!session.IsServer) return false;
+    ForEachTarget(session, target, [](SPlayerPageAnswers& answers) { answers.Pages.clear(); });
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    form.PageShown = { .HidesOnClick = true };
+    SendGameForm(session, form, target, true);
+    return true;
+}
+
+void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
+{
+    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
+    CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
+    const auto& answered = form.Answered;
+    if (!player || answered.Instance == 0 || (!session.IsServer && !isAlone)) return;
+    bool isPage = true; // not a layer of his interface
+    SPlayerPageAnswer& answer = *player->PageAnswers.FindPageAnswer(answered.PageId, true, &isPage);
+    if (isPage && answer.AnswerSerial != 0) player->PageAnswers.Current = answered.PageId;
+    answer.AckSerial = answered.Instance;
+    answer.Answer = answered.Answer;
+    answer.Entries = answered.Entries;
+    answer.Entries.resize(std::min<size_t>(answer.Entries.size(), SPlayerPageAnswer::kMaxEntries));
+    if (session.Listener) session.Listener->OnPlayerDrovalinkPageAnswer(*player, answer);
+}
+
+// On the player's machine
+
+CGameNetDrovalinkPage::~CGameNetDrovalinkPage() = default;
+
+void CGameShownPages::Take(const CGameNetFormPlayground& form)
+{
+    const auto& [number, timeOut, hidesOnClick, xml] = form.PageShown;
+    if (xml.empty()) return Hide();
+    std::erase_if(m_Pages, [](const auto& page) { return page->Id.empty(); });
+    SParsedPages parsed;
+    CFastString error;
+    if (!ParsePages(xml, &parsed, &error)) return;
+    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
+    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
+    for (const TiXmlElement* const element : parsed.Pages) {
+        const CFastString id = IdOf(*element);
+        const auto known = std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
+        CGameNetDrovalinkPage& page =
+            *(id.empty() || known == m_Pages.end() ? m_Pages.emplace_back(new CGameNetDrovalinkPage) : *known);
+        page.Id = id;
+        page.Number = number;
+        page.EndTime = timeOut != 0 ? now + timeOut : 0;
+        page.HidesOnClick = hidesOnClick;
+        page.Shown = nullptr;
+        page.Document = parsed.Document;
+        page.Element = element;
+    }
+}
+
+void CGameShownPages::Hide()
+{
+    m_Pages.clear();
+    m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
+}
+
+void CGameShownPages::Expire()
+{
+    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
+    std::erase_if(m_Pages, [now](const auto& page) { return page->EndTime != 0 && page->EndTime < now; });
+    if (m_Pages.empty()) m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
+}
+
+void CGameShownPages::Answer(const SDrovalinkAction& action)
+{
+    constexpr size_t kLongest = 128;
+    const auto found = std::ranges::find(m_Pages, action.Page, [](const auto& page) { return page->Shown.Get(); });
+    if (action.Action.empty() || !action.Page || found == m_Pages.end()) return;
+    const CMwNodRef<CGameNetDrovalinkPage> page(*found);
+    if (page->HidesOnClick) m_Pages.erase(found);
+    CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
+    form.Answered = { .PageId = page->Id, .Answer = action.Action, .Instance = page->Number };
+    FitUIText(form.Answered.Answer, kLongest);
+    for (const auto& [place, entry] : action.Page->GetEntries())
+        if (!entry->Name.empty() && form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
+            form.Answered.Entries.push_back({ entry->Name, entry->Value });
+    SendGameFormToServer(m_Session, form);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+#include <memory>
+#include <span>
+
+class CGameDrovalinkPage;
+class CGameNetFormPlayground;
+class CGameNetwork;
+class CXmlTree;
+class TiXmlElement;
+struct SDrovalinkAction;
+
+// Pages that a server lays over the game of its players, who may answer them. Each has a number, so that nobody answers
+// a later one.
+struct SGameSentPages {
+    CFastString Xml;
+    u32 TimeOut = 0; // ms; 0: none
+    bool HidesOnClick = false;
+};
+// To players by their ids, or to all. False: why not, if there is a reason.
+bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
+                        CFastString* error);
+bool HideDrovalinkPages(CGameNetwork& session, u8 target);
+void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form);
+
+// One of them on the player's machine. Whoever shows it makes a page of its element, and keeps that here.
+class CGameNetDrovalinkPage : public CMwNod {
+public:
+    ~CGameNetDrovalinkPage() override;
+
+    CFastString Id;
+    u8 Number = 0;
+    u32 EndTime = 0; // of the game, ms; 0: none
+    bool HidesOnClick = false;
+    std::shared_ptr<const CXmlTree> Document;
+    const TiXmlElement* Element = nullptr; // in the document
+    CMwNodRef<CGameDrovalinkPage> Shown;   // empty again whenever there is another element
+};
+
+class CGameShownPages {
+public:
+    explicit CGameShownPages(CGameNetwork& session) : m_Session(session) {}
+
+    void Take(const CGameNetFormPlayground& form);
+    void Hide();
+    void Expire();
+    void Answer(const SDrovalinkAction& action); // the player has clicked
+    const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
+
+private:
+    CGameNetwork& m_Session;
+    std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
+};

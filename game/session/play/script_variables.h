@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/hud/ui_config_mgr.h"
+
+#include <map>
+
+class CGameNetFormPlayground;
+class CGameNetwork;
+
+// The variables that the scripts of a server and of its players' interfaces write for each other. Each side sends what
+// became of its own since the last time.
+class CGameNetScriptVarSync {
+public:
+    explicit CGameNetScriptVarSync(CGameNetwork& session) : m_Session(session) {}
+
+    using FVariables = std::shared_ptr<SGameUIVariables>;
+    const FVariables& GetPlayerVariables(u8 id) { return m_Players[id].Variables; } // on the server
+    const FVariables& GetServerVariables() const { return m_Server.Variables; }     // on the player's machine
+
+    void Update(u32 now); // ms; each frame
+    void Receive(const CGameNetFormPlayground& form);
+    void ForgetPlayer(u8 id) { m_Players.erase(id); }
+    void Reset(); // with every new connection
+
+private:
+    struct SChannel {
+        FVariables Variables = std::make_shared<SGameUIVariables>();
+        std::vector<u8> Sent, Received; // the latest state of each direction
+        std::optional<u32> LastSend;
+        u32 Refused = 0; // the checksum of what was too large
+    };
+    void Send(SChannel& channel, u8 target, u32 now);
+
+    CGameNetwork& m_Session;
+    std::map<u8, SChannel> m_Players;
+    SChannel m_Server;
+};

@@ -1,0 +1,179 @@
+#include "core/compress.h"
+#include "core/log.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/play/players_ui.h"
+#include "game/session/sending.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+struct CRecordingVariables : CGameCtnNetwork {
+    using CGameCtnNetwork::CGameCtnNetwork;
+    bool OnGameFormReceived(CGameNetForm& form) override
+    {
+        const bool isFromHere =
+            form.Sender == LocalPlayer->GetPlayerId() || (IsHosting && form.Sender == CGameNetForm::kServer);
+        const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        if (!isFromHere && message.Kind == CGameNetFormPlayground::ScriptVariables)
+            Forms.push_back(message.Difference.Packed);
+        return CGameCtnNetwork::OnGameFormReceived(form);
+    }
+    std::vector<std::vector<u8>> Forms;
+};
+using CScriptedMachine = CNetMachine<CRecordingVariables>;
+
+void Set(CScriptTraitStorage& variables, const CFastString& name, s32 value)
+{
+    CScriptTypes types;
+    variables.Set(name, *types.Get(EScriptType::Integer), { .Integer = value });
+}
+void SetText(CScriptTraitStorage& variables, const CFastString& name, CFastStringInt text)
+{
+    CScriptTypes types;
+    SScriptSlot slot{ .Integers = {} };
+    SetHeld(slot, new SScriptText(std::move(text)));
+    const CScriptSlotGuard guard(slot, *types.Get(EScriptType::Text));
+    variables.Set(name, *types.Get(EScriptType::Text), slot);
+}
+CFastString ToText(CScriptTraitStorage& variables)
+{
+    CClassicBufferMemory buffer;
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    variables.Archive(archive);
+    return { buffer.Bytes.begin(), buffer.Bytes.end() };
+}
+
+class ScriptVariables : public testing::Test {
+protected:
+    ScriptVariables() { Begin(Host); }
+    static void Begin(CScriptedMachine& host) { host.Host(); }
+    void Join(CScriptedMachine& host)
+    {
+        Ann.Join(host);
+        Run(host, 30);
+        for (CScriptedMachine* const machine : { &host, &Ann })
+            machine->Do([&] { SetGameState(**machine, kNetPlaying, true); });
+        Run(host, 100);
+        host.Do([&] { SetUIServer(*host, true); });
+        Run(host, 100);
+    }
+    void Run(CScriptedMachine& host, int frames)
+    {
+        while (frames--) {
+            host.Frame();
+            Ann.Frame();
+        }
+    }
+    // What the server's script has for Ann, and what the one of her interface has.
+    SGameUIVariables& OnServer(CScriptedMachine& host)
+    {
+        return *host->PlayersUI->Variables.GetPlayerVariables(Ann->LocalPlayer->GetPlayerId());
+    }
+    SGameUIVariables& OfAnn() { return *Ann->PlayersUI->Variables.GetServerVariables(); }
+
+    CScriptedMachine Host{ "host" }, Ann{ "ann" };
+};
+
+} // namespace
+
+TEST_F(ScriptVariables, AreSentWhenTheyChange)
+{
+    Join(Host);
+    const std::pair<CScriptedMachine*, size_t> sides[] = { { &Ann, 8 }, { &Host, 4 } };
+    for (const auto& [machine, size] : sides) {
+        std::vector<u8> state;
+        ASSERT_EQ((*machine)->Forms.size(), 1u);
+        EXPECT_TRUE(Inflate((*machine)->Forms[0], &state, 100));
+        EXPECT_EQ(state, std::vector<u8>(size));
+    }
+    for (const int value : { 1, 2 }) {
+        Set(OnServer(Host).Write, "Lap", value);
+        Run(Host, 1);
+    }
+    Run(Host, 100);
+    EXPECT_EQ(Ann->Forms.size(), 2u);
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
+}
+
+// Scripts declare them for the configurations.
+TEST_F(ScriptVariables, BelongToTheInterfaces)
+{
+    Join(Host);
+    SScriptTraitsSet& ofServer = *Host->UIConfigMgr->FindUI(Ann->LocalPlayer->GetPlayerId())->GetScriptTraits();
+    SScriptTraitsSet& ofAnn = *Ann->UIConfigMgr->GetLocalPlayerConfig().GetScriptTraits();
+    Set(*ofServer.NetWrite, "Lap", 7);
+    Set(*ofAnn.NetWrite, "Key", 8);
+    Run(Host, 100);
+    EXPECT_EQ(ofAnn.NetRead->Find("Lap")->Value.Integer, 7);
+    EXPECT_EQ(ofServer.NetRead->Find("Key")->Value.Integer, 8);
+}
+
+// Whoever is late, and whoever writes at the same time.
+TEST_F(ScriptVariables, AreTheSameOnBothSidesInTheEnd)
+{
+    Join(Host);
+    std::mt19937 random(5);
+    for (u32 ms = 0; ms < 60000;) {
+        for (CScriptedMachine* const machine : { &Host, &Ann }) {
+            SGameUIVariables& variables = machine == &Host ? OnServer(Host) : OfAnn();
+            if (random() % 3 == 0) Set(variables.Write, std::to_string(random() % 20), s32(random()));
+            for (u32 frames = random() % 40; frames-- > 0; ms += 5) machine->Frame();
+        }
+    }
+    Run(Host, 200);
+    const size_t count = Host->Forms.size() + Ann->Forms.size();
+    EXPECT_GT(count, 50u);
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
+    EXPECT_EQ(ToText(OnServer(Host).Read), ToText(OfAnn().Write));
+    Run(Host, 200);
+    EXPECT_EQ(Host->Forms.size() + Ann->Forms.size(), count);
+}
+
+TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
+{
+    Join(Host);
+    std::mt19937 random(5);
+    CFastStringInt noise(100'000, u' ');
+    for (char16_t& c : noise) c = char16_t(0x20 + random() % 0x5000);
+    {
+        CLogCapture log;
+        SetText(OnServer(Host).Write, "A", noise);
+        Run(Host, 200);
+        EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
+    }
+    EXPECT_FALSE(OfAnn().Read.Find("A"));
+    SetText(OnServer(Host).Write, "A", u"small");
+    Run(Host, 100);
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
+
+    Set(OfAnn().Write, "Key", 3);
+    Run(Host, 100);
+    Ann.Do([&] { LeaveServer(*Ann); });
+    Run(Host, 100);
+    CScriptedMachine other("other");
+    Begin(other);
+    Join(other);
+    EXPECT_FALSE(OfAnn().Read.Find("A"));
+    Set(OnServer(other).Write, "B", 4);
+    Run(other, 100);
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(other).Write));
+    EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
+}
+
+// They would have to be unpacked again with each difference.
+TEST_F(ScriptVariables, PlayersSendFew)
+{
+    Join(Host);
+    for (const u32 size : { 0x100000, 0x100001 }) {
+        EXPECT_EQ(Host.ListPlayers().size(), 2u);
+        CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
+        form.Difference.Packed = Deflate(std::vector<u8>(size));
+        Ann.Do([&] { SendGameFormToServer(*Ann, form); });
+        Run(Host, 20);
+    }
+    EXPECT_EQ(Host.ListPlayers().size(), 1u);
+}

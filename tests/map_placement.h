@@ -1,0 +1,70 @@
+#pragma once
+
+#include "game/map/object_info.h"
+#include "game/map_editor/placement/placement.h"
+#include "tests/map_editor.h"
+
+// Empties maps for good.
+class CPlacingEditor : public CTestMapEditor {
+public:
+    using CTestMapEditor::CTestMapEditor;
+    bool SweepBlocks(bool saves) override { return CGameCtnEditorCommon::SweepBlocks(saves); }
+    bool SweepTerrain(bool saves) override { return CGameCtnEditorCommon::SweepTerrain(saves); }
+    bool SweepOffZone(bool saves) override { return CGameCtnEditorCommon::SweepOffZone(saves); }
+    bool SweepObjects(bool saves) override { return CGameCtnEditorCommon::SweepObjects(saves); }
+    bool SuperSweep(bool saves) override { return CGameCtnEditorCommon::SuperSweep(saves); }
+    bool SweepSelection(bool saves) override { return CGameCtnEditorCommon::SweepSelection(saves); }
+};
+
+// A map on grass, which lies on level 2, and an editor that works on it.
+struct SPlacementStage : SMapEditorStage {
+    explicit SPlacementStage(const GmNat3& size = { 16, 16, 16 }) : SMapEditorStage(size)
+    {
+        StandOnGrass(*Environment.House), StandOnGrass(*Environment.Tower);
+        StandOnGrass(*Environment.Road), StandOnGrass(*Environment.Clip);
+        Use(new CPlacingEditor);
+    }
+    void Use(CMwNodRef<CTestMapEditor> editor)
+    {
+        Open(editor);
+        Edit = editor.Get();
+    }
+
+    void StandOnGrass(CGameCtnBlockInfo& model) const
+    {
+        for (CGameCtnBlockInfoVariantGround* variant : model.GetVariantsGround()) {
+            variant->AutoTerrains.clear();
+            for (const auto& unit : variant->BlockUnitInfos) {
+                if (variant->FindAutoTerrainAt(s32(unit->Offset.x), s32(unit->Offset.z))) continue;
+                const auto& terrain = variant->AutoTerrains.emplace_back(new CGameCtnAutoTerrain);
+                terrain->Offset = { s32(unit->Offset.x), 0, s32(unit->Offset.z) };
+                terrain->CreateGenealogy(CMwId("Grass"), 0, kNorth);
+            }
+        }
+        Environment.Ground.Collection->PrepareBlockInfo(&model);
+    }
+    template <class T> CMwNodRef<T> AddModel(const char* name)
+    {
+        const auto model = Environment.AddModel<T>(name);
+        StandOnGrass(*model);
+        return model;
+    }
+    CMwNodRef<CGameCtnObjectInfo> AddItem(const char* name, const GmVec3& size)
+    {
+        const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
+        item->Ident = SMapEnvironment::Ident(CMwId(name));
+        item->ObjectInfoType = EObjectInfoType::Ornament;
+        item->Flags.IsFreelyAnchorable = true;
+        item->CubeSize = size;
+        Environment.AddArticle(*item, item->Ident);
+        return item;
+    }
+
+    CMapGrid& Grid() const { return *Map->Grid; }
+    CGameCtnBlock* Place(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir = kNorth) const
+    {
+        return Edit->CanPlaceBlock(model, cell, dir, false).CanPlace ? Edit->PlaceBlock(model, cell, dir) : nullptr;
+    }
+
+    CGameCtnEditorCommon* Edit = nullptr;
+};

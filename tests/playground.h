@@ -1,0 +1,167 @@
+#pragma once
+
+#include "core/commands/frame_moments.h"
+#include "game/application/maps/map_start.h"
+#include "game/application/switcher.h"
+#include "game/players/terminal.h"
+#include "game/playground/playground_basic.h"
+#include "game/replays/replay_record.h"
+#include "game/scene/game_scene.h"
+#include "input/port.h"
+#include "scene/engine.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
+#include "tests/application.h"
+#include "tests/car_scene.h"
+#include "tests/staged_map.h"
+
+// A kind of game for tests: one car on an endless floor, which the arrow keys drive. A camera follows it, and its run
+// is recorded.
+class CTestPlayground : public CGamePlaygroundBasic {
+public:
+    struct CDriver : CGamePlayer {
+        bool IsParticipating() const override { return true; }
+    };
+
+    void Begin(const SStart& start) override
+    {
+        CGamePlaygroundBasic::Begin(start);
+        CGameScene& game = *App->GameScene;
+        CScene3d& scene = *game.GetScene();
+        m_Floor = scene.ScenePhy->MgrCollision->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static,
+                                                        SCarWorld::kGroundGroup, { {}, { 0, kFloor, 0 } });
+        scene.ScenePhy->MgrCollision->UpdateStatic();
+
+        Car = new CSceneVehicleCar;
+        Car->PhyModel = m_Model.Get();
+        auto& engine = static_cast<CSceneEngine&>(*CMwEngineMain::s_Instance->GetEngine(0x0A));
+        Car->VehicleVisModelhandle = engine.GetGlobalMgrVehicleVis().GetModelHandle(*m_Look);
+        Car->SetControlKind(CSceneMobil::EControl::Physics);
+        const CMwNodRef<CDriver> driver = new CDriver;
+        driver->SetUser(App->Game.LocalPlayer.Get());
+        driver->Mobil = new CGameMobil;
+        driver->Mobil->SceneMobil = Car.Get();
+        game.AddGameMobil(*driver->Mobil, { {}, { 50, kFloor + 1, 20 } });
+        Car->SetPhysicsFrozen(false);
+        Players.push_back(driver.Get());
+
+        CGameTerminal& seat = *GameTerminals[0];
+        seat.SetControlledPlayer(driver.Get());
+        const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+        behind->IsFollowing = true;
+        behind->RelativeFollowedPos = { 0, 3, -8 };
+        behind->Id = kCameraThirdPerson;
+        behind->GameScene = &game;
+        seat.CameraSet->CamsMaster->ManagedCams.push_back(behind);
+        seat.CameraSet->CamsMaster->DefaultCameraId = kCameraThirdPerson;
+        seat.CameraSet->SetFollowedMobilId(driver->Mobil->GameMobilId);
+        seat.CameraSet->SwitchTo(0, 0);
+
+        SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
+        CGamePlayer* const players[] = { driver.Get() };
+        ReplayRecord->StartRecord(App->GetChallenge(), players, 0xFFFFFFFF, true);
+        for (const auto& command : m_Commands) command->Start();
+    }
+    void End() override
+    {
+        for (const auto& command : m_Commands) command->Stop();
+        CGamePlaygroundBasic::End();
+        for (const auto& player : std::exchange(Players, {})) App->GameScene->RemoveGameMobil(*player->Mobil);
+        App->GameScene->GetMgrCollision()->RemoveItem(m_Floor);
+        Car = nullptr;
+    }
+
+    CMwNodRef<CSceneVehicleCar> Car;
+
+private:
+    static constexpr float kFloor = 100; // above all that stands on the map
+
+    template <auto Method> CMwNodRef<CMwCmdFastCall> Each(EMwMoment moment)
+    {
+        const CMwNodRef<CMwCmdFastCall> command = new CMwCmdFastCall(MwBind<Method>(*this));
+        command->SelectBuffer(moment);
+        return command;
+    }
+    void StepPhysics()
+    {
+        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+        CScene3d& scene = *App->GameScene->GetScene();
+        scene.ScenePhy->Step(scene, core.SimulationTimeMs, float(core.CurrentPeriodMs) / 1000);
+    }
+    void Drive()
+    {
+        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+        const auto isHeld = [this](SInputName key) { return App->InputPort->GetInputState(Input(key)).Value != 0; };
+        Car->SetInputGas(isHeld("_Up"));
+        Car->SetInputSteer(float(isHeld("_Right")) - float(isHeld("_Left")));
+        App->GameScene->BeginFrame(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
+        App->GameScene->UpdateManagers();
+    }
+    void Show()
+    {
+        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+        CGamePlayerCameraSet& cameras = *GameTerminals[0]->CameraSet;
+        cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
+        SGameCameraState state;
+        if (cameras.CamsMaster->GetCameraState(&state)) {
+            cameras.GetCameraState(&state);
+            GameTerminals[0]->GameCamera->SetCameraState(state);
+        }
+        App->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ .FollowedMobilId = state.FollowedMobilId } });
+    }
+
+    const CMwNodRef<STestCarModel> m_Model = new STestCarModel;
+    const CMwNodRef<STestCarLook> m_Look = new STestCarLook;
+    SHmsCollItem* m_Floor = nullptr;
+    const CMwNodRef<CMwCmdFastCall> m_Commands[3] = { Each<&CTestPlayground::StepPhysics>(kMomentPhysicsPlayers),
+                                                      Each<&CTestPlayground::Drive>(kMomentUpdate),
+                                                      Each<&CTestPlayground::Show>(kMomentScenes) };
+};
+
+// The application of a game of that kind.
+template <class Playground> class CPlayingApp : public CGameCtnApp {
+public:
+    CPlayingApp() { Switcher = new CGameSwitcher(*this); }
+    ~CPlayingApp() override { Switcher = {}; }
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new Playground; }
+};
+
+// A running application in which a player sits before a map.
+template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram {
+    SPlayedGame()
+    {
+        Equip(*Game);
+        Game->LoadProgress->Overlay = NewScene<CScene2d>();
+        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
+        Player->SetLogin("ann");
+        Player->Name = u"Ann";
+        Player->SetPlayerId(1);
+        Game->Game.LocalPlayer = Player.Get();
+        Game->Start();
+        Frames(20); // until the window's focus counts
+        CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
+        while (start.Resume()) Frame();
+    }
+    ~SPlayedGame()
+    {
+        Game->UnloadChallenge();
+        Game->Shutdown();
+    }
+    Playground& Play()
+    {
+        Game->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+        return static_cast<Playground&>(*Game->CurrentPlayground.Nod());
+    }
+    void Press(SDL_Scancode key)
+    {
+        Key(key, true);
+        Frames(2);
+        Key(key, false);
+        Frames(2);
+    }
+
+    SStagedEnvironment Environment;
+    const CMwNodRef<CGamePlayerInfo> Player = new CGamePlayerInfo;
+    const CMwNodRef<CPlayingApp<Playground>> Game = new CPlayingApp<Playground>;
+    const CMwNodRef<CGameCtnChallenge> Map = Environment.NewMap();
+};
