@@ -27,8 +27,8 @@ struct ScriptDialogs : testing::Test, SGameMenus {
             FrameMessage: Label LabelMessage, Button ButtonOk
             FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles)");
-        Disk.Write("user/Scripts/A.Script.txt", kA);
-        Disk.Write("user/Scripts/B.Script.txt", kB);
+        Disk.Write("user/Scripts/Aa.Script.txt", kA);
+        Disk.Write("user/Scripts/Bb.Script.txt", kB);
         Disk.Write("user/Scripts/Main.Script.txt", kMain);
         UserFolders().Refresh(kScriptsFolder);
         Params.KeepSource = true;
@@ -51,9 +51,9 @@ struct ScriptDialogs : testing::Test, SGameMenus {
         return answer;
     }
 
-    static constexpr const char *kMain =
-                                    "#Include \"A.Script.txt\" as A\r\n#Include \"B.Script.txt\" as B\r\nmain() {}\r\n",
-                                *kA = "Void F() {}\r\n", *kB = "// \xE9t\xE9\x01\nVoid G() {}\n";
+    static constexpr const char
+        *kMain = "#Include \"Aa.Script.txt\" as A\r\n#Include \"Bb.Script.txt\" as B\r\nmain() { yield; }\r\n",
+        *kA = "Void F() { yield; }\r\n", *kB = "// \xE9t\xE9\x01\nVoid G() { yield; }\n";
     const CMwNodRef<CControlScriptEditor> Editor = CreateControl<CControlScriptEditor>();
     SScriptCompilationParams Params;
 };
@@ -64,29 +64,29 @@ TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
 {
     const auto getTimes = [&] {
         std::vector<std::filesystem::file_time_type> times;
-        for (const char* name : { "A", "B", "Main" })
+        for (const char* name : { "Aa", "Bb", "Main" })
             times.push_back(
                 std::filesystem::last_write_time(Disk.Host / ("user/Scripts/" + std::string(name) + ".Script.txt")));
         return times;
     };
     const auto before = getTimes();
-    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params });
+    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Aa.Script.txt" });
     EXPECT_TRUE(dialog.Resume());
     Press(Menus->SystemDialogs, "ButtonCompile");
-    EXPECT_EQ(GetMessage(), u"Script compilation ended successfully.");
+    EXPECT_EQ(GetMessage(), u"Script compilation ended successfully.\r\n");
     EXPECT_EQ(getTimes(), before);
 
     // An error in a file that it includes is shown there.
-    Disk.Write("user/Scripts/A.Script.txt", "Void F() {}\nVoid F( {}\n");
+    Editor->SetText(u"Void F() { yield; }\nVoid F( {}\n");
     Press(Menus->SystemDialogs, "ButtonOk");
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
-    EXPECT_EQ(Editor->GetText(), u"Void F() {}\n");
+    EXPECT_EQ(Editor->GetText(), u"Void F() { yield; }\nVoid F( {}\n");
     EXPECT_EQ(Editor->GetCursorPosition().Line, 2u);
-    Editor->SetText(u"Void F() {}\n// mended\n");
+    Editor->SetText(u"Void F() { yield; }\n// mended\n");
     Press(Menus->SystemDialogs, "ButtonOk");
     EXPECT_TRUE(Finish(std::move(dialog)));
-    EXPECT_EQ(Disk.Read("user/Scripts/A.Script.txt"), "Void F() {}\n// mended\n");
-    EXPECT_EQ(Disk.Read("user/Scripts/B.Script.txt"), kB);
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), "Void F() { yield; }\n// mended\n");
+    EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
     EXPECT_EQ(Disk.Read("user/Scripts/Main.Script.txt"), kMain);
 }
 
@@ -97,13 +97,13 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
     Press(Menus->SystemDialogs, "ButtonSave");
     Frame();
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameDialogSaveAs");
-    Game->BasicDialogs->String = u"A";
+    Game->BasicDialogs->String = u"Aa";
     Press(Game->BasicDialogs->Dialogs, "ButtonSave");
     Frames(2);
-    EXPECT_EQ(GetMessage(), u"The file \"$<A.Script.txt$>\" already exists.\nOverwrite it?");
+    EXPECT_EQ(GetMessage(), u"The file \"$<Aa.Script.txt$>\" already exists.\nOverwrite it?");
     Press(Game->BasicDialogs->Dialogs, "ButtonNo");
     Frames(2);
-    EXPECT_EQ(Disk.Read("user/Scripts/A.Script.txt"), kA);
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), kA);
 
     std::filesystem::permissions(Disk.Host / "user/Scripts", std::filesystem::perms::owner_all);
     Press(Menus->SystemDialogs, "ButtonCancel");

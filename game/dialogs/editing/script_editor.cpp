@@ -329,8 +329,15 @@ void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 
 // Compiling.
 
+// What cannot be read is not listed among the includes.
 void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
 {
+    const bool isListed = std::ranges::any_of(
+        m_Includes, [&](const SInclude& each) { return m_Files[each.File].Name == message.FileName; });
+    SScriptSource source;
+    if (!isListed && !message.FileName.empty() && m_Main.Params.FindText &&
+        m_Main.Params.FindText(message.FileName, &source))
+        m_Includes.push_back({ GetFile({ message.FileName, 1, source.File }), 1 });
     ShowIncludes(true);
     SelectFileByName(message.FileName);
     if (m_Editor) m_Editor->SelectLine(u32(std::max(message.Line, 1)));
