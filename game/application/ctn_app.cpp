@@ -8,6 +8,7 @@
 #include "game/application/avatars.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/start_up.h"
+#include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/local_game.h"
@@ -181,7 +182,7 @@ void CGameCtnApp::DressDefaultVehicle()
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
       Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
-      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
+      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)), Flow(std::make_shared<CGameFlow>(*this)),
       UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);

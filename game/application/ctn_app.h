@@ -12,6 +12,7 @@ template <class T> class FidNodRef;
 class CGameCountries;
 class CGameCtnArticle;
 class CGameEditorModule;
+class CGameFlow;
 class CGameOnlineScores;
 class CGamePageHost;
 class CGamePlaygroundModule;
@@ -41,8 +42,8 @@ class CGameCtnApp : public CGameApp {
     void TerminateGame() override; // also from within the main loop, which ends then
     void Shutdown() override;
     bool IsQuitting() const { return m_IsQuitting; }
-    virtual CMwRoutine UpdateGame() { return {}; } // the main loop: it goes on until it is ended
-    virtual CMwRoutine QuitGameInternal_DoOutro() { return {}; }
+    virtual CMwRoutine UpdateGame(); // the main loop, as long as there are menus: game/flow/main_loop.cpp
+    virtual CMwRoutine QuitGameInternal_DoOutro();
     virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
 
     void LoadInterfaceResources(); // game/application/interface_resources.cpp
@@ -233,6 +234,7 @@ class CGameCtnApp : public CGameApp {
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
+    std::shared_ptr<CGameFlow> Flow;                             // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none

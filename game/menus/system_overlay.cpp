@@ -280,7 +280,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
 
     const auto isKey = [&event](u32 key) { return event.Input == Input("_TextChar") && event.Value == key << 16; };
     if (debugger && (isKey(SInputKey("G")) || isKey(SInputKey("GRAVE"))) && m_Host->IsKeyDown(SInputKey("LCONTROL")))
-        return debugger->Cycle(), true;
+        return debugger->CycleVisibility(), true;
     if (isDebugging && isKey(SInputKey("ESCAPE"))) return debugger->SetOpen(false), true;
 
     const auto root = Hold(m_Root.Get());

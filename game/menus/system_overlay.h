@@ -27,7 +27,7 @@ public:
     virtual void Update(u32 nowMs) = 0;
     virtual bool IsOpen() const = 0;
     virtual void SetOpen(bool isOpen) = 0;
-    virtual void Cycle() { SetOpen(!IsOpen()); } // its key was pressed
+    virtual void CycleVisibility() { SetOpen(!IsOpen()); } // its key was pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasToolTip() const { return false; }             // of its own
     virtual CControlBase* GetBarFrame() const { return nullptr; } // that is shown with the tool bar, if it can be

@@ -6,18 +6,20 @@
 #include "net/master/account_rules.h"
 #include "net/socket/address.h"
 #include "system/machine/system_info.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
 MW_CLASS_TABLE(CGameNetPlayerInfo) = {
     .ClassId = 0x0300E000,
+    .MemberTags = kForScripts,
     .Members = {
         FIELD(Name, .Access = kRead),
         FIELD(Login, .Access = kRead),
         FIELD(Language, .Access = kRead),
         FIELD(Description, .Access = kRead),
         FIELD(ClubLink, .Access = kRead),
-        FIELD(Live_IsRegisteredToMasterServer),
+        FIELD(Live_IsRegisteredToMasterServer, .Tags = kForTools),
         FIELD(Live_UpdatingCount, .Access = kRead),
         FIELD(Live_UpdateLastTime, .Access = kRead),
         FIELD(LiveUpdate_Counter, .Access = kRead),
@@ -27,7 +29,7 @@ MW_CLASS_TABLE(CGameNetPlayerInfo) = {
         FIELD(LatestNetUpdate, .Access = kRead),
         FIELD(DownloadRate, .Access = kRead),
         FIELD(UploadRate, .Access = kRead),
-        FIELD(CustomDataDeactivated),
+        FIELD(CustomDataDeactivated, .Tags = kForTools),
         FIELD(NbSpectators, .Access = kRead),
         FIELD(SpectatorMode, .Access = kRead, .Values = {"Void", "Watcher", "LocalWatcher", "Target"}),
     },

@@ -22,6 +22,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
+    .MemberTags = kForScripts,
     .Members = {
         FIELD(ZonePath, .Access = kRead),
         FIELD_AS(LadderRank, Ladder.LadderRank, .Access = kRead),
@@ -30,8 +31,8 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
         NODE(ZoneLeague, CGameLeague, .Access = kRead),
         FIELD(WishSpectator, .Access = kRead),
         FIELD(ForcedSpectator, .Access = kRead),
-        FIELD(PlaygroundTeamRequested),
-        VALUE(float, LightTrailLinearHue, .Min = 0, .Max = 1, GET(GetLightTrailHue), SET(SetLightTrailHue)),
+        FIELD(PlaygroundTeamRequested, .Tags = kForTools),
+        VALUE(float, LightTrailLinearHue, .Tags = kForTools, .Min = 0, .Max = 1, GET(GetLightTrailHue), SET(SetLightTrailHue)),
         VALUE(GmColor, LightTrailSrgb, .Access = kRead, GET(GetLightTrailColor)),
         VALUE(CFastStringInt, StrLadderRanking, .Access = kRead, GET(GetRanking)),
         VALUE(CFastStringInt, StrLadderRankingSimple, .Access = kRead, GET(GetRankingSimple)),

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/flow/scores/official_records.h"
 #include "game/player_name.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
@@ -171,6 +172,7 @@ CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
                                                        (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text));
     }
     WipeText(page.NewPassword);
+    if (page.Zone) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
     app.SaveCurrentProfile();
 }
 

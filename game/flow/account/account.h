@@ -23,6 +23,7 @@ struct SGameAccountPage {
     CFastString NewPassword = {}, EMail = {}; // an empty password stays as it is
     bool AcceptsNews = false;
     bool HasChanged = false, HaveChunksChanged = false;
+    CMwNodRef<CGameLeague> Zone = {}; // to move to; null: he stays
 };
 CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 

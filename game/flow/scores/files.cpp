@@ -111,6 +111,7 @@ bool CGameOnlineScores::LoadSkillScoreComputerScript()
 
 void CGameOnlineScores::SetUpTitle(const CFastString& title)
 {
+    ReleaseTitle();
     if (!LoadCampaignScores(title)) {
         CampaignsScoresManager = new CGameCampaignsScoresManager;
         CampaignsScoresManager->Name = Widen(title);
@@ -125,6 +126,7 @@ void CGameOnlineScores::SetUpTitle(const CFastString& title)
 
 void CGameOnlineScores::RefreshForTitle()
 {
+    if (!CampaignsScoresManager) return;
     if (m_App.Game.Profile) SwitchProfileToTitle(m_App, *m_App.Game.Profile, ToUtf8(CampaignsScoresManager->Name));
     LoadSkillScoreComputerScript();
     RefreshCampaigns(m_App);
@@ -144,6 +146,7 @@ void CGameOnlineScores::CloseTitleDependents()
 
 void CGameOnlineScores::ReleaseTitle()
 {
+    StopTasks();
     SaveCampaignScores();
     SaveLadderScores();
     CampaignsScoresManager = {};
@@ -156,14 +159,13 @@ void CGameOnlineScores::StopTasks()
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    m_Campaigns.clear();
+    m_Campaigns = std::make_shared<FCampaigns>(); // one of the former may be running
     m_Maps.clear();
 }
 
 void CGameOnlineScores::StopScoreTasksAndSaveScores()
 {
     m_App.BuddiesTask.Abort();
-    StopTasks();
     ReleaseTitle();
     SaveLeagues();
 }

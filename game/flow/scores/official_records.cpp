@@ -35,26 +35,27 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
 
 // The start of a run.
 
-static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app)
+using FRecord = CMwNodRef<CGameOfficialRecord>;
+
+static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app, FRecord record)
 {
-    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
     co_await ShowMessage(app.BasicDialogs,
-                         FormatArgs(Translated(u"Official error mode:\n%1"), { record.StartRequestErrorMessage }));
+                         FormatArgs(Translated(u"Official error mode:\n%1"), { record->StartRequestErrorMessage }));
     if (auto* const account = GetOwnAccount()) account->AddQuenzars(app.Recorder->MoneyChange);
-    record.Reset();
+    record->Reset();
 }
 
-static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, const CGameOfficialRecord& record)
+static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRecord record)
 {
     const CMwNodLink<CGameCtnApp> link = &app;
-    const CMwId map = record.Challenge ? record.Challenge->Identifier.Id : CMwId();
+    const CMwId map = record->Challenge ? record->Challenge->Identifier.Id : CMwId();
     return new CGameMasterServerRequest(
-        record.IsCustom ? "StartCustomOfficialRecord" : "StartOfficialRecord",
-        { { "u", map.GetText() }, { "a", record.IsCustom ? app.Recorder->CustomAdSuffix : CFastString() } },
-        [link](const CGameMasterAnswer& answer) {
+        record->IsCustom ? "StartCustomOfficialRecord" : "StartOfficialRecord",
+        { { "u", map.GetText() }, { "a", record->IsCustom ? app.Recorder->CustomAdSuffix : CFastString() } },
+        [link, record](const CGameMasterAnswer& answer) {
             if (!link) return;
-            link->CurrentOfficialRecord->ValidationSeed = answer.Number("vs");
-            link->CurrentOfficialRecord->UploadReplayKey = answer.Number("uk");
+            record->ValidationSeed = answer.Number("vs");
+            record->UploadReplayKey = answer.Number("uk");
             auto amount = link->Recorder->MedalMoney.begin();
             for (const TiXmlElement* const entry : answer.List("mm"))
                 if (amount != link->Recorder->MedalMoney.end()) *amount++ = CXmlFields(*entry).Number("v");
@@ -63,45 +64,45 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, con
 }
 
 // The server is asked whether the player may before he does. What costs something is not begun by itself.
-static CMwRoutine CheckStartAllowed(CGameCtnApp& app)
+static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
-    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
-    record.State = CGameOfficialRecord::EState::Starting;
+    using EState = CGameOfficialRecord::EState;
+    record->State = EState::Starting;
     app.Recorder->MedalMoney = {};
     app.Recorder->MoneyChange = 0;
     const SGameMasterEnd check = co_await AskMasterServer(NewStartRequest(app, record), true);
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!check || !server || !server->CheckAnswer.IsAllowed || server->CheckAnswer.Cost != 0) {
-        record.State = CGameOfficialRecord::EState::None;
+        record->State = EState::None;
         co_return;
     }
-    record.StartRequestTime = MwGetTime(EMwClock::Computer);
+    record->StartRequestTime = MwGetTime(EMwClock::Computer);
     const SGameMasterEnd end = co_await AskMasterServer(NewStartRequest(app, record));
-    record.StartResponseTime = MwGetTime(EMwClock::Computer);
-    record.IsAllowed = record.IsRunning = bool(end);
-    record.IsBroken = !end;
-    record.State = end ? CGameOfficialRecord::EState::Running : CGameOfficialRecord::EState::Broken;
+    record->StartResponseTime = MwGetTime(EMwClock::Computer);
+    record->IsAllowed = record->IsRunning = bool(end);
+    record->IsBroken = !end;
+    record->State = end ? EState::Running : EState::Broken;
     if (end) co_return;
-    record.StartRequestErrorMessage = end.Text;
-    co_await OnOfficialRecordBrokenOnStart(app);
+    record->StartRequestErrorMessage = end.Text;
+    co_await OnOfficialRecordBrokenOnStart(app, record);
 }
 
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
 {
     if (!app.CurrentOfficialRecord) app.CurrentOfficialRecord = new CGameOfficialRecord;
-    CGameOfficialRecord& record = *app.CurrentOfficialRecord;
-    record.Reset();
-    record.IsCustom = isCustom;
-    record.Challenge = app.GetChallenge();
-    record.ChallengeInfo = record.Challenge ? MapInfoCache().FindByUid(record.Challenge->Identifier.Id) : nullptr;
-    record.User = app.Game.LocalPlayer.Get();
+    const FRecord record = app.CurrentOfficialRecord;
+    record->Reset();
+    record->IsCustom = isCustom;
+    record->Challenge = app.GetChallenge();
+    record->ChallengeInfo = record->Challenge ? MapInfoCache().FindByUid(record->Challenge->Identifier.Id) : nullptr;
+    record->User = app.Game.LocalPlayer.Get();
     if (isCustom) {
         app.BasicDialogs->HideDialogs();
         app.CloseMenus();
     }
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool isOffered = isCustom ? app.Recorder->CustomEnabled : server && server->HasFeature("OfficialRecords");
-    if (isOffered) co_await CheckStartAllowed(app);
+    if (isOffered) co_await CheckStartAllowed(app, record);
 }
 
 // Its end.

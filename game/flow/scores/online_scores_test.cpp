@@ -92,6 +92,16 @@ struct OnlineScores : CWebGame {
     CGameOnlineScores& Scores = *App->Scores;
 };
 
+class CSummaryApp : public CGameCtnApp {
+public:
+    CMwRoutine DialogEndRaceSummary(SRaceSummary summary) override
+    {
+        Summary = summary;
+        co_return;
+    }
+    SRaceSummary Summary = {};
+};
+
 } // namespace
 
 TEST_F(OnlineScores, LieInFilesOfTheirTitle)
@@ -266,7 +276,12 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
         NewMenu("FrameDialogGainMedalMoney: Frame FrameBronze, Frame FrameSilver, Frame FrameGold, Button ButtonOk");
     App->Menus = menus.Get();
     const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
-    App->Recorder->MedalMoney = { 0, 0, 5, 2 };
+    Offer("OfficialRecords");
+    Server.Answers["StartOfficialRecord"] =
+        "<c><a>1</a><vs>7</vs><mm><i><v>0</v></i><i><v>0</v></i><i><v>5</v></i><i><v>2</v></i></mm></c>";
+    Run(StartOfficialRecordAttempt(*App, false));
+    EXPECT_EQ(App->CurrentOfficialRecord->State, CGameOfficialRecord::EState::Running);
+    EXPECT_EQ(App->CurrentOfficialRecord->ValidationSeed, 7u);
     CMwRoutine end = OnOfficialRecordEnded(*App, map, false);
     EXPECT_TRUE(end.Resume());
     EXPECT_EQ(Account.OnlineQuenzars, 7u);
@@ -294,4 +309,27 @@ TEST_F(OnlineScores, AreOfTheZoneThatThePlayerHasChosen)
     EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, france)));
     EXPECT_EQ(GetPlayerZones(), (std::vector<CFastStringInt>{ u"World", u"World|Europe", u"World|Europe|France" }));
     EXPECT_EQ(Client->CurrentPath, u"World|Europe|France");
+}
+
+TEST_F(OnlineScores, TellWhatARaceHasEarned)
+{
+    const CMwNodRef<CSummaryApp> app = new CSummaryApp;
+    app->Game.Profile = Profile.Get();
+    const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
+    map->OfficialPlayersBehind = 30;
+    Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
+    const struct {
+        u32 Points, Former;
+        bool HasMap = true;
+    } cases[] = { { 100, 70 }, { 20, 0 }, { kNoScore, kNoScore }, { kNoScore, kNoScore, false } };
+    for (const auto& [points, former, hasMap] : cases) {
+        Profile->GameScores->SoloRecord->Value.Current = points;
+        Run(ShowPlaygroundResult(*app, { .Map = hasMap ? map : nullptr,
+                                         .FormerRecord = 2000,
+                                         .Record = 1000,
+                                         .FormerMedal = EMedal::Bronze,
+                                         .Medal = EMedal::Gold }));
+        EXPECT_EQ(app->Summary.Points, points);
+        EXPECT_EQ(app->Summary.FormerPoints, former);
+    }
 }

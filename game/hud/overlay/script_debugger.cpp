@@ -50,7 +50,7 @@ void CGameScriptDebugger::Update(u32)
     if (!m_FullFrame || !m_Background || !m_Console || !m_Code || !m_InstanceList || !m_FailureList) return;
     if (!CScriptEngine::Get()) return;
     const bool hasNewLists = UpdateLists();
-    TakeOutput();
+    CollectOutput();
     if (!IsOpen()) return;
     const bool isFull = Visibility == EVisibility::Full, isDirty = std::exchange(m_IsDirty, false);
     if (isFull && (isDirty || hasNewLists)) ShowLists();
@@ -79,7 +79,7 @@ bool CGameScriptDebugger::UpdateLists()
         const CFastStringInt log = FromUtf8(failure.Log.GetText());
         if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
         m_Failures.push_back({ failure.Source, log, isInText ? error->Line : 0 });
-        Print(nullptr, u"Script compilation failed: " + log + u'\n');
+        AppendConsole(nullptr, u"Script compilation failed: " + log + u'\n');
         isChanged = true;
     }
     const u32 count = u32(m_IsFailureSelected ? m_Failures.size() : m_Instances.size());
@@ -89,13 +89,13 @@ bool CGameScriptDebugger::UpdateLists()
 }
 
 // An error is reported once, and ends its script.
-void CGameScriptDebugger::TakeOutput()
+void CGameScriptDebugger::CollectOutput()
 {
     for (u32 i = 0; i < m_Instances.size(); ++i) {
         CScriptExecutionContext& context = *m_Instances[i].Context;
-        Print(&m_Instances[i], context.TakeLog());
+        AppendConsole(&m_Instances[i], context.TakeLog());
         if (context.GetState() != EScriptExecState::Error) continue;
-        Print(&m_Instances[i], context.GetErrorText() + u'\n');
+        AppendConsole(&m_Instances[i], context.GetErrorText() + u'\n');
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
         if (IsOpen()) continue;
@@ -112,7 +112,7 @@ static void Append(CFastStringInt& console, const CFastStringInt& text)
     console += text;
 }
 
-void CGameScriptDebugger::Print(SInstance* instance, const CFastStringInt& text)
+void CGameScriptDebugger::AppendConsole(SInstance* instance, const CFastStringInt& text)
 {
     if (text.empty()) return;
     if (instance) Append(instance->Console, text);

@@ -19,7 +19,7 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     void Update(u32 nowMs) override;
     bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
     void SetOpen(bool isOpen) override { SetVisibility(isOpen ? EVisibility::Reduced : EVisibility::Hidden); }
-    void Cycle() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
+    void CycleVisibility() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
     bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all that they need
 
 private:
@@ -34,8 +34,8 @@ private:
 
     void SetVisibility(const EVisibility& visibility);
     bool UpdateLists();
-    void TakeOutput();
-    void Print(SInstance* instance, const CFastStringInt& text); // null: only where all is shown
+    void CollectOutput();
+    void AppendConsole(SInstance* instance, const CFastStringInt& text); // null: only where all is shown
     void SelectInstance(u32 index) { Select(false, index); }
     void SelectFailure(u32 index) { Select(true, index); }
     void Select(bool isFailure, u32 index);

@@ -17,6 +17,7 @@
 
 MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
+    .MemberTags = kForScripts,
     .Members = {
         FIELD(Comments, .Access = kRead),
         FIELD(CopperPrice, .Access = kRead),

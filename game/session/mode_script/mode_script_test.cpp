@@ -80,6 +80,8 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
         { "Solo_SetNewRecord(Null, CGamePlaygroundScript::EMedal::Gold);", "score invalid." },
         { "Synchro_BarrierReached(2);", "Invalid barrier." },
         { "log(Synchro_BarrierReached(0));", "False" },
+        { "log(Users[0].Login ^ Users[0].State ^ Teams[1].ColorizedName ^ MapList.count);", "host" },
+        { "Users[0].Login = \"x\";", "read-only" },
     };
     for (const auto& [text, answer] : cases) {
         Mode->Request = CGamePlaygroundScript::ERequest::None;
@@ -130,13 +132,13 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
     } chat;
     Host->UIConfigMgr->Session = &chat;
     Host.Game.IsServer = true;
-    EXPECT_TRUE(Load("log(1 / 0);"));
+    EXPECT_TRUE(Load("Ladder_OpenMatch_Request(); log(1 / 0);"));
     for (u32 now = 10000; now < 13000; now += 10) Run(now);
     EXPECT_EQ(chat.Lines,
-              std::vector<CFastString>(3, "Runtime error: [1, 10] Division by zero\nRestarting the match...."));
+              std::vector<CFastString>(3, "Runtime error: [1, 38] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
-    Mode->SetScript(nullptr);
+    Mode->SetScriptFromFile(nullptr);
     Host->UIConfigMgr->Session = nullptr;
 }
 
@@ -164,7 +166,7 @@ TEST_F(ModeScript, WaitsForPlayersAtBarriers)
         };
         const CMwNodRef<CPlugFileTextScript> file = new CPlugFileTextScript;
         file->Text = "while (True) yield;";
-        EXPECT_TRUE(mode->SetScript(file.Get()));
+        EXPECT_TRUE(mode->SetScriptFromFile(file.Get()));
         host.Do([&] { mode->Script_RunScript(100, 10); });
         EXPECT_EQ(mode->Synchro_AddBarrier(), 1u);
         EXPECT_FALSE(isReached(5100));

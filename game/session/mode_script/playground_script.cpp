@@ -66,8 +66,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
 // clang-format on
 
 CGamePlaygroundScript::CGamePlaygroundScript(CGameCtnNetwork* session)
-    : m_Session(session), XmlRpc(new CGamePlaygroundScriptXmlRpc(session)), Xml(new CXmlScriptManager),
-      Http(new CNetScriptHttpManager)
+    : m_Session(session), XmlRpc(new CGamePlaygroundScriptXmlRpc(session))
 {
 }
 
@@ -106,6 +105,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     EndScript();
     engine->DestroyScript(std::exchange(m_Compiled, compiled));
     m_Context = nullptr;
+    XmlRpc->ForgetVariables();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     if (isNext && compiled) RestartMatch();
@@ -120,6 +120,9 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
+    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // of a script that has failed
+    Xml = new CXmlScriptManager;
+    Http = new CNetScriptHttpManager;
     Http->SlotsAvailable = kRequests;
     // Who runs a server has chosen its mode, and the services beside it. Others play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;

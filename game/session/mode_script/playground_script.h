@@ -47,9 +47,10 @@ class CGamePlaygroundScript : public CMwNod {
 
     enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // as scripts call it
 
-    // A running script ends. Without a text there is none. False: it has errors. Then who wants to know them keeps the
-    // former script; else there is none until the player has mended it.
-    bool SetScript(CPlugFileTextScript* script, CFastString* errors = nullptr);
+    // A running script ends; without a text none follows. False: the new one has errors, and the former one stays.
+    bool SetScript(CPlugFileTextScript* script, CFastString* errors);
+    // There is none then, until the player has mended it.
+    bool SetScriptFromFile(CPlugFileTextScript* script) { return SetScript(script, nullptr); }
     CPlugFileTextScript* GetScript() const;
     CScript* GetCompiledScript() const { return m_Compiled; }
     virtual SScriptCompilationParams GetCompileSettings() const;

@@ -33,6 +33,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
 
     bool PushEvent(CFastStringInt param1, CFastStringInt param2); // for the next run; false: too many wait for it
     void EndRun() { PendingEvents.clear(); }
+    void ForgetVariables() { m_Variables.Local.Clear(); } // those of another script
 
     // The caller releases the values. One that does not fit is a fault: those before it are set.
     xmlrpc_value* GetSettings(xmlrpc_env* fault) const;

@@ -26,7 +26,8 @@ void CGameNetScriptVarSync::Update(u32 now)
     // Who takes no more messages is sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        if (m_Session.UIConfigMgr->FindUI(id) && IsSyncState(player->State)) Send(m_Players[id], id, now);
+        const bool isHere = isAlone || IsSyncState(player->State);
+        if (isHere && m_Session.UIConfigMgr->FindUI(id)) Send(m_Players[id], id, now);
     }
     Send(m_Server, CGameNetForm::kServer, now);
 }

@@ -177,3 +177,27 @@ TEST_F(ScriptVariables, PlayersSendFew)
     }
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
 }
+
+TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
+{
+    const auto run = [&] {
+        for (int i = 0; i < 100; ++i) {
+            Ann.Frame();
+            Ann.Do([&] { Ann->UIConfigMgr->SyncToPlayers(CMwCmdBufferCore::s_Instance->Timer.NowMs); });
+        }
+    };
+    MemberOf(*Ann, *Ann->LocalPlayer).Sync = SGameNetMember::Synchronised;
+    const u8 id = 0;
+    Ann.Do([&] {
+        Ann->LocalPlayer->SetPlayerId(id);
+        SetUIServer(*Ann, true);
+    });
+    ASSERT_TRUE(Ann->UIConfigMgr->FindUI(id));
+    SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetPlayerVariables(id);
+    run();
+    Set(ofMode.Write, "Lap", 7);
+    Set(OfAnn().Write, "Key", 8);
+    run();
+    EXPECT_EQ(ToText(OfAnn().Read), ToText(ofMode.Write));
+    EXPECT_EQ(ToText(ofMode.Read), ToText(OfAnn().Write));
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "game/game_state.h"
+
+#include <functional>
+
+class CGameCtnApp;
+
+// The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: what it goes by, and the
+// turns where kinds of games go ways of their own. Those give their application a flow of their own.
+class CGameFlow {
+public:
+    explicit CGameFlow(CGameCtnApp& app) : App(app) {}
+    virtual ~CGameFlow() = default;
+
+    // A start without anybody, set by whoever makes the application. Then the game quits.
+    CFastStringInt Replays; // "a;b": a video of each
+    struct SBench {
+        bool IsWanted = false;
+        CFastStringInt Replay, ReplayList; // what is measured, or a text file that names it line by line
+        CFastStringInt ReportName;         // empty: a new one each time
+        CFastString LastAverage;           // for the list
+    } Bench;
+
+    // What the player has chosen in the menus.
+    enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
+    virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result);
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
+    bool IsPlaylistOrdered = true;
+    bool ChoosesMood = false;                 // of the map that is edited
+    CMwNodRef<CGameCtnChapter> NewMapChapter; // where there is no map yet
+    struct SSplitScreen {
+        static constexpr u32 kParty = 2, kAlone = 4;
+        u32 Mode = kAlone;
+        CFastStringInt ModeScriptName;                                    // empty: by the mode
+        std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles; // of each screen; null: nobody yet
+    } SplitScreen;
+    CMwNodRef<CGameCtnReplayRecord> Opponent; // to race against
+    struct SOpponent {
+        CFastStringInt Name;
+        u32 Time = 0xFFFFFFFF;
+    } OpponentResult;
+    enum class EInputsReplay : u32 { None, Record, Playback } InputsReplayMode = EInputsReplay::None; // of an editor
+
+    virtual void SetGameState(EGameState state); // as others see it
+
+    // Going online: game/flow/online.cpp. False when that fails.
+    virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
+    virtual CMwRoutineOf<bool> RegisterAccount() { return {}; }
+    virtual CMwRoutineOf<bool> IdentifyOnInternet();
+    virtual CMwRoutine GetOnlineProfileFromInternet();
+    virtual CMwRoutine GetInfosOnConnection() { return {}; }
+
+    virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: quits
+    // Whether the run of a player who shows it off can be his.
+    struct SScoreClaim {
+        CFastStringInt NickName, Map;
+        u32 Time = 0, Score = 0;
+    };
+    virtual bool CheckScoreAllowed(const SScoreClaim&, const CGameCtnChallenge&) const { return false; }
+
+    // A session on this machine, from its map to the menus: game/flow/local_play.cpp
+    struct SPlaylistPlace {
+        u32 Index = 0xFFFFFFFF; // none yet
+        bool Repeats = false;
+    };
+    virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
+    virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // true: there will be none
+    virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
+    virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: nothing is played
+    struct SPlayed {
+        EGameState Next = kStateLocalEnd; // or another map, or the editor
+        bool Repeats = false;             // the same map of a playlist
+        u32 ResetCount = 0, FinishCount = 0;
+    };
+    virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished
+    virtual void LocalLoopClose();
+    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
+    CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
+
+    // Replays. Without their dialogs the player goes back; without a renderer there are no videos.
+    enum EReplayAction : u32 {
+        kBack = 30,
+        kRace = 57,
+        kWatch = 58,
+        kExport = 59,
+        kValidate = 60,
+        kWatchAsBench = 61,
+        kVideo = 63,
+        kEdit = 64,
+        kSimpleEdit = 65,
+    };
+    virtual CMwRoutineOf<u32> DialogViewReplay() { return {}; } // an EReplayAction for the application's current one
+    virtual CMwRoutineOf<u32> DialogReplayLoaded() { return {}; }
+    virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
+    virtual CMwRoutineOf<bool> AskShootParams() { return {}; }                // once for all replays; false: no video
+    virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip>) { return {}; } // in the scene of the current map
+
+    CGameCtnApp& App;
+};

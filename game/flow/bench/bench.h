@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/commands/cmd.h"
+#include "core/commands/routine.h"
+#include "game/clips/clip_viewer.h"
+
+class CGameCtnApp;
+
+// Frame rates.
+struct SBenchFigures {
+    static constexpr u32 kThresholds[] = { 80, 60, 40, 30, 20, 10, 5 };
+
+    float Average = 0, Deviation = 0, Min = 0, Max = 0;
+    float Shares[std::size(kThresholds)] = {}; // percent of the frames at or below each
+};
+SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
+
+// The next number after those of "Bench007.txt", with as many digits as it takes.
+CFastStringInt MakeBenchReportName(std::u16string_view folder);
+
+// Measures the frames while a clip plays, and writes a report when it ends.
+class CGameCtnBench : public CMwNod, public SMediaViewerOwner {
+public:
+    explicit CGameCtnBench(CGameCtnApp& app);
+    ~CGameCtnBench() override { m_FrameCommand->Stop(); }
+
+    void OnClipStarts(CGameCtnMediaClip& clip) override;
+    void OnClipStops() override;
+
+    CFastStringInt Result; // for the user
+
+private:
+    void OnFrame();
+    void WriteReport(); // game/flow/bench/report.cpp
+    CFastString ComposeReport(const SBenchFigures& figures) const;
+
+    CGameCtnApp& m_App;
+    CMwNodRef<CGameCtnMediaClip> m_Clip;
+    const CMwNodRef<CMwCmdFastCall> m_FrameCommand;
+    std::vector<float> m_Samples; // frames per second
+    u32 m_FrameCount = 0;
+    u64 m_Start = 0, m_LastFrame = 0; // ticks
+    bool m_IsRunning = false;
+};
+
+CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // in use; never null
+
+// What the application was started to measure: a replay, a list of them, the loading of maps, or the machine.
+CMwRoutine RunBench(CGameCtnApp& app);

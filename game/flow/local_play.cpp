@@ -1,0 +1,220 @@
+#include "game/flow/local_play.h"
+
+#include "core/commands/clock.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_random.h"
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/maps/choices.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/map_start.h"
+#include "game/application/maps/translated.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/switcher.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/mode_rules.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/official_record.h"
+#include "game/playground/playground_basic.h"
+#include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
+#include "system/fid.h"
+
+using FMap = CMwNodRef<CGameCtnChallenge>;
+
+// What kinds of games may do otherwise.
+
+CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChallenge(SPlaylistPlace& place)
+{
+    const s32 count = s32(Playlist.size());
+    if (count == 0) co_return nullptr;
+    const bool isFirst = place.Index >= Playlist.size();
+    if (isFirst)
+        place.Index = IsPlaylistOrdered ? 0 : u32(GmRandInt(0, count - 1));
+    else if (!place.Repeats && IsPlaylistOrdered)
+        place.Index = (place.Index + 1) % u32(count);
+    else if (!place.Repeats && count > 1)
+        place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count); // never the same again
+    co_return Playlist[place.Index];
+}
+
+CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
+{
+    if (App.Switcher) App.Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+    co_return !App.CurrentPlayground;
+}
+
+CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
+{
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true);
+    const auto isPlaying = [this] {
+        const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
+        return playground && !playground->IsQuitRequested;
+    };
+    while (isPlaying()) co_await NextFrame();
+    co_return {};
+}
+
+void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }
+
+// The map.
+
+bool IsRaceMap(const CGameCtnChallenge& map)
+{
+    const CFastStringInt& type = map.ChallengeParameters ? map.ChallengeParameters->MapType : CFastStringInt();
+    return type == u"Skarnvelde\\Race" || type == u"Race";
+}
+
+CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> info)
+{
+    if (!info) co_return nullptr;
+    const FMap map = co_await LoadChallenge(app, info->GetFid());
+    if (!map || !IsEditMode(app.LocalGameKind)) co_return map;
+    if (map->Fid && map->Fid->IsInContainer()) {
+        co_await Tell(app, u"You cannot edit a packed map.");
+        co_return nullptr;
+    }
+    if (map->HashedPassword != SMd5() && !co_await AskChallengePassword(app, map)) co_return nullptr;
+    co_return map;
+}
+
+namespace {
+
+// What a session has to give back, whenever it ends.
+class CLocalSession {
+public:
+    explicit CLocalSession(CGameCtnApp& app) : m_App(app) {}
+    CLocalSession(const CLocalSession&) = delete;
+    ~CLocalSession()
+    {
+        m_App.Flow->LocalLoopClose();
+        m_App.BasicDialogs->HideDialogs();
+        m_App.CloseMenus();
+        if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(false);
+    }
+    void CountTime(EGameState state, u32 ms) { (state == kStateLocalEditor ? m_EditTime : m_PlayTime) += ms; }
+    void CountRuns(const CGameFlow::SPlayed& played)
+    {
+        m_ResetCount += played.ResetCount;
+        m_FinishCount += played.FinishCount;
+    }
+    void KeepStatistics() const; // with the player
+
+private:
+    CGameCtnApp& m_App;
+    u64 m_PlayTime = 0, m_EditTime = 0; // ms
+    u32 m_ResetCount = 0, m_FinishCount = 0;
+};
+
+void CLocalSession::KeepStatistics() const
+{
+    const CGameCtnChallenge* const map = m_App.GetChallenge();
+    if (!map || !map->Identifier.Id.IsAssigned()) return;
+    CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
+    if (info && !IsEditMode(m_App.LocalGameKind) && !m_App.Flow->Opponent) UpdateChallengeInfoLocalScores(m_App, *info);
+    if (CGamePlayerProfile* const profile = m_App.Game.Profile.Get())
+        profile->AddPlayStatistics({ .Map = map->Identifier,
+                                     .Name = map->MapName,
+                                     .PlayTime = u32(m_PlayTime / 1000),
+                                     .EditTime = u32(m_EditTime / 1000),
+                                     .Resets = m_ResetCount,
+                                     .Finishes = m_FinishCount,
+                                     .LocalGameKind = m_App.LocalGameKind,
+                                     .IsRace = IsRaceMap(*map) });
+}
+
+// Null: the session ends.
+CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place)
+{
+    CGameFlow& flow = *app.Flow;
+    const u32 kind = app.LocalGameKind;
+    app.UpdatePacksAvailabilityAndUse(true);
+    if (kind == kLocalReplay) co_return app.GetChallenge();
+    if (kind == kLocalReplayOpponent && flow.Opponent) co_return flow.Opponent->GetChallenge();
+    if (kind == kLocalTestRun) {
+        app.IsEditorSimple = false;
+        co_return co_await flow.LocalLoopGetTestChallenge();
+    }
+    if (kind == kLocalPlaylist || place.Index < flow.Playlist.size()) {
+        app.Menus->SelectedChallengeInfo = co_await flow.ChooseNextPlaylistChallenge(place);
+        place.Repeats = false;
+    }
+    if (app.Menus->SelectedChallengeInfo)
+        co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
+    if (!flow.NewMapChapter) co_return nullptr;
+    const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
+    const bool asksForMood = IsEditMode(kind) && flow.ChoosesMood && !app.IsEditorSimple;
+    co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
+}
+
+// A map of a campaign is followed by those after it, where a script rules them all.
+CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
+{
+    CGameCtnChallengeInfo* const chosen = app.Menus->SelectedChallengeInfo.Get();
+    CGameCtnCampaign* const campaign = app.CurrentCampaign.Get();
+    if (!IsPlayMode(app.LocalGameKind) || !app.IsModeScriptAvailable()) return {};
+    app.Flow->Playlist.clear();
+    const s32 index = campaign && chosen ? campaign->GetMapGlobalIndex(chosen) : -1;
+    for (u32 i = 0; index >= 0 && i < campaign->GetMapCount(); ++i)
+        app.Flow->Playlist.push_back(campaign->GetMapByGlobalIndex(i));
+    return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
+}
+
+CMwRoutineOf<CGameFlow::SPlayed> Play(CGameCtnApp& app)
+{
+    if (co_await app.Flow->LocalLoopPlay()) co_return {};
+    co_return co_await (app.IsModeScriptAvailable() ? PlayByScript(app) : app.Flow->LocalLoopAfterPlay());
+}
+
+} // namespace
+
+CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
+{
+    CGameFlow& flow = *app.Flow;
+    CLocalSession session(app);
+    if (co_await flow.LocalLoopPrepare()) co_return;
+    const bool isEdited = IsEditMode(app.LocalGameKind);
+    if (app.IsModeScriptAvailable()) flow.SetGameState(kStateModeScript);
+    const CSplitScreenPlayers players(app);
+    CGameFlow::SPlaylistPlace place = FindStart(app);
+    for (EGameState state = kStateLocalInit; state != kStateLocalEnd; co_await NextFrame()) {
+        flow.SetGameState(state);
+        const u32 start = MwGetTime(EMwClock::Computer);
+        if (state == kStateLocalInit) {
+            const FMap map = co_await PrepareMap(app, place);
+            if (map && map.Get() != app.GetChallenge()) co_await StartChallengeToPlay(app, map, isEdited);
+            if (!map || !app.GetChallenge()) break;
+            state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
+        } else if (state == kStateLocalEditor) {
+            state = co_await GameState_LocalLoopEditor(app, app.LocalGameKind == kLocalTestRun);
+            session.CountTime(kStateLocalEditor, MwGetTime(EMwClock::Computer) - start);
+        } else {
+            const CGameFlow::SPlayed played = co_await Play(app);
+            session.CountTime(kStateLocalPlaying, MwGetTime(EMwClock::Computer) - start);
+            session.CountRuns(played);
+            place.Repeats = played.Repeats;
+            state = played.Next;
+        }
+    }
+    flow.SetGameState(kStateLocalEnd);
+    session.KeepStatistics();
+}
+
+CMwRoutine PlayLocally(CGameCtnApp& app)
+{
+    app.Flow->SetGameState(kStateLocalInit);
+    app.SaveCurrentProfile();
+    co_await GameState_LocalLoop(app);
+    app.Menus->SelectedChallengeInfo = {};
+    app.Flow->Opponent = {};
+    app.Flow->NewMapChapter = {};
+    if (app.CurrentOfficialRecord) app.CurrentOfficialRecord->Reset();
+    app.SaveCurrentProfile();
+}

@@ -1,0 +1,108 @@
+// The main loop: the game's life from its first frame to its last.
+#include "game/flow/main_loop.h"
+
+#include "core/archive.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/settings.h"
+#include "game/flow/bench/bench.h"
+#include "game/flow/replays.h"
+#include "game/flow/start_up.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/players/player_info.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
+
+void CGameFlow::SetGameState(EGameState state)
+{
+    if (App.Network && App.Network->LocalPlayer)
+        ::SetGameState(*App.Network, state, false);
+    else if (App.Game.LocalPlayer)
+        App.Game.LocalPlayer->State = state;
+}
+
+CMwRoutine QuitGame(CGameCtnApp& app)
+{
+    app.TerminateGame(); // which takes the loop down once this step has returned
+    for (;;) co_await NextFrame();
+}
+
+CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
+{
+    const CFastStringInt message = FormatArgs(CClassicI18n::s_Instance.Translate(text), { argument });
+    if (!app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, message);
+}
+
+// What goes wrong ends the branch alone.
+static CMwRoutine RunBranch(CMwRoutine branch)
+{
+    try {
+        co_await std::move(branch);
+    } catch (const std::exception& error) {
+        Log(CFastString("[GameCtnApp] Back to the main menu: ") + error.what());
+    } catch (const CClassicBufferException& error) {
+        Log("[GameCtnApp] Back to the main menu: " + ToUtf8(error.Text));
+    }
+}
+
+static void EnterMainMenu(CGameCtnApp& app)
+{
+    CGameFlow& flow = *app.Flow;
+    flow.SetGameState(kStateMenus);
+    Log("[GameCtnApp] main menu.");
+    app.Sounds->PlayMenuMusic(CGameMenuSounds::Menus, false);
+    app.CurrentReplay = {};
+    app.LocalGameKind = 0;
+    flow.InputsReplayMode = CGameFlow::EInputsReplay::None;
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
+        core->StartSimulation(false);
+        core->IsSimulationEnabled = true;
+    }
+    SaveAudioVolumesToConfig(app);
+}
+
+static CMwRoutine RunMainMenu(CGameCtnApp& app)
+{
+    EnterMainMenu(app);
+    const CMwNodRef<CGameCtnMenus> menus = app.Menus;
+    EMenuNext next = EMenuNext::NextResult;
+    for (u32 result = co_await menus->DoMenus(); result != 0; result = std::exchange(menus->MenuResult, 0)) {
+        menus->MenuResult = 0;
+        next = co_await app.Flow->UpdateGame_ExecMenuResult(result);
+        if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
+        if (next != EMenuNext::NextResult) break;
+    }
+    if (next == EMenuNext::LocalPlay) co_await PlayLocally(app);
+}
+
+static CMwRoutine RunGame(CGameCtnApp& app)
+{
+    struct CSilenceAfterwards {
+        CGameCtnApp& App;
+        ~CSilenceAfterwards() { App.Sounds->StopMenuMusic(); }
+    };
+    const CSilenceAfterwards silence{ app };
+    Log("[GameCtnApp] starting game.");
+    CGameFlow& flow = *app.Flow;
+    flow.SetGameState(kStateNone);
+    ReadCommandLineOptions(app);
+    const auto& bench = flow.Bench;
+    const bool needsPlayer = !bench.Replay.empty() || !bench.ReplayList.empty();
+    if (!bench.IsWanted || needsPlayer) co_await RunBranch(RunStartUp(app));
+    if (bench.IsWanted || !app.BenchLoadingFolderName.empty()) {
+        flow.SetGameState(kStateBench);
+        app.Sounds->StopMenuMusic();
+        co_await RunBranch(RunBench(app));
+        co_await QuitGame(app);
+    }
+    if (!flow.Replays.empty()) co_await RunBranch(ShootReplays(app));
+    for (;; co_await NextFrame()) co_await RunBranch(RunMainMenu(app));
+}
+
+// Without menus nobody would choose what comes next.
+CMwRoutine CGameCtnApp::UpdateGame() { return Menus ? RunGame(*this) : CMwRoutine(); }

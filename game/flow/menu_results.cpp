@@ -1,0 +1,245 @@
+// What the application does for its menus, by the number of their result.
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/maps/choices.h"
+#include "game/application/maps/load.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/replays.h"
+#include "game/flow/account/account.h"
+#include "game/flow/account/friends.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/replays.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menu_pages/inputs_page.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "game/session/network.h"
+#include "input/keys.h"
+#include "input/port.h"
+
+#include <algorithm>
+
+using FNext = CMwRoutineOf<EMenuNext>;
+
+// Maps to play and to edit.
+
+// By the page that the map browser was opened from.
+static u32 GetLocalGameKind(u32 page)
+{
+    switch (page) {
+    case 4:
+        return kLocalPlaylist;
+    case 6:
+    case 7:
+        return kLocalSplitScreen;
+    case 11:
+        return kLocalEditor;
+    case 16:
+        return kLocalGhost;
+    case 17:
+        return kLocalCampaignMap;
+    default:
+        return kLocalMap;
+    }
+}
+
+// Testers hold the right Control key, and their inputs are recorded or done again.
+static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& app)
+{
+    using enum CGameFlow::EInputsReplay;
+    if (!app.InputPort || !app.InputPort->IsKeyDown(SInputKey("RCONTROL"))) co_return None;
+    const bool isRecorded =
+        co_await AskYesNo(app.BasicDialogs, { .Message = u"Editor inputs replay.\nDo you want to playback or record?",
+                                              .Yes = u"Record",
+                                              .No = u"Playback" });
+    co_return isRecorded ? Record : Playback;
+}
+
+static FNext MakeNewMap(CGameCtnApp& app)
+{
+    app.LocalGameKind = kLocalEditor;
+    app.Flow->InputsReplayMode = co_await AskForInputsReplay(app);
+    app.Flow->NewMapChapter = co_await ChooseCollectionForNewChallenge(app);
+    if (!app.Flow->NewMapChapter) co_return EMenuNext::MainMenu;
+    if (!IsMode6Or7(app.LocalGameKind)) app.LocalGameKind = kLocalEditor;
+    co_return EMenuNext::LocalPlay;
+}
+
+static FNext TakeChosenMap(CGameCtnApp& app)
+{
+    app.LocalGameKind = GetLocalGameKind(app.Menus->CurrentPage);
+    if (app.LocalGameKind != kLocalEditor) co_return EMenuNext::LocalPlay;
+    co_return co_await ChooseEditorForChallenge(app) ? EMenuNext::LocalPlay : EMenuNext::MainMenu;
+}
+
+FNext CGameFlow::UpdateGame_ExecMenuResult(u32 result)
+{
+    if (result == 1) co_return co_await TakeChosenMap(App);
+    if (result == 2) co_return co_await MakeNewMap(App);
+    co_return EMenuNext::NotHandled;
+}
+
+// Replays, and what other players have sent.
+
+static FNext RaceReplay(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnReplayRecordInfo> info = app.PendingReplayInfo;
+    if (!info) co_return EMenuNext::MainMenu;
+    app.Flow->Opponent = co_await LoadMergedReplay(app, { info });
+    if (!app.Flow->Opponent) co_return EMenuNext::MainMenu;
+    app.Flow->OpponentResult = { info->Summary.PlayerNickname, info->Summary.BestTime };
+    app.LocalGameKind = kLocalReplayOpponent;
+    co_return EMenuNext::LocalPlay;
+}
+
+static FNext TryScoreRequest(CGameCtnApp& app)
+{
+    if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
+    const SGamePendingAction request = *app.LaunchedAction;
+    const CGameFlow::SScoreClaim claim{ .NickName = request.Wides[0],
+                                        .Map = request.Wides[1],
+                                        .Time = u32(request.Numbers[1]),
+                                        .Score = u32(request.Numbers[2]) };
+    const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(CMwId(ToUtf8(claim.Map)));
+    const CMwNodRef<CGameCtnChallenge> map = info ? LoadChallengeQuietly(app, info->GetFid()).Map : nullptr;
+    if (!map)
+        co_await Tell(app, u"You need to have map %1 to execute this request.", claim.Map);
+    else if (!app.Flow->CheckScoreAllowed(claim, *map))
+        co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
+    else {
+        app.Menus->SelectedChallengeInfo = info;
+        app.LocalGameKind = kLocalScoreRequest;
+        co_return EMenuNext::LocalPlay;
+    }
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext TryCampaignRequest(CGameCtnApp& app)
+{
+    if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
+    const CFastStringInt name = Widen(app.LaunchedAction->Texts[2]);
+    CMwNodRef<CGameCtnChallengeInfo> map;
+    for (const auto& campaign : app.OfficialCampaigns)
+        for (u32 i = 0; campaign && !map && i < campaign->GetMapCount(); ++i) {
+            CGameCtnChallengeInfo* const each = campaign->GetMapByGlobalIndex(i);
+            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each;
+        }
+    if (!map)
+        co_await Tell(app, u"%1 is not part of the official campaign.", name);
+    else if (!map->Unlocked)
+        co_await Tell(app, u"%1 is not yet unlocked.", name);
+    else {
+        app.Menus->SelectedChallengeInfo = map;
+        app.LocalGameKind = kLocalCampaignMap;
+        co_return EMenuNext::LocalPlay;
+    }
+    co_return EMenuNext::MainMenu;
+}
+
+// The network.
+
+static FNext PlayOnline(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameNetwork> network = app.Network;
+    if (!network) co_return EMenuNext::MainMenu;
+    struct CMenuPageBack {
+        CGameCtnMenus& Menus;
+        const u32 Page = std::exchange(Menus.CurrentPage, 10);
+        ~CMenuPageBack() { Menus.CurrentPage = Page; }
+    };
+    const CMenuPageBack page{ *app.Menus };
+    app.Flow->SetGameState(EGameState(0x100));
+    co_await network->MainLoop();
+    RefreshChallengeInfos(app);
+    app.SaveCurrentProfile();
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext PlayOnInternet(CGameCtnApp& app)
+{
+    app.ServerRequest = {};
+    if (app.Game.IsConnectedToMasterServer) co_return co_await PlayOnline(app);
+    co_await Tell(app, u"You are not connected to an online account.");
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext PlayOnLan(CGameCtnApp& app)
+{
+    app.ServerRequest = {};
+    return PlayOnline(app);
+}
+
+// Small things that the menus leave to the application.
+
+static FNext QuitFromMenus(CGameCtnApp& app)
+{
+    co_await QuitGame(app);
+    co_return EMenuNext::MainMenu;
+}
+static FNext PlayOn(CGameCtnApp&) { co_return EMenuNext::LocalPlay; }
+
+static FNext ChooseAvatar(CGameCtnApp& app)
+{
+    co_await app.ChooseAvatarForPlayerInfo(app.Game.Profile.Get());
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext ChangePassword(CGameCtnApp& app)
+{
+    co_await ChangeOnlineAccountPassword(app);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext BindKey(CGameCtnApp& app)
+{
+    co_await CInputsPage::InputsList_WaitForKey(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext RemoveBuddy(CGameCtnApp& app)
+{
+    const CFastString login = app.Menus->SelectedName;
+    const CFastStringInt question =
+        FormatArgs(CClassicI18n::s_Instance.Translate(u"Are you sure you want to remove $<%1$> from your buddy list?"),
+                   { app.Menus->SelectedNickname });
+    if (!login.empty() && co_await AskYesNo(app.BasicDialogs, { .Message = question }))
+        co_await BuddyDoAndTell(app, login, EBuddyAction::Remove);
+    co_return EMenuNext::MainMenu;
+}
+
+// Results of pages that are not there yet lead back to the main menu, as all unknown ones do.
+static constexpr struct SMenuTask {
+    u32 Result;
+    EGameState State; // kStateMenus: as it was
+    FNext (*Run)(CGameCtnApp&);
+} kMenuTasks[] = {
+    { 3, kStateReplay, ShowReplays },
+    { 4, kStateQuickReplay, OpenReplay },
+    { 6, kStateOpponent, RaceReplay },
+    { 7, kStateScoreRequest, TryScoreRequest },
+    { 8, kStateCampaignRequest, TryCampaignRequest },
+    { 9, kStateQuit, QuitFromMenus },
+    { 12, kStateMenus, ChooseAvatar },
+    { 17, kStateMenus, PlayOn },
+    { 29, kStateMenus, RemoveBuddy },
+    { 32, kStateMenus, PlayOnInternet },
+    { 33, kStateMenus, PlayOnLan },
+    { 39, kStateMenus, PlayOnline }, // as somebody has asked for
+    { 41, kStateMenus, PlayOn },
+    { 45, kStateMenus, ChangePassword },
+    { 56, kStateMenus, BindKey },
+};
+
+FNext RunMenuResult(CGameCtnApp& app, u32 result)
+{
+    const SMenuTask* const task = std::ranges::find(kMenuTasks, result, &SMenuTask::Result);
+    if (task == std::end(kMenuTasks)) co_return EMenuNext::MainMenu;
+    if (task->State != kStateMenus) app.Flow->SetGameState(task->State);
+    co_return co_await task->Run(app);
+}

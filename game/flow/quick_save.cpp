@@ -1,0 +1,80 @@
+#include "game/flow/quick_save.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/main_loop.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menus/dialog_answers.h"
+#include "game/players/player_info.h"
+#include "game/playground/playground.h"
+#include "game/profile/profile.h"
+#include "game/replays/replay_names.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+static constexpr s32 kAutosavesFolder = 7;
+
+static CFastStringInt GetQuickSaveName(const CGameCtnApp& app)
+{
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    return PathSanitize(
+        Widen(profile ? profile->ProfileName : CFastString()) + u"_" + app.GetChallenge()->MapName + u".Replay.kvz", 0);
+}
+
+// Of the blocks as a file would hold them now.
+static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
+{
+    CClassicBufferMemory content;
+    CSystemArchiveNod::SaveNodToBuffer(content, map, kSaveForReading, nullptr);
+    return map.BlocksDigest;
+}
+
+static CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, bool isFormer)
+{
+    const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
+    const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
+    if (!playground || !player) return nullptr;
+    const CGameCtnReplayRecord* const replay =
+        isFormer ? playground->PrevReplayRecord.Get() : playground->ReplayRecord.Get();
+    return replay ? replay->FindGhostByLogin(player->GetLogin()) : nullptr;
+}
+
+CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
+{
+    CGameCtnChallenge* const map = app.GetChallenge();
+    const CMwNodRef<CGameCtnGhost> ghost = FindBestGhost(app, isFormer);
+    if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    replay->SetChallenge(map);
+    replay->Ghosts.push_back(ghost);
+    CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetQuickSaveName(app), true);
+    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) co_return;
+    file->UnlinkNod(); // the next one who opens the file gets a replay of his own
+    ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
+    if (isTold) co_await Tell(app, u"Solution saved.");
+}
+
+CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    CSystemFid* const file = map ? UserFolders().FindFid(kAutosavesFolder, GetQuickSaveName(app)) : nullptr;
+    const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
+    const CGameCtnChallenge* const driven = replay ? replay->GetChallenge() : nullptr;
+    if (!driven || replay->Ghosts.empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps ||
+        driven->Identifier.Id != map->Identifier.Id || driven->BlocksDigest != GetBlocksDigest(*map))
+        co_return nullptr;
+    if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) co_return replay->Ghosts[0];
+    const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };
+    const CFastStringInt message =
+        FormatArgs(Translated(u"Solution version (%1) is not compatible\nwith the current game version (%2)."),
+                   { nameOf(replay->GetReplayFormat()), nameOf(CGameCtnGhost::kCurrentFormat) });
+    co_await ShowMessage(app.BasicDialogs, message);
+    co_return nullptr;
+}

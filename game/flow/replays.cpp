@@ -1,0 +1,161 @@
+#include "game/flow/replays.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/maps/map_start.h"
+#include "game/application/media_context.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/replays.h"
+#include "game/clips/clip.h"
+#include "game/clips/media_context.h"
+#include "game/clips/replay_clip.h"
+#include "game/flow/bench/bench.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "hms/view/viewport.h"
+#include "input/port.h"
+#include "platform/text.h"
+#include "system/archive_nod.h"
+
+using FReplay = CMwNodRef<CGameCtnReplayRecord>;
+using FNext = CMwRoutineOf<EMenuNext>;
+
+CClipOnStage::CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay)
+    : Clip(GetReplayClip(replay, { .WithCamera = true })), m_App(app)
+{
+    app.ClipViewer = m_Viewer;
+    if (app.InputPort) app.InputPort->SetActionMap(app.InputPort->MenuInputsMap, EInputsMode::NotTimed);
+}
+
+CClipOnStage::~CClipOnStage()
+{
+    m_Viewer->Release();
+    m_App.ClipViewer = {};
+    if (m_App.InputPort) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
+    m_App.UnloadChallenge();
+}
+
+void CClipOnStage::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner)
+{
+    if (!Clip) return;
+    using enum CGameCtnMediaClipViewer::EEndMode;
+    const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
+    context->IsBench = owner;
+    m_Viewer->Owner = owner;
+    m_Viewer->InputMode = input;
+    m_Viewer->EndMode = isOnce ? Next : Restart;
+    m_Viewer->Init(context.Get(), Clip.Get(), nullptr, true);
+    m_Viewer->Start(1);
+}
+
+static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
+{
+    using enum CGameCtnMediaClipViewer::EInputMode;
+    co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
+    if (!app.GetChallenge()) co_return;
+    const CMwNodRef<CGameCtnBench> bench = isMeasured ? new CGameCtnBench(app) : nullptr;
+    CClipOnStage stage(app, *replay);
+    PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
+    stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
+    while (stage.IsPlaying()) co_await NextFrame();
+    if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
+}
+
+static EMenuNext RaceAgainst(CGameCtnApp& app, FReplay replay)
+{
+    const CGameCtnGhost* const ghost = replay->GetBestGhost();
+    app.Flow->OpponentResult = {};
+    if (ghost) app.Flow->OpponentResult = { ghost->Driver.Nickname, ghost->Result.RaceTime };
+    app.Flow->Opponent = replay;
+    app.LocalGameKind = kLocalReplayOpponent;
+    return EMenuNext::LocalPlay;
+}
+
+static CMwRoutine Export(CGameCtnApp& app, FReplay replay)
+{
+    const FReplay copy = replay->CreateValidationCopy();
+    if (copy) co_await SaveReplay(app, copy, u"Export replay to validate");
+}
+
+static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
+{
+    app.CloseMenus();
+    const CShownDialog waiting(*app.BasicDialogs, app.BasicDialogs->DoMessage(u"Please wait...", {}));
+    co_await NextFrame();
+    co_await app.Flow->ValidateReplay(replay);
+}
+
+static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
+{
+    if (!co_await app.Flow->AskShootParams()) co_return;
+    if (app.Viewport) app.Viewport->SetFullScreen(false);
+    co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
+    if (!app.GetChallenge()) co_return;
+    app.Sounds->StopMenuMusic();
+    const CClipOnStage stage(app, *replay);
+    co_await app.Flow->ShootClip(stage.Clip);
+}
+
+FNext ShowReplays(CGameCtnApp& app)
+{
+    using enum CGameFlow::EReplayAction;
+    const FReplay replay =
+        co_await LoadMergedReplay(app, { app.Menus->ReplayInfos.begin(), app.Menus->ReplayInfos.end() });
+    if (!replay) co_return EMenuNext::MainMenu;
+    app.CurrentReplay = replay;
+    for (;; co_await NextFrame()) {
+        const u32 action = co_await app.Flow->DialogViewReplay();
+        if (action == kExport) {
+            co_await Export(app, replay);
+            continue;
+        }
+        if (action == kRace) co_return RaceAgainst(app, replay);
+        if (action == kWatch || action == kWatchAsBench) co_await Watch(app, replay, action == kWatchAsBench);
+        if (action == kValidate) co_await Validate(app, replay);
+        if (action == kVideo) co_await Shoot(app, replay);
+        co_return EMenuNext::MainMenu;
+    }
+}
+
+FNext OpenReplay(CGameCtnApp& app)
+{
+    const FReplay replay =
+        co_await LoadMergedReplay(app, { app.Menus->ReplayInfos.begin(), app.Menus->ReplayInfos.end() });
+    if (!replay) co_return EMenuNext::MainMenu;
+    const u32 action = co_await app.Flow->DialogReplayLoaded();
+    if (action == CGameFlow::kRace) co_return RaceAgainst(app, replay);
+    if (action == CGameFlow::kWatch) {
+        app.CurrentReplay = replay;
+        co_await Watch(app, replay, false);
+    }
+    co_return EMenuNext::MainMenu;
+}
+
+// Wherever it lies below the folder of replays.
+static FReplay LoadReplayByName(const CFastStringInt& name)
+{
+    for (CSystemFid* const file : UserFolders().ListFids(kReplaysFolder, ClassIdOf<CGameCtnReplayRecord>))
+        if (EqualsNoCase(file->FileName, name)) return LoadNodRefFromFid<CGameCtnReplayRecord>(*file);
+    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, name);
+    return file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
+}
+
+CMwRoutine ShootReplays(CGameCtnApp& app)
+{
+    app.Flow->SetGameState(kStateReplay);
+    for (const CFastStringInt& name : Split(app.Flow->Replays, u";", true)) {
+        const FReplay replay = LoadReplayByName(name);
+        if (!replay || !replay->GetChallenge()) {
+            co_await Tell(app, u"Could not load replay!");
+            break;
+        }
+        co_await app.OnCmdLineReplay(replay->GetChallenge());
+        app.CurrentReplay = replay;
+        co_await Shoot(app, replay);
+    }
+    app.CurrentReplay = {};
+    co_await QuitGame(app);
+}

@@ -1,0 +1,292 @@
+#include "game/flow/start_up.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/content/caches.h"
+#include "game/application/content/start_up.h"
+#include "game/application/ctn_app.h"
+#include "game/application/links.h"
+#include "game/application/maps/translated.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/profiles/choose_profile.h"
+#include "game/application/profiles/profiles.h"
+#include "game/flow/account/account.h"
+#include "game/flow/account/friends.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/slide_show.h"
+#include "game/menu_pages/main_page.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "hms/view/viewport.h"
+#include "net/http/client.h"
+#include "net/master/account_rules.h"
+#include "system/config/config.h"
+
+#include <algorithm>
+
+// The command line.
+
+static CFastString GetOption(const CGameCtnApp& app, const char* name)
+{
+    return ToUtf8(app.CommandLine.GetOptionText(name));
+}
+
+static void JoinAsAsked(CGameCtnApp& app)
+{
+    using enum SGamePendingAction::EKind;
+    const std::pair<const char*, SGamePendingAction::EKind> ways[] = { { "/join", JoinAsPlayer },
+                                                                       { "/spectate", JoinAsSpectator },
+                                                                       { "/joinasreferee", JoinAsReferee } };
+    for (const auto& [option, kind] : ways) {
+        const CFastString text = GetOption(app, option);
+        if (text.empty()) continue;
+        SGameJoinTarget target = ParseJoinTarget(text);
+        for (const char* const password : { "/serverpassword", "/joinpassword" })
+            if (const CFastString given = GetOption(app, password); !given.empty()) target.Password = given;
+        target.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
+        app.PendingDrovaCodeActions.push_back(
+            { .Kind = kind,
+              .Title = target.Id,
+              .Texts = { target.Server, target.Password },
+              .Numbers = { target.IsLan, app.CommandLine.GetOptionBool("/silent", false) } });
+        return;
+    }
+}
+
+static void TakeTeam(const CFastString& team, u32* number)
+{
+    if (team == "1" || EqualsNoCase(team, "red")) *number = 2;
+    if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
+}
+
+void ReadCommandLineOptions(CGameCtnApp& app)
+{
+    JoinAsAsked(app);
+    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get())
+        TakeTeam(GetOption(app, "/team"), &player->PlaygroundTeamRequested);
+}
+
+// Going online.
+
+// On a server the answer is no.
+static CMwRoutineOf<bool> Ask(CGameCtnApp& app, std::u16string_view question, CFastStringInt yes, CFastStringInt no)
+{
+    if (app.Game.IsServer) co_return false;
+    co_return co_await AskYesNo(app.BasicDialogs, { .Message = Translated(question), .Yes = yes, .No = no });
+}
+
+// False: he stays offline.
+static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
+{
+    for (;; co_await NextFrame()) {
+        bool isFound = false;
+        {
+            const CShownDialog waiting(
+                *app.BasicDialogs,
+                app.BasicDialogs->DoWaitMessage(
+                    { .Message = Translated(u"Checking the connection to the game master server.\nPlease wait..."),
+                      .Abort = u"Cancel" }));
+            co_await NextFrame();
+            isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.GetAnswer() != EDialogAnswer::None; });
+        }
+        const CGameMasterServer* const server = app.Game.MasterServer.Get();
+        if (!isFound || !server || server->CheckEnded) co_return false;
+        if (server->IsEnabled) co_return true;
+        if (!co_await Ask(app,
+                          u"You are not online.\n\nYou will not be able to connect to an account and use all of the "
+                          u"game features.\nWe recommend you connect to the Internet now.",
+                          u"Connect", u"Stay offline"))
+            co_return false;
+        if (app.Viewport) app.Viewport->SetFullScreen(false);
+        NetHttpAttemptConnect();
+        co_await ShowMessage(app.BasicDialogs, Translated(u"Press OK to retry connection"));
+    }
+}
+
+// Who plays.
+
+static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CFastString& login,
+                                                const CGamePlayerProfile* except = nullptr)
+{
+    for (const auto& profile : app.PlayerProfiles)
+        if (profile.Get() != except && !login.empty() && profile->EnsureAccountSettings().OnlineLogin == login)
+            return profile.Get();
+    return nullptr;
+}
+
+// By the command line, or by his last visit.
+static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
+{
+    const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
+    if (!name.empty()) return FindPlayerProfile(app, name);
+    if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
+    const bool isRemembered = app.Config && (app.Game.IsServer || !app.Config->ProfileEnableMulti);
+    CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
+    const bool isSingle = app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
+    return last || !isSingle ? last : app.PlayerProfiles[0].Get();
+}
+
+// True: he is new here, and wants to be known online.
+static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
+{
+    SetCurrentProfile(app, nullptr);
+    RemoveUnsavedProfiles(app);
+    if (CGamePlayerProfile* const named = FindNamedProfile(app)) SelectProfile(app, *named);
+    bool isNew = app.PlayerProfiles.empty();
+    if (!isNew && !app.Game.Profile) {
+        if (app.Game.IsServer) Log("Profile is undefined !");
+        isNew = co_await ChooseOrCreateCurrentProfile(app, true);
+    }
+    if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
+    if (!app.Game.Profile) {
+        CreateDefaultCurrentProfile(app);
+        app.Game.Profile->NoSave = true; // until he is somebody
+    }
+    co_return isNew;
+}
+
+// His account.
+
+enum class EAccount { Settled, Offline, OtherPlayer };
+
+// He may have an account that another player here uses.
+static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
+{
+    for (;; co_await NextFrame()) {
+        const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
+        const bool hasAccount = profile->EnsureAccountSettings().HasOnlineAccount();
+        if (!co_await ConnectToInternetAccount(app, hasAccount, true, isFirst)) co_return false;
+        CGameMasterServer& server = *app.Game.MasterServer;
+        const CFastString login = server.GetLogin();
+        const CGamePlayerProfile* const other =
+            hasAccount || profile->NoSave ? nullptr : FindProfileOfAccount(app, login, profile.Get());
+        if (!other) co_return true;
+        co_await ShowMessage(app.BasicDialogs,
+                             FormatArgs(Translated(u"The account '%1' is already used by the profile '%2'.\nYou must "
+                                                   u"select this profile or use another account."),
+                                        { Widen(login), Widen(other->ProfileName) }));
+        server.SetLogin({});
+        if (app.Game.IsServer) co_return false;
+    }
+}
+
+static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
+{
+    const EAccount refused = app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
+    for (bool isFirst = true;; isFirst = false) {
+        if (!co_await LogIn(app, isFirst) || !co_await app.Flow->IdentifyOnInternet()) co_return refused;
+        const CGameMasterServer* const server = app.Game.MasterServer.Get();
+        if (!server) co_return EAccount::Offline;
+        if (server->IsConnected) break;
+        if (server->OfflineAccepted) co_return EAccount::Offline;
+        if (!co_await Ask(app, u"You are not connected to the Internet.", u"Retry", u"Stay offline")) co_return refused;
+        co_await NextFrame();
+    }
+    CGamePlayerProfile& profile = *app.Game.Profile;
+    if (!profile.NoSave) co_return EAccount::Settled;
+    if (CGamePlayerProfile* const known = FindProfileOfAccount(app, app.Game.MasterServer->GetLogin(), &profile)) {
+        SelectProfile(app, *known);
+        RemoveUnsavedProfiles(app);
+    } else
+        profile.NoSave = false;
+    co_return EAccount::Settled;
+}
+
+static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew)
+{
+    CGamePlayerProfile& profile = *app.Game.Profile;
+    const bool isKnown = !GetOption(app, "/login").empty() || profile.EnsureAccountSettings().HasOnlineAccount();
+    if (!isKnown && !isNew && !profile.NoSave &&
+        !co_await Ask(app, u"This Profile is not connected to an online account.\nDo you want to connect to it online?",
+                      u"Connect", u"Continue offline"))
+        co_return EAccount::Offline;
+    if (!isKnown) {
+        const auto choice = app.Game.IsServer ? CGameCtnApp::SAccountChoice()
+                                              : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
+        if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount()))
+            co_return EAccount::Offline;
+    }
+    co_return co_await ConnectAccount(app);
+}
+
+// True: he is online.
+static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOffline)
+{
+    for (;; co_await NextFrame()) {
+        const bool isNew = co_await ChoosePlayer(app, isOffline);
+        if (isOffline) co_return false;
+        const EAccount account = co_await SettleAccount(app, isNew);
+        if (account == EAccount::Settled) co_return true;
+        isOffline = account == EAccount::Offline;
+        if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false; // else he gets a name here
+    }
+}
+
+static void ShowLocalPlayer(CGameCtnApp& app)
+{
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
+    const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
+    if (profile && !nickName.empty()) profile->EnsureAccountSettings().SetNickName(nickName);
+    if (profile && player) player->FillFromProfile(*profile);
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!server || !player) return;
+    if (server->IsConnected)
+        player->SetLogin(server->GetLogin(), false);
+    else
+        server->SetLogin(player->GetLogin());
+}
+
+// All together.
+
+static void ShowNews(const CGameCtnApp& app, std::string_view setting)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const SGameNamedValue* const page = server ? server->FindOnlineSetting(setting) : nullptr;
+    app.SystemOverlay->SetTavokLiveSubPage(page ? Widen(page->Text) : CFastStringInt());
+}
+
+static CMwRoutine LoadContent(CGameCtnApp& app)
+{
+    const CShownDialog waiting(
+        *app.BasicDialogs,
+        app.BasicDialogs->DoWaitMessage(
+            { .Message = Translated(u"Please wait, loading..."), .HasProgress = true, .Abort = u"Cancel" }));
+    co_await NextFrame();
+    co_await InstallPacksAfterProfiles(&app);
+    co_await app.InitAfterProfiles();
+}
+
+CMwRoutine RunStartUp(CGameCtnApp& app)
+{
+    app.Flow->SetGameState(kStateStartUp);
+    co_await ShowIntroSlides(app);
+    if (!app.Game.IsServer) {
+        constexpr u32 kOnStartUp = 31;
+        app.Sounds->PlayInterfaceSound(kOnStartUp);
+        app.Menus->Part<CMainPage>().MenuStartUp();
+    }
+    co_await CheckCacheSize(&app);
+    co_await LoadStartUpData(&app);
+
+    const bool isOffline = !co_await FindMasterServer(app);
+    ShowNews(app, "TavokLiveFrameBeforeProfile");
+    const bool isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
+    ShowLocalPlayer(app);
+    if (isOnline) co_await app.Flow->GetOnlineProfileFromInternet();
+    if (!app.Game.IsServer && !app.SaveCurrentProfile())
+        co_await ShowMessage(app.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile "
+                                                          u"will not be saved \nif you continue playing!"));
+    ShowNews(app, "TavokLiveFrame");
+    co_await LoadContent(app);
+    if (isOnline) {
+        co_await app.Flow->GetInfosOnConnection();
+        StartCheckBuddiesState(app);
+    }
+    if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);
+    app.Links->StartCmdLineUrlProcessing();
+}

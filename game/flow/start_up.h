@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod.h"
+
+class CGameCtnApp;
+
+// What the player has asked for when he started the program: a server to join, and his team.
+void ReadCommandLineOptions(CGameCtnApp& app);
+
+// From the first frame to the main menu: who plays, whether he is online, and what there is to play. On a server nobody
+// is asked.
+CMwRoutine RunStartUp(CGameCtnApp& app);

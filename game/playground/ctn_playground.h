@@ -1,0 +1,14 @@
+#pragma once
+
+#include "game/playground/playground.h"
+
+// A game on a map. Each kind keeps the runs that its players compare themselves with.
+class CGameCtnPlayground : public CGamePlayground {
+    MW_CLASS(CGameCtnPlayground, CGamePlayground)
+
+    CMwNodRef<CGameCtnGhost> PlayerRecordedGhost, PlayerBestGhost, GuideGhost;
+    CMwNodRef<CGameCtnChallengeScript> ChallengeScript; // while the map has one that runs
+
+private:
+    CGameScene* GetGameScene() const;
+};
