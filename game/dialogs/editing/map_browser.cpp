@@ -19,7 +19,6 @@
 #include "platform/text.h"
 #include "plug/font/text_state.h"
 #include "system/machine/shell.h"
-#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -299,9 +298,8 @@ bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
         return true;
     }
     const auto* const network = static_cast<const CGameCtnNetwork*>(Menus.Network.Nod());
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (m_Choice.CheckPlayable && network && packs && map.GetFid()) {
-        const CFastString reason = network->CheckMap(packs->GetPackDescForFid(*map.GetFid()));
+    if (m_Choice.CheckPlayable && network) {
+        const CFastString reason = network->CheckMap(map.GetFid());
         if (!reason.empty()) return ShowMessage(FromUtf8(reason)), false;
     }
     if (!m_Choice.MultiSelect) Unselect([](const CGameCtnChallengeInfo&) { return true; });
