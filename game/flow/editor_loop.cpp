@@ -1,4 +1,5 @@
 // While a map is edited: what its editor cannot do alone.
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/local_game.h"
@@ -10,6 +11,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/editor_menus.h"
+#include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/dialogs/editing/shadow_quality.h"
 #include "game/flow/downloads/install.h"
 #include "game/flow/local_play.h"
@@ -19,6 +21,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
@@ -88,6 +91,24 @@ CMwRoutine EditComments(CGameCtnApp& app)
         map->Comments = app.BasicDialogs->String;
 }
 
+// Empty: anybody may edit the map.
+CMwRoutine LockMap(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const auto answer = app.Menus->Part<CMapDialogs>().DialogAskPassword(Translated(u"Password:"));
+    if (co_await WaitForAnswer(app.Menus, answer) != CDialogLayer::kOk) co_return;
+    const CFastStringInt password = std::exchange(app.Menus->LastString, {});
+    map->SetPassword({});
+    if (password.empty()) {
+        co_await Tell(app, u"Map unlocked.");
+        co_return;
+    }
+    const CFastStringInt question =
+        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { password });
+    if (co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") }))
+        map->SetPassword(ToUtf8(password));
+}
+
 // As long as it takes until it is in a file, or the player has given up.
 FEdit SaveMacroblock(CGameCtnApp& app)
 {
@@ -135,6 +156,12 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             co_await EditComments(app);
         else if (answer == CEditorMenus::kMapType)
             co_await ChooseMapType(app);
+        else if (answer == CEditorMenus::kObjectives)
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
+        else if (answer == CEditorMenus::kDifficulty)
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+        else if (answer == CEditorMenus::kPassword)
+            co_await LockMap(app);
         else if (answer == CEditorMenus::kShadows) {
             const auto& choice = app.Menus->Part<CShadowQualityDialog>();
             co_await HmsLightMapComputeCurrent(
@@ -168,6 +195,7 @@ static void StartEditor(CGameCtnApp& app)
 {
     auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
+    editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
     editor->StartEditing(editor->GetDefaultSetup());
 }

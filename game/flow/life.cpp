@@ -9,7 +9,9 @@
 #include "game/application/settings.h"
 #include "game/menus/ctn_menus.h"
 #include "game/online/master_server.h"
-#include "game/session/network.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/downloads.h"
+#include "game/session/start.h"
 
 #include <chrono>
 #include <thread>
@@ -21,11 +23,14 @@ void CGameCtnApp::Start()
     LoadInterfaceResources();
     CGameApp::Start();
     Scores->LoadLeagues();
-    LoadPlayerProfiles(*this);
     if (Menus) {
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
+        if (!Network) StartNetwork(*this);
+        const auto* const network = dynamic_cast<CGameCtnNetwork*>(Network.Nod());
+        if (network) Scores->Downloads = network->Downloads;
     }
+    LoadPlayerProfiles(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 
@@ -107,6 +112,7 @@ void CGameCtnApp::Shutdown()
     for (CGameTask* const task : { &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
     if (IsStarted()) UnloadChallenge();
     CurrentReplay = {};
-    if (Network) Network->ShutdownNetwork();
+    Scores->Downloads = nullptr;
+    EndNetwork(*this);
     CGameApp::Shutdown();
 }
