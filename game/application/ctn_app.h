@@ -149,7 +149,7 @@ class CGameCtnApp : public CGameApp {
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
-    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
+    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings settings); // changes them; false: cancelled
 
     virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword();
     enum class EMapEditor { None, Simple, Advanced };
