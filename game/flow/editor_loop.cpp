@@ -10,7 +10,9 @@
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
+#include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/editor_menus.h"
+#include "game/dialogs/editing/imports.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/dialogs/editing/shadow_quality.h"
 #include "game/flow/downloads/install.h"
@@ -91,22 +93,33 @@ CMwRoutine EditComments(CGameCtnApp& app)
         map->Comments = app.BasicDialogs->String;
 }
 
-// Empty: anybody may edit the map.
+CMwRoutine ChooseMusic(CGameCtnApp& app)
+{
+    const std::optional<u32> chosen =
+        co_await CPackDialog::DialogChoosePackDesc(app.Menus, { .Packs = app.MusicFids.Get(),
+                                                                .Title = Translated(u"Select music"),
+                                                                .HasDefault = true,
+                                                                .AddLabel = Translated(u"Add your own music"),
+                                                                .Import = [&app] { return ImportMusicFile(app); } });
+    auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+    const auto& musics = app.MusicFids.Get(); // there may be a new one
+    if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
+}
+
 CMwRoutine LockMap(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const auto answer = app.Menus->Part<CMapDialogs>().DialogAskPassword(Translated(u"Password:"));
-    if (co_await WaitForAnswer(app.Menus, answer) != CDialogLayer::kOk) co_return;
-    const CFastStringInt password = std::exchange(app.Menus->LastString, {});
-    map->SetPassword({});
-    if (password.empty()) {
-        co_await Tell(app, u"Map unlocked.");
-        co_return;
+    const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
+    if (!password) co_return;
+    if (password->empty()) {
+        map->HashedPassword = {};
+        co_return co_await Tell(app, u"Map unlocked.");
     }
     const CFastStringInt question =
-        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { password });
-    if (co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") }))
-        map->SetPassword(ToUtf8(password));
+        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { *password });
+    const bool isLocked =
+        co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
+    map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();
 }
 
 // As long as it takes until it is in a file, or the player has given up.
@@ -156,10 +169,12 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             co_await EditComments(app);
         else if (answer == CEditorMenus::kMapType)
             co_await ChooseMapType(app);
-        else if (answer == CEditorMenus::kObjectives)
+        else if (answer == CEditorMenus::kObjectives && app.GetChallenge()->IsRaceMapType())
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
         else if (answer == CEditorMenus::kDifficulty)
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+        else if (answer == CEditorMenus::kMusic)
+            co_await ChooseMusic(app);
         else if (answer == CEditorMenus::kPassword)
             co_await LockMap(app);
         else if (answer == CEditorMenus::kShadows) {

@@ -9,8 +9,7 @@
 #include "game/application/settings.h"
 #include "game/menus/ctn_menus.h"
 #include "game/online/master_server.h"
-#include "game/session/ctn_network.h"
-#include "game/session/downloads/downloads.h"
+#include "game/session/network.h"
 #include "game/session/start.h"
 
 #include <chrono>
@@ -22,15 +21,13 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
+    if (Menus) StartNetwork(*this); // from them players go there
     Scores->LoadLeagues();
+    LoadPlayerProfiles(*this);
     if (Menus) {
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
-        if (!Network) StartNetwork(*this);
-        const auto* const network = dynamic_cast<CGameCtnNetwork*>(Network.Nod());
-        if (network) Scores->Downloads = network->Downloads;
     }
-    LoadPlayerProfiles(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 
@@ -112,7 +109,6 @@ void CGameCtnApp::Shutdown()
     for (CGameTask* const task : { &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
     if (IsStarted()) UnloadChallenge();
     CurrentReplay = {};
-    Scores->Downloads = nullptr;
     EndNetwork(*this);
     CGameApp::Shutdown();
 }
