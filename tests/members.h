@@ -21,3 +21,9 @@ template <class T> void WriteMember(CMwNod& nod, const char* name, T value)
     ASSERT_EQ(path.SetFromText(nod, name), 0u);
     ASSERT_EQ(nod.ParamSetByPath(path, &value), kParamDone);
 }
+inline void WriteMember(CMwNod& nod, const char* name, CMwNod* value)
+{
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(nod, name), 0u);
+    ASSERT_EQ(nod.ParamSetByPath(path, value), kParamDone);
+}

@@ -1,18 +1,27 @@
 #pragma once
 
+#include "control/entry.h"
+#include "control/label.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/application/switcher.h"
+#include "game/hud/control_messages.h"
 #include "game/players/terminal.h"
 #include "game/playground/playground_basic.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
+#include "game/session/ctn_network.h"
+#include "game/session/players.h"
 #include "input/port.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "tests/application.h"
 #include "tests/car_scene.h"
+#include "tests/members.h"
 #include "tests/staged_map.h"
 
 // A kind of game for tests: one car on an endless floor, which the arrow keys drive. A camera follows it, and its run
@@ -32,10 +41,7 @@ public:
                                                         SCarWorld::kGroundGroup, { {}, { 0, kFloor, 0 } });
         scene.ScenePhy->MgrCollision->UpdateStatic();
 
-        Car = new CSceneVehicleCar;
-        Car->PhyModel = m_Model.Get();
-        auto& engine = static_cast<CSceneEngine&>(*CMwEngineMain::s_Instance->GetEngine(0x0A));
-        Car->VehicleVisModelhandle = engine.GetGlobalMgrVehicleVis().GetModelHandle(*m_Look);
+        Car = NewCar();
         Car->SetControlKind(CSceneMobil::EControl::Physics);
         const CMwNodRef<CDriver> driver = new CDriver;
         driver->SetUser(App->Game.LocalPlayer.Get());
@@ -69,6 +75,16 @@ public:
         for (const auto& player : std::exchange(Players, {})) App->GameScene->RemoveGameMobil(*player->Mobil);
         App->GameScene->GetMgrCollision()->RemoveItem(m_Floor);
         Car = nullptr;
+    }
+
+    static CMwNodRef<CSceneVehicleCar> NewCar()
+    {
+        const CMwNodRef<STestCarLook> look = new STestCarLook;
+        auto& engine = static_cast<CSceneEngine&>(*CMwEngineMain::s_Instance->GetEngine(0x0A));
+        const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
+        car->PhyModel = new STestCarModel;
+        car->VehicleVisModelhandle = engine.GetGlobalMgrVehicleVis().GetModelHandle(*look);
+        return car;
     }
 
     CMwNodRef<CSceneVehicleCar> Car;
@@ -110,8 +126,6 @@ private:
         App->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ .FollowedMobilId = state.FollowedMobilId } });
     }
 
-    const CMwNodRef<STestCarModel> m_Model = new STestCarModel;
-    const CMwNodRef<STestCarLook> m_Look = new STestCarLook;
     SHmsCollItem* m_Floor = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3] = { Each<&CTestPlayground::StepPhysics>(kMomentPhysicsPlayers),
                                                       Each<&CTestPlayground::Drive>(kMomentUpdate),
@@ -137,7 +151,16 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Player->Name = u"Ann";
         Player->SetPlayerId(1);
         Game->Game.LocalPlayer = Player.Get();
+        Game->Network = new CGameCtnNetwork(nullptr, Game.Get());
+        SetLocalPlayer(*Game->Network, Player.Get());
+        MemberOf(*Game->Network, *Player).Sync = SGameNetMember::Synchronised;
+        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+        Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
+        Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
         Game->Start();
+        Profile->Init();
+        EnsureProfileInputBindings(*Game, *Profile);
+        Game->Game.Profile = Profile.Get();
         Frames(20); // until the window's focus counts
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) Frame();
@@ -160,7 +183,39 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Frames(2);
     }
 
+    // What players see of a game, as files have it.
+    static CMwNodRef<CScene2d> MakeScreen()
+    {
+        const auto screen = NewScene<CScene2d>();
+        const auto root = CreateControl<CControlFrame>();
+        const auto add = [](CControlContainer& container, const char* id, CMwNodRef<CControlBase> control) {
+            control->Id = CMwId(id);
+            container.AddControl(*control);
+        };
+        const auto line = CreateControl<CControlFrame>();
+        add(*line, "LabelMessage", CreateControl(ClassIdOf<CControlLabel>));
+        const auto messages = CreateControl(ClassIdOf<CGamePlaygroundControlMessages>);
+        WriteMember(*messages, "MessageModel", line.Nod());
+        add(*root, "FrameMessages", messages);
+        add(*root, "FrameDrovalinkPageContainer", CreateControl(ClassIdOf<CControlFrame>));
+        const auto chat = CreateControl<CControlFrame>();
+        add(*root, "FrameChat", chat.Get());
+        add(*chat, "LabelChat", CreateControl(ClassIdOf<CControlLabel>));
+        const auto entry = CreateControl(ClassIdOf<CControlEntry>);
+        entry->SetSize({ 1, 0.1f });
+        add(*chat, "EntryChat", entry);
+        root->Id = CMwId("InterfaceRoot");
+        screen->AddObject(*root);
+        return screen;
+    }
+    CControlBase* Find(const char* control) const
+    {
+        return static_cast<CControlContainer&>(*Screen->GetInterfaceRoot()).FindControlById(CMwId(control));
+    }
+
     SStagedEnvironment Environment;
+    const CMwNodRef<CScene2d> Screen = MakeScreen();
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
     const CMwNodRef<CGamePlayerInfo> Player = new CGamePlayerInfo;
     const CMwNodRef<CPlayingApp<Playground>> Game = new CPlayingApp<Playground>;
     const CMwNodRef<CGameCtnChallenge> Map = Environment.NewMap();

@@ -10,8 +10,8 @@
 
 class CGameCtnApp;
 
-// The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: what it goes by, and the turns
-// where kinds of games go ways of their own. Those give their application a flow of their own.
+// The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: what it goes by, and the
+// turns where kinds of games go ways of their own. Those give their application a flow of their own.
 class CGameFlow {
 public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}
@@ -34,7 +34,9 @@ public:
     bool ChoosesMood = false;                 // of the map that is edited
     CMwNodRef<CGameCtnChapter> NewMapChapter; // where there is no map yet
     struct SSplitScreen {
-        u32 Mode = 4; // 2: a party, 5: a competition
+        static constexpr u32 kParty = 2, kAlone = 4;
+        u32 Mode = kAlone;
+        CFastStringInt ModeScriptName;                                    // empty: by the mode
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles; // of each screen; null: nobody yet
     } SplitScreen;
     CMwNodRef<CGameCtnReplayRecord> Opponent; // to race against
@@ -77,6 +79,8 @@ public:
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished
     virtual void LocalLoopClose();
+    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
+    CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
 
     // Replays. Without their dialogs the player goes back; without a renderer there are no videos.
     enum EReplayAction : u32 {
@@ -93,7 +97,7 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay() { return {}; } // an EReplayAction for the application's current one
     virtual CMwRoutineOf<u32> DialogReplayLoaded() { return {}; }
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    virtual CMwRoutineOf<bool> AskShootParams() { return {}; }             // once for all replays; false: no video
+    virtual CMwRoutineOf<bool> AskShootParams() { return {}; }                // once for all replays; false: no video
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip>) { return {}; } // in the scene of the current map
 
     CGameCtnApp& App;

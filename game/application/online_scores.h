@@ -74,6 +74,7 @@ private:
         CMwId Campaign;
         CMwRoutine Update;
     };
-    std::list<SCampaignUpdate> m_Campaigns; // at once: each may bring another one
+    using FCampaigns = std::list<SCampaignUpdate>; // at once: each may bring another one
+    std::shared_ptr<FCampaigns> m_Campaigns = std::make_shared<FCampaigns>();
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ExtraCampaigns;
 };

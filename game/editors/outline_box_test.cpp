@@ -19,7 +19,7 @@ static std::string Describe(const CGameOutlineBox& box)
     return text;
 }
 
-TEST(OutlineBox, ShowsCorersAndCreases)
+TEST(OutlineBox, ShowsCornersAndCreases)
 {
     const struct {
         GmNat3 Size;

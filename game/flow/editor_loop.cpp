@@ -1,20 +1,28 @@
 // While a map is edited: what its editor cannot do alone.
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/save.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/editor_menus.h"
 #include "game/dialogs/editing/shadow_quality.h"
-#include "game/editors/editor.h"
+#include "game/flow/downloads/install.h"
 #include "game/flow/local_play.h"
+#include "game/flow/main_loop.h"
 #include "game/map/document/challenge.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/editor_common.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -76,7 +84,44 @@ CMwRoutine EditComments(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const auto answer = app.BasicDialogs->DoAskString(
         { .Message = Translated(u"Map comments:"), .Text = map->Comments, .MaxLength = kMaxLength });
-    if (co_await WaitForAnswer(app.BasicDialogs, answer) == EDialogAnswer::Yes) map->Comments = app.BasicDialogs->String;
+    if (co_await WaitForAnswer(app.BasicDialogs, answer) == EDialogAnswer::Yes)
+        map->Comments = app.BasicDialogs->String;
+}
+
+// As long as it takes until it is in a file, or the player has given up.
+FEdit SaveMacroblock(CGameCtnApp& app)
+{
+    constexpr std::string_view kEnding = ".Macroblock.Kvz";
+    const CMwNodRef<CGameCtnEditorCommon> editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+    const CMwNodRef<CGameCtnMacroBlockInfo> block = editor ? editor->MacroBlockInfoToSave.Get() : nullptr;
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    if (!block) co_return EEdit::GoOn;
+    CFastStringInt name = block->Name, folder = Widen(GetCollectionName(block->Ident.Collection)) + u"\\";
+    for (;; co_await NextFrame()) {
+        const auto answer =
+            dialogs->DoDialogSave({ .Kind = kBlocksFolder, .ClassId = ClassIdOf<CGameCtnMacroBlockInfo> },
+                                  { .Message = Translated(u"Save macroblock"), .Name = name, .Path = folder });
+        if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) break;
+        name = PathSanitize(dialogs->GetChosenName(), 0);
+        folder = PathCanonical(dialogs->GetPath(), true);
+        if (StringIntEndsWithNoCase(name, kEnding)) name.resize(name.size() - kEnding.size());
+        if (name.empty()) {
+            co_await Tell(app, u"You must choose a name for your macroblock.");
+            continue;
+        }
+        const CFastStringInt path = folder + name + Widen(kEnding);
+        const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
+        if (!file || !co_await MayOverwrite(dialogs, file, name)) continue;
+        block->Ident = { CMwId(ToUtf8(path)), block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
+        block->Name = name;
+        block->PageName = ToUtf8(folder);
+        std::ranges::replace(block->PageName, '\\', '/');
+        if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) continue;
+        InstallMacroblockFile(app, *file);
+        break;
+    }
+    editor->MacroBlockInfoToSave = {};
+    co_return EEdit::GoOn;
 }
 
 // It comes again after each choice.
@@ -92,8 +137,8 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             co_await ChooseMapType(app);
         else if (answer == CEditorMenus::kShadows) {
             const auto& choice = app.Menus->Part<CShadowQualityDialog>();
-            co_await HmsLightMapComputeCurrent(app,
-                                               { .Quality = choice.GetQuality(), .KeepsBounces = choice.KeepsBounces() });
+            co_await HmsLightMapComputeCurrent(
+                app, { .Quality = choice.GetQuality(), .KeepsBounces = choice.KeepsBounces() });
         } else
             co_return EEdit::GoOn;
     }
@@ -112,6 +157,7 @@ constexpr struct SEditorTask {
     { EEditorStatus(13), SaveSimpleMap },
     { EEditorStatus::ComputeShadows, ComputeShadows },
     { EEditorStatus::AdditionalTools, ShowAdditionalMenu },
+    { EEditorStatus(25), SaveMacroblock },
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 

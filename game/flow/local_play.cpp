@@ -13,6 +13,7 @@
 #include "game/application/profiles/local_scores.h"
 #include "game/application/switcher.h"
 #include "game/flow/main_loop.h"
+#include "game/flow/mode_rules.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_parameters.h"
@@ -74,7 +75,7 @@ bool IsRaceMap(const CGameCtnChallenge& map)
 CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> info)
 {
     if (!info) co_return nullptr;
-    const FMap map = co_await LoadChallenge(app, info->Fid);
+    const FMap map = co_await LoadChallenge(app, info->GetFid());
     if (!map || !IsEditMode(app.LocalGameKind)) co_return map;
     if (map->Fid && map->Fid->IsInContainer()) {
         co_await Tell(app, u"You cannot edit a packed map.");
@@ -141,21 +142,35 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         app.IsEditorSimple = false;
         co_return co_await flow.LocalLoopGetTestChallenge();
     }
-    if (kind == kLocalPlaylist) {
+    if (kind == kLocalPlaylist || place.Index < flow.Playlist.size()) {
         app.Menus->SelectedChallengeInfo = co_await flow.ChooseNextPlaylistChallenge(place);
         place.Repeats = false;
     }
-    if (app.Menus->SelectedChallengeInfo) co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
+    if (app.Menus->SelectedChallengeInfo)
+        co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
     if (!flow.NewMapChapter) co_return nullptr;
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     const bool asksForMood = IsEditMode(kind) && flow.ChoosesMood && !app.IsEditorSimple;
     co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 
+// A map of a campaign is followed by those after it, where a script rules them all.
+CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
+{
+    CGameCtnChallengeInfo* const chosen = app.Menus->SelectedChallengeInfo.Get();
+    CGameCtnCampaign* const campaign = app.CurrentCampaign.Get();
+    if (!IsPlayMode(app.LocalGameKind) || !app.IsModeScriptAvailable()) return {};
+    app.Flow->Playlist.clear();
+    const s32 index = campaign && chosen ? campaign->GetMapGlobalIndex(chosen) : -1;
+    for (u32 i = 0; index >= 0 && i < campaign->GetMapCount(); ++i)
+        app.Flow->Playlist.push_back(campaign->GetMapByGlobalIndex(i));
+    return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
+}
+
 CMwRoutineOf<CGameFlow::SPlayed> Play(CGameCtnApp& app)
 {
     if (co_await app.Flow->LocalLoopPlay()) co_return {};
-    co_return co_await app.Flow->LocalLoopAfterPlay();
+    co_return co_await (app.IsModeScriptAvailable() ? PlayByScript(app) : app.Flow->LocalLoopAfterPlay());
 }
 
 } // namespace
@@ -166,7 +181,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     CLocalSession session(app);
     if (co_await flow.LocalLoopPrepare()) co_return;
     const bool isEdited = IsEditMode(app.LocalGameKind);
-    CGameFlow::SPlaylistPlace place;
+    if (app.IsModeScriptAvailable()) flow.SetGameState(kStateModeScript);
+    const CSplitScreenPlayers players(app);
+    CGameFlow::SPlaylistPlace place = FindStart(app);
     for (EGameState state = kStateLocalInit; state != kStateLocalEnd; co_await NextFrame()) {
         flow.SetGameState(state);
         const u32 start = MwGetTime(EMwClock::Computer);

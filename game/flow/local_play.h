@@ -11,8 +11,6 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> GameState_LoadChallenge(CGameCtnApp& app,
                                                                    CMwNodRef<CGameCtnChallengeInfo> info);
 
-// The rules of what is played, as a script of "Modes\". Empty: the game's own.
-CFastStringInt GetModeScriptName(const CGameCtnApp& app);
 bool IsRaceMap(const CGameCtnChallenge& map);
 
 // Editing, until the player wants to try the map, or to leave it. Null editor: to leave.

@@ -59,7 +59,10 @@ static void EnterMainMenu(CGameCtnApp& app)
     app.CurrentReplay = {};
     app.LocalGameKind = 0;
     flow.InputsReplayMode = CGameFlow::EInputsReplay::None;
-    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->StartSimulation(false);
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
+        core->StartSimulation(false);
+        core->IsSimulationEnabled = true;
+    }
     SaveAudioVolumesToConfig(app);
 }
 

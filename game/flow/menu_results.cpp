@@ -33,13 +33,19 @@ using FNext = CMwRoutineOf<EMenuNext>;
 static u32 GetLocalGameKind(u32 page)
 {
     switch (page) {
-    case 4: return kLocalPlaylist;
+    case 4:
+        return kLocalPlaylist;
     case 6:
-    case 7: return kLocalSplitScreen;
-    case 11: return kLocalEditor;
-    case 16: return kLocalGhost;
-    case 17: return kLocalCampaignMap;
-    default: return kLocalMap;
+    case 7:
+        return kLocalSplitScreen;
+    case 11:
+        return kLocalEditor;
+    case 16:
+        return kLocalGhost;
+    case 17:
+        return kLocalCampaignMap;
+    default:
+        return kLocalMap;
     }
 }
 
@@ -48,10 +54,10 @@ static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& ap
 {
     using enum CGameFlow::EInputsReplay;
     if (!app.InputPort || !app.InputPort->IsKeyDown(SInputKey("RCONTROL"))) co_return None;
-    const bool isRecorded = co_await AskYesNo(app.BasicDialogs,
-                                              { .Message = u"Editor inputs replay.\nDo you want to playback or record?",
-                                                .Yes = u"Record",
-                                                .No = u"Playback" });
+    const bool isRecorded =
+        co_await AskYesNo(app.BasicDialogs, { .Message = u"Editor inputs replay.\nDo you want to playback or record?",
+                                              .Yes = u"Record",
+                                              .No = u"Playback" });
     co_return isRecorded ? Record : Playback;
 }
 
@@ -101,7 +107,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
                                         .Time = u32(request.Numbers[1]),
                                         .Score = u32(request.Numbers[2]) };
     const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(CMwId(ToUtf8(claim.Map)));
-    const CMwNodRef<CGameCtnChallenge> map = info ? LoadChallengeQuietly(app, info->Fid).Map : nullptr;
+    const CMwNodRef<CGameCtnChallenge> map = info ? LoadChallengeQuietly(app, info->GetFid()).Map : nullptr;
     if (!map)
         co_await Tell(app, u"You need to have map %1 to execute this request.", claim.Map);
     else if (!app.Flow->CheckScoreAllowed(claim, *map))

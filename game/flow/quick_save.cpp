@@ -24,9 +24,16 @@ static constexpr s32 kAutosavesFolder = 7;
 static CFastStringInt GetQuickSaveName(const CGameCtnApp& app)
 {
     const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    return PathSanitize(Widen(profile ? profile->ProfileName : CFastString()) + u"_" + app.GetChallenge()->MapName +
-                            u".Replay.kvz",
-                        0);
+    return PathSanitize(
+        Widen(profile ? profile->ProfileName : CFastString()) + u"_" + app.GetChallenge()->MapName + u".Replay.kvz", 0);
+}
+
+// Of the blocks as a file would hold them now.
+static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
+{
+    CClassicBufferMemory content;
+    CSystemArchiveNod::SaveNodToBuffer(content, map, kSaveForReading, nullptr);
+    return map.BlocksDigest;
 }
 
 static CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, bool isFormer)
@@ -49,6 +56,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetQuickSaveName(app), true);
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) co_return;
+    file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
     if (isTold) co_await Tell(app, u"Solution saved.");
 }
@@ -60,13 +68,13 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CGameCtnChallenge* const driven = replay ? replay->GetChallenge() : nullptr;
     if (!driven || replay->Ghosts.empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps ||
-        driven->Identifier.Id != map->Identifier.Id || !CGameCtnChallenge::HasSameLayout(*driven, *map))
+        driven->Identifier.Id != map->Identifier.Id || driven->BlocksDigest != GetBlocksDigest(*map))
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) co_return replay->Ghosts[0];
     const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };
-    const CFastStringInt message = FormatArgs(
-        Translated(u"Solution version (%1) is not compatible\nwith the current game version (%2)."),
-        { nameOf(replay->GetReplayFormat()), nameOf(CGameCtnGhost::kCurrentFormat) });
+    const CFastStringInt message =
+        FormatArgs(Translated(u"Solution version (%1) is not compatible\nwith the current game version (%2)."),
+                   { nameOf(replay->GetReplayFormat()), nameOf(CGameCtnGhost::kCurrentFormat) });
     co_await ShowMessage(app.BasicDialogs, message);
     co_return nullptr;
 }

@@ -5,8 +5,8 @@
 
 class CGameCtnApp;
 
-// The player's best run on the current map. It lies in a file of its own, one for each player and map, and shows that the
-// map can still be solved.
+// The player's best run on the current map. It lies in a file of its own, one for each player and map, and shows that
+// the map can still be solved.
 
 // That of the game that runs, or of the one before.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold);

@@ -146,8 +146,9 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
         if (!stage && !isHeld && time > show.DurationMs) co_return ESlideEnd::WasShown;
         if (stage && time > show.FadeMs) picture.reset();
         // Before a replay it only goes.
-        if (picture) picture->SetOpacity(GetSlideOpacity(stage ? time + show.FadeMs : time,
-                                                         stage ? 2 * show.FadeMs : show.DurationMs, show.FadeMs));
+        if (picture)
+            picture->SetOpacity(GetSlideOpacity(stage ? time + show.FadeMs : time,
+                                                stage ? 2 * show.FadeMs : show.DurationMs, show.FadeMs));
     }
 }
 

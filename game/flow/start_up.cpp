@@ -207,7 +207,8 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew)
     if (!isKnown) {
         const auto choice = app.Game.IsServer ? CGameCtnApp::SAccountChoice()
                                               : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
-        if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount())) co_return EAccount::Offline;
+        if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount()))
+            co_return EAccount::Offline;
     }
     co_return co_await ConnectAccount(app);
 }
@@ -251,10 +252,10 @@ static void ShowNews(const CGameCtnApp& app, std::string_view setting)
 
 static CMwRoutine LoadContent(CGameCtnApp& app)
 {
-    const CShownDialog waiting(*app.BasicDialogs,
-                               app.BasicDialogs->DoWaitMessage({ .Message = Translated(u"Please wait, loading..."),
-                                                                 .HasProgress = true,
-                                                                 .Abort = u"Cancel" }));
+    const CShownDialog waiting(
+        *app.BasicDialogs,
+        app.BasicDialogs->DoWaitMessage(
+            { .Message = Translated(u"Please wait, loading..."), .HasProgress = true, .Abort = u"Cancel" }));
     co_await NextFrame();
     co_await InstallPacksAfterProfiles(&app);
     co_await app.InitAfterProfiles();

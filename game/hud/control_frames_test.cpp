@@ -25,9 +25,7 @@ struct HudFrames : ControlScene {
     template <class T> CMwNodRef<T> AddFrame(const char* modelMember, CMwNodRef<CControlBase> model)
     {
         const auto frame = CreateControl<T>();
-        SMwMemberPath path;
-        EXPECT_EQ(path.SetFromText(*frame, modelMember), 0);
-        EXPECT_EQ(frame->ParamSetByPath(path, model.Nod()), kParamDone);
+        WriteMember(*frame, modelMember, model.Nod());
         Root->AddControl(*frame);
         frame->Draw();
         return frame;

@@ -204,9 +204,11 @@ template <bool CGameCtnEditorCommon::*flag> void CGameCtnEditorCommon::Toggle()
     OnModesChanged();
 }
 
+bool CGameCtnEditorCommon::HasMap() const { return Challenge && Challenge->Grid; }
+
 void CGameCtnEditorCommon::SweepSelectionAndSave()
 {
-    if (SweepSelection(true)) SelectedCoords.clear();
+    if (HasMap() && SweepSelection(true)) SelectedCoords.clear();
 }
 
 void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()

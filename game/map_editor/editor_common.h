@@ -226,8 +226,12 @@ private:
     template <EEditorStatus status> void EndRun() { SetStatus(status); }
     template <EEditMode mode, bool toggles> void SwitchEditMode() { SetEditMode(mode, toggles); }
     template <bool Self::*flag> void Toggle();
-    template <bool (Self::*sweep)(bool)> void SweepAndSave() { (this->*sweep)(true); }
+    template <bool (Self::*sweep)(bool)> void SweepAndSave()
+    {
+        if (HasMap()) (this->*sweep)(true);
+    }
     void SweepSelectionAndSave();
+    bool HasMap() const; // that can be edited
     void ButtonComputeShadowsOnClick();
     void ButtonShowChallengeDetailsOnClick();
     void EditorPluginCreateOnClick();

@@ -11,6 +11,7 @@
 #include "game/playground/playground.h"
 #include "game/resources.h"
 #include "game/session/network.h"
+#include "game/session/tools/votes.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
 #include "scene/pocs/camera.h"
@@ -32,8 +33,17 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
         interface->StepDisplayMode();
     else if (event.Input == Input("_Pause"))
         TogglePause();
+    else if (event.Input == Input("_F1") || event.Input == Input("_F2"))
+        return Vote(event.Input == Input("_F1"));
     else
         return OnDebugKey(*this, event);
+    return true;
+}
+
+bool CGamePlayground::Vote(bool isYes) const
+{
+    if (!App->Network || !CanLocalPlayerVote(*App->Network)) return false;
+    CastLocalVote(*App->Network, isYes);
     return true;
 }
 

@@ -15,16 +15,20 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/play_actions.h"
+#include "game/playground/chat.h"
 #include "game/playground/layer_pages.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/vehicle_acoustics.h"
 #include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
 #include "plug/sound/audio_balance.h"
+#include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
 
@@ -37,6 +41,11 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
         FIELD(InterfaceRoot, .Access = kRead),
         FIELD(Hud3d, .Access = kRead),
         FIELD(Challenge, .Access = kRead),
+        VALUE(CMwNod*, Podium, .Access = kRead, GET(GetPodium)),
+        VALUE(CFastStringInt, ChatEntry, GET(GetChatEntry), SET(SetChatEntry)),
+        ACTION(ChatNextPage),
+        ACTION(ChatPreviousPage),
+        ACTION(ChatFoldUnfold),
         FIELD(UIConfigs, .Access = kRead),
         FIELD(DrovalinkPage, .Access = kRead),
         FIELD(DrovalinkScriptHandler, .Access = kRead),
@@ -76,8 +85,8 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     for (const char* name : { "FramePackDescInfo", "FrameMusicInfo", "CallVoteLabel" })
         SetControlVisible(FindControlByName(InterfaceRoot.Get(), name), false);
 
-    DrovalinkScriptHandler.SetNod(CreateNodByClassId(ClassIdOf<CGameScriptHandlerPlaygroundInterface>));
-    if (!DrovalinkScriptHandler) DrovalinkScriptHandler = new CGameDrovalinkScriptHandler;
+    const CMwClassInfo* const handler = FindClassInfoByName("CGameScriptHandlerPlaygroundInterface");
+    DrovalinkScriptHandler.SetNod(handler ? handler->Factory() : new CGameDrovalinkScriptHandler);
     DrovalinkPage = FindNamed<CControlFrame>(InterfaceRoot.Get(), "FrameDrovalinkPageContainer");
     CControlBase* const styles = FindControlByName(InterfaceRoot.Get(), "FrameStyleSheet");
     SGameDrovalinkPageParams params;
@@ -86,12 +95,16 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
+    params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     m_Pages = std::make_unique<CLayerPages>(std::move(params), DrovalinkPage.Get());
+    if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
     UpdateVisibility();
 }
 
 void CGamePlaygroundInterface::Clear()
 {
+    m_Chat = nullptr;
+    if (m_Pages) ClearPages();
     m_Pages = nullptr;
     m_Balance = nullptr;
     UIConfigs.clear();
@@ -121,13 +134,14 @@ void CGamePlaygroundInterface::Begin()
 {
     m_IsBegun = true;
     if (m_Messages) m_Messages->Clear();
+    if (m_Chat) m_Chat->Begin();
     UpdateVisibility();
 }
 
 void CGamePlaygroundInterface::End()
 {
     m_IsBegun = false;
-    if (m_Pages) m_Pages->Show({}, {});
+    if (m_Pages) ClearPages();
     UpdateVisibility();
 }
 
@@ -154,6 +168,8 @@ void CGamePlaygroundInterface::Update()
                       !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
     if (m_Messages) m_Messages->Update(now);
     UpdateScores(ui);
+    if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
+    if (CGameShownPages* const sent = FindSentPages()) m_Pages->Show(*sent);
     const auto layers = config->GetLayers(); // which scripts of pages may change
     m_Pages->Show(layers, { m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores)),
                             m_IsAltMenuShown });
@@ -173,13 +189,26 @@ void CGamePlaygroundInterface::UpdateScores(const SGameUIValues& ui)
         SetControlVisibleAndDraw(m_Scores.Get(), m_AreScoresShown);
 }
 
+// How loud the parts of the game are: as its map wants it, and otherwise below the ground and from afar.
 void CGamePlaygroundInterface::UpdateBalance()
 {
     const CGameCtnApp* const app = GetApp();
     const CGameCtnDecoration* const decoration = Challenge ? Challenge->Decoration.Get() : nullptr;
-    if (m_Balance || !app || !decoration || !decoration->DecoAudio) return;
-    CPlugAudioBalance* const balance = decoration->DecoAudio->AudioBalance_PlaygroundAvgPlayers.Get();
-    if (balance) m_Balance = std::make_unique<CLastingBalance>(app->AudioPort.Get(), balance);
+    if (!app || !app->AudioPort || !decoration || !decoration->DecoAudio) return;
+    CAudioPort& port = *app->AudioPort;
+    const CGameCtnDecorationAudio& audio = *decoration->DecoAudio;
+    if (!m_Balance && audio.AudioBalance_PlaygroundAvgPlayers)
+        m_Balance = std::make_unique<CLastingBalance>(&port, audio.AudioBalance_PlaygroundAvgPlayers.Get());
+
+    const auto& terminals = m_Playground->GameTerminals;
+    if (terminals.size() != 1 || !terminals[0]->GameCamera || !terminals[0]->CameraSet || !Challenge->Grid) return;
+    constexpr float kBelow = 0.99f;
+    const GmVec3 eye = terminals[0]->GameCamera->SceneCamera->GetLocation().Transl;
+    if (audio.AudioBalance_Overlay_Underground && EstimateUndergroundRatio(*Challenge->Grid, eye) >= kBelow)
+        port.TriggerBalance(audio.AudioBalance_Overlay_Underground.Get());
+    const CGameControlCamera* const camera = terminals[0]->CameraSet->GetCurrentCam();
+    if (camera && (camera->Id == kCameraFree || camera->Id == kCameraSpectator))
+        port.TriggerBalance(audio.AudioBalance_Overlay_Far.Get());
 }
 
 // Keys.
@@ -193,12 +222,52 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     const bool wasTyping = IsTyping();
     const bool isKey = event.Input >= std::begin(g_Inputs) && event.Input < std::end(g_Inputs);
     const bool isTaken = isKey && root->HandleActionOrUrlLink(event);
+    if (!wasTyping && m_Chat && m_Chat->OnInputEvent(event)) return true;
     if (m_Scores && m_AreScoresShown && event.Value != 0) {
         if (event.Input == PlayAction("Prev score page")) return m_Scores->PrevPage(), true;
         if (event.Input == PlayAction("Next score page")) return m_Scores->NextPage(), true;
     }
-    if (m_Pages) m_Pages->OnInputEvent(event);
+    if (m_Pages) m_Pages->OnInputEvent(event, FindSentPages());
     return isTaken || wasTyping;
+}
+
+// The chat, as its controls reach it.
+
+void CGamePlaygroundInterface::SetChatEntry(const CFastStringInt& text)
+{
+    if (m_Chat) m_Chat->Enter(text);
+}
+void CGamePlaygroundInterface::ChatNextPage()
+{
+    if (m_Chat) m_Chat->NextPage();
+}
+void CGamePlaygroundInterface::ChatPreviousPage()
+{
+    if (m_Chat) m_Chat->PreviousPage();
+}
+void CGamePlaygroundInterface::ChatFoldUnfold()
+{
+    if (m_Chat) m_Chat->FoldUnfold();
+}
+
+// Pages that the server has sent, beside those of the mode.
+
+CGameShownPages* CGamePlaygroundInterface::FindSentPages() const
+{
+    const CGameCtnApp* const app = GetApp();
+    return app && app->Network ? &app->Network->PlayersUI->Pages : nullptr;
+}
+
+void CGamePlaygroundInterface::ClearPages()
+{
+    m_Pages->Show({}, {});
+    if (CGameShownPages* const sent = FindSentPages())
+        for (const auto& page : sent->Get()) page->Shown = {};
+}
+
+void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)
+{
+    if (CGameShownPages* const sent = FindSentPages()) sent->Answer(action);
 }
 
 // What the game says.

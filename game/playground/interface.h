@@ -9,9 +9,11 @@ class CGamePlayground;
 class CGamePlaygroundControlMessages;
 class CGamePlaygroundControlScores;
 class CGamePlaygroundUIConfig;
+class CGameShownPages;
 class CGameTerminal;
 class CLastingBalance;
 class CLayerPages;
+class CPlaygroundChat;
 class CPlugSound;
 struct SGameUINotice;
 struct SGameUIValues;
@@ -46,6 +48,16 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 private:
     void Attach(CGameCtnApp& app);
     void UpdateVisibility();
+    CGameShownPages* FindSentPages() const; // by the server; null without a session
+    void ClearPages();
+    void OnPageAction(const SDrovalinkAction& action);
+
+    CMwNod* GetPodium() const { return nullptr; }      // no kind of game has one yet
+    CFastStringInt GetChatEntry() const { return {}; } // what was entered is on its way
+    void SetChatEntry(const CFastStringInt& text);
+    void ChatNextPage();
+    void ChatPreviousPage();
+    void ChatFoldUnfold();
     void UpdateScores(const SGameUIValues& ui);
     void UpdateBalance();
     void TakeNotices();
@@ -63,6 +75,7 @@ private:
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
     std::unique_ptr<CLayerPages> m_Pages;
+    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
     std::unique_ptr<CLastingBalance> m_Balance;
 
     enum EDisplay : u32 { kHidden, kShown, kHalfShown, kDisplayCount } m_Display = kShown;

@@ -4,12 +4,20 @@
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
+#include "game/session/play/pages.h"
 
 #include <algorithm>
 
 void CLayerPages::Drop(SPage& page)
 {
     if (const auto shown = std::exchange(page.Layer->LocalPage, {})) shown->Clear();
+}
+
+CMwNodRef<CGameDrovalinkPage> CLayerPages::Make(const TiXmlElement* root) const
+{
+    const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage(m_Params);
+    if (page->LoadFromXml(root)) page->AttachToFrame(*m_Frame); // else there is nothing to see
+    return page;
 }
 
 void CLayerPages::Load(SPage& page) const
@@ -19,10 +27,7 @@ void CLayerPages::Load(SPage& page) const
     const CFastString& text = page.Layer->GetPage();
     CXmlTree document;
     if (text.empty() || !DrovalinkWrapPageText(text, &document)) return;
-    const CMwNodRef<CGameDrovalinkPage> made = new CGameDrovalinkPage(m_Params);
-    if (!made->LoadFromXml(document.RootElement())) return;
-    made->AttachToFrame(*m_Frame);
-    page.Layer->LocalPage = made;
+    page.Layer->LocalPage = Make(document.RootElement());
 }
 
 static bool IsShown(const CGamePlaygroundUILayer& layer, const CLayerPages::SShown& shown)
@@ -50,11 +55,23 @@ void CLayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers
         SetControlVisible(&local->GetMainFrame()->GetFrame(), page->IsVisible);
         local->Update(page->IsVisible);
     }
-    SetControlVisible(m_Frame.Get(), !m_Pages.empty());
+    SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
 }
 
-void CLayerPages::OnInputEvent(const SInputValue& event)
+void CLayerPages::Show(const CGameShownPages& sent)
 {
+    if (!m_Frame) return;
+    for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent.Get())) { // their scripts may end some
+        if (!page->Shown) page->Shown = Make(page->Element);
+        if (const CMwNodRef<CGameDrovalinkPage> shown = page->Shown) shown->Update(true);
+    }
+}
+
+void CLayerPages::OnInputEvent(const SInputValue& event, const CGameShownPages* sent)
+{
+    if (sent)
+        for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent->Get()))
+            if (const CMwNodRef<CGameDrovalinkPage> shown = page->Shown) shown->OnInputEvent(event);
     for (const SPage& page : std::vector(m_Pages))
         if (const CMwNodRef<CGameDrovalinkPage> local = page.Layer->LocalPage; local && page.IsVisible)
             local->OnInputEvent(event);

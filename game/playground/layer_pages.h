@@ -7,7 +7,10 @@
 
 #include <optional>
 
-// The pages that a mode lays over the player's screen. Each is made anew only when its text changes.
+class CGameShownPages;
+class TiXmlElement;
+
+// The pages that a mode and its server lay over the player's screen. Each is made anew only when its text changes.
 class CLayerPages {
 public:
     // How pages are made, and where they are shown.
@@ -19,7 +22,8 @@ public:
         bool Scores = false, AltMenu = false;
     };
     void Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers, const SShown& shown);
-    void OnInputEvent(const SInputValue& event);
+    void Show(const CGameShownPages& sent); // by the server
+    void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
 
 private:
     struct SPage {
@@ -27,6 +31,7 @@ private:
         std::optional<u8> Counter = {}; // of the text that was loaded
         bool IsVisible = false;
     };
+    CMwNodRef<CGameDrovalinkPage> Make(const TiXmlElement* root) const;
     void Load(SPage& page) const;
     static void Drop(SPage& page);
 

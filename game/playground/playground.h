@@ -97,6 +97,7 @@ protected:
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
     void UpdateSpectatedPlayer();
+    bool Vote(bool isYes) const; // false: there is no vote
     void SaveScreenshot();
     void ToggleAnalyzer();
     void ShowAnalyzer();

@@ -37,7 +37,24 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
 {
     CGamePlayground::SetContext(app);
     m_Interface = new CGamePlaygroundInterface(*this);
-    if (CInputPort* const port = app.InputPort.Get()) m_ActionMap = CreateActionMap(*port);
+    OnInputSettingsChanged();
+}
+
+void CGamePlaygroundBasic::OnInputSettingsChanged()
+{
+    DestroyActionMaps();
+    CInputPort* const port = App->InputPort.Get();
+    if (!port) return;
+    m_ActionMap = CreateActionMap(*port);
+    m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
+}
+
+void CGamePlaygroundBasic::DestroyActionMaps()
+{
+    CInputPort* const port = App ? App->InputPort.Get() : nullptr;
+    for (SInputActionMap** map : { &m_ActionMap, &m_TypingMap })
+        if (SInputActionMap* const former = std::exchange(*map, nullptr); former && port)
+            port->DestroyActionMap(former);
 }
 
 void CGamePlaygroundBasic::Clear()
@@ -45,8 +62,7 @@ void CGamePlaygroundBasic::Clear()
     m_UpdateCommand->Stop();
     m_InputCommand->Stop();
     if (const auto interface = std::exchange(m_Interface, {})) interface->Clear();
-    SInputActionMap* const map = std::exchange(m_ActionMap, nullptr);
-    if (map && App && App->InputPort) App->InputPort->DestroyActionMap(map);
+    DestroyActionMaps();
     CGamePlayground::Clear();
 }
 
@@ -114,11 +130,14 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
+// Who writes a line needs the keys that actions are bound to. What is left of a frame is dropped with each change, so
+// that the key that opens the chat does not write, and the one that ends the line does nothing else.
 bool CGamePlaygroundBasic::TakeKeys()
 {
     CInputPort* const port = App->InputPort.Get();
     if (!port || App->GetTopMenu()) return false; // which has them
-    if (port->CurrentActionMap != m_ActionMap) port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);
+    SInputActionMap* const wanted = m_Interface->IsTyping() ? m_TypingMap : m_ActionMap;
+    if (port->CurrentActionMap != wanted) port->SetActionMap(wanted, EInputsMode::NotTimed);
     return true;
 }
 
@@ -128,8 +147,10 @@ void CGamePlaygroundBasic::ProcessInputs()
     const CMwNodRef<CInputPort> port = App->InputPort.Get();
     if (!TakeKeys()) return;
     SInputEventIterator events = port->GetFrameEvents();
-    for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);)
+    for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
         if (!App->InputRouting->DispatchInputEvent(event)) OnInputEvent(event);
+        if (App) TakeKeys();
+    }
 }
 
 bool CGamePlaygroundBasic::OnInputEvent(const SInputValue& event)

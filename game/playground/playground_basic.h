@@ -21,6 +21,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     CGamePlaygroundInterface* GetInterface() const override;
     CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen
     bool OnInputEvent(const SInputValue& event) override;
+    void OnInputSettingsChanged() override;
     void OnMenuAction() override { IsQuitRequested = true; } // games that have a menu show it
 
     bool IsQuitRequested = false; // the main loop looks
@@ -30,10 +31,11 @@ protected:
     virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
 
 private:
+    void DestroyActionMaps();
     bool TakeKeys();
     void ProcessInputs();
 
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
-    SInputActionMap* m_ActionMap = nullptr;
+    SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
 };

@@ -1,12 +1,29 @@
 #include "game/playground/playground.h"
 
-#include "game/hud/control_messages.h"
+#include "audio/sound_kinds.h"
+#include "game/application/media_context.h"
+#include "game/clips/clip_player.h"
+#include "game/clips/clip_viewer.h"
+#include "game/clips/media_context.h"
+#include "game/clips/replay_clip.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/map/decoration/audio.h"
 #include "game/playground/analyzer.h"
+#include "game/playground/chat.h"
 #include "game/playground/interface.h"
 #include "game/playground/terminals.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/session/play/chat.h"
+#include "game/session/play/players_ui.h"
+#include "game/session/role.h"
+#include "hms/view/viewport.h"
+#include "net/socket/address.h"
+#include "plug/sound/sound_multi.h"
+#include "scene/pocs/listener.h"
 #include "tests/fixtures.h"
 #include "tests/playground.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 namespace {
@@ -14,6 +31,7 @@ namespace {
 // Only the frames call it.
 struct Playground : testing::Test, SPlayedGame<> {
     CTestPlayground& Running = Play();
+    std::vector<CMwNodRef<CGamePlayerInfo>> Users;
 };
 
 } // namespace
@@ -27,6 +45,41 @@ TEST_F(Playground, KeysDriveACar)
     EXPECT_GT(Length(end - start), 5);
     const GmVec3 camera = Running.GameTerminals[0]->GameCamera->SceneCamera->GetLocation().Transl;
     EXPECT_LT(Length(camera - end), 12);
+}
+
+TEST_F(Playground, ItsRunIsAReplay)
+{
+    std::vector<GmVec3> way;
+    Key(SDL_SCANCODE_UP, true);
+    for (int i = 0; i < 300; ++i) {
+        Frame();
+        way.push_back(Running.Car->GetLocationPtr()->Transl);
+    }
+    const CMwNodRef<CGameCtnReplayRecord> replay = Running.ReplayRecord;
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+
+    const SSceneGhostServices former = SceneGhostServices;
+    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
+        return CTestPlayground::NewCar().Get();
+    };
+    const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+    viewer->Init(CreateMediaContext(*Game).Get(), GetReplayClip(*replay, { .WithCamera = true }).Get(), nullptr, true);
+    viewer->Start(1);
+    float farthest = 0, worst = 0;
+    for (int i = 0; i < 250 && viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; ++i) {
+        Frame();
+        const CGameMobil* const ghost = viewer->GetClipPlayer()->FindEntryOfGhostIndex(1);
+        if (!ghost) continue;
+        const GmVec3 at = ghost->SceneMobil->GetLocationPtr()->Transl;
+        farthest = std::max(farthest, Length(at - way[0]));
+        float nearest = 1000;
+        for (const GmVec3& point : way) nearest = std::min(nearest, Length(at - point));
+        worst = std::max(worst, nearest);
+    }
+    viewer->Release();
+    SceneGhostServices = former;
+    EXPECT_GT(farthest, 3);
+    EXPECT_LT(worst, 0.5f);
 }
 
 TEST_F(Playground, ThePlayerPausesAndQuits)
@@ -45,6 +98,188 @@ TEST_F(Playground, ThePlayerPausesAndQuits)
     EXPECT_FALSE(Running.IsQuitRequested);
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(Running.IsQuitRequested);
+}
+
+TEST_F(Playground, ThePagesOfTheModeAreShown)
+{
+    CGameNetwork& session = *Game->Network;
+    SetUIServer(session, true);
+    CGamePlaygroundUIConfigMgr& manager = *session.UIConfigMgr;
+    CGamePlaygroundUILayer* layer = nullptr;
+    ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
+    layer->SetPage("<label id=\"Hello\" text=\"Go!\"/>");
+    manager.GetUIAll().AddLayer(layer);
+    const auto count = [&] {
+        return static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds().size();
+    };
+    Frames(30);
+    EXPECT_EQ(count(), 1u);
+    layer->SetIsVisible(false);
+    Frames(30);
+    EXPECT_FALSE(static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds()[0]->GetIsVisible());
+    manager.UILayerDestroy(layer);
+    Frames(30);
+    EXPECT_EQ(count(), 0u);
+}
+
+TEST_F(Playground, NoticesAreSeenAndHeard)
+{
+    CGamePlaygroundInterface& interface = *Running.GetInterface();
+    for (u32 i = 0; i <= u32(EUISound::Last); ++i) interface.NoticeSounds.emplace_back(new CPlugSoundMulti);
+    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"Half time", .Level = ENoticeLevel::MapWarning });
+    Frames(2);
+    const auto* const text = static_cast<CControlLabel*>(Find("LabelMessage"));
+    EXPECT_EQ(text->Label, u"Half time");
+    const auto& sounds = Game->AudioPort->Sounds;
+    const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
+    ASSERT_NE(heard, sounds.end());
+    EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
+}
+
+TEST_F(Playground, PlayersChat)
+{
+    CGameNetwork& session = *Game->Network;
+    session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
+    session.InitNetwork(nullptr, 0);
+    ASSERT_TRUE(EnableNetwork(session, true));
+    session.IsInNetworkGame = true;
+    CMwNod& interface = *Running.GetInterface();
+    const auto enter = [&](const char16_t* text) { WriteMember(interface, "ChatEntry", CFastStringInt(text)); };
+
+    enter(u"/t hi");
+    ASSERT_EQ(session.Chat.Texts.size(), 1u);
+    EXPECT_EQ(session.Chat.Texts[0], u"hi");
+    EXPECT_EQ(session.Chat.Keys[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
+    enter(u"/nick ab");
+    EXPECT_EQ(Player->Name, u"Ann");
+    enter(u"/nick Anna");
+    EXPECT_EQ(Player->Name, u"Anna");
+    enter(u"/Param InDialogs");
+    EXPECT_EQ(session.Chat.Texts.size(), 1u);
+    enter(u"/Param");
+    EXPECT_EQ(session.Chat.Texts[0], u"/Param");
+    Frames(2);
+    EXPECT_EQ(static_cast<CControlLabel*>(Find("LabelMessage"))->Label, u"InDialogs = False");
+    EXPECT_TRUE(static_cast<CControlLabel*>(Find("LabelChat"))->Label.ends_with(u"/Param"));
+
+    const auto type = [&](const char* letters) {
+        SDL_Event text = {};
+        text.type = SDL_TEXTINPUT;
+        strcpy(text.text.text, letters);
+        GetSdl()->PushEvent(&text);
+    };
+    type("t"); // comes with the key
+    Press(SDL_SCANCODE_T);
+    EXPECT_TRUE(Find("EntryChat")->HasFocus());
+    type("yo");
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_EQ(session.Chat.Texts[0], u"yo");
+    EXPECT_FALSE(Find("EntryChat")->HasFocus());
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_TRUE(Find("EntryChat")->HasFocus());
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_FALSE(Running.IsQuitRequested) << "it only ends the line";
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(Running.IsQuitRequested);
+    EnableNetwork(session, false);
+    session.ShutdownNetwork();
+}
+
+TEST(PlaygroundChat, ShowsTheNewestLines)
+{
+    std::vector<CFastStringInt> lines;
+    for (int i = 0; i < 40; ++i) lines.push_back(CFastStringInt(400, char16_t(u'0' + i)));
+    u32 scroll = 0;
+    EXPECT_TRUE(MakeChatPage(lines, &scroll).ends_with(lines[0]));
+    scroll = 100;
+    EXPECT_TRUE(MakeChatPage(lines, &scroll).starts_with(u"$z$s" + lines[39]));
+    EXPECT_EQ(scroll, 33u);
+    EXPECT_EQ(MakeChatPage({}, &scroll), u"");
+}
+
+TEST_F(Playground, TheRoomOfTheCarIsHeard)
+{
+    const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
+    EXPECT_FALSE(ear.AudioEnvironment);
+    Environment.Decoration->DecoAudio = new CGameCtnDecorationAudio;
+    Frames(3);
+    EXPECT_TRUE(ear.AudioEnvironment);
+}
+
+TEST_F(Playground, ItIsGoneAfterItsEnd)
+{
+    const size_t overlays = Viewport.GetLayerSet().Overlays.size();
+    const CMwNodRef<CTestPlayground> held = &Running;
+    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 1);
+    EXPECT_FALSE(Game->CurrentPlayground);
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_FALSE(held->IsQuitRequested);
+    EXPECT_TRUE(held->GameTerminals.empty());
+}
+
+TEST_F(Playground, WhoWatchesSeesSomebody)
+{
+    const auto add = [&](u8 number, const char* login) {
+        const CMwNodRef<CTestPlayground::CDriver> player = new CTestPlayground::CDriver;
+        const CMwNodRef<CGamePlayerInfo> user = Users.emplace_back(new CGamePlayerInfo);
+        user->SetLogin(login);
+        user->SetPlayerId(number);
+        player->SetUser(user.Get());
+        player->Mobil = new CGameMobil;
+        Running.Players.push_back(player.Get());
+        return player;
+    };
+    const auto bob = add(7, "bob"), eve = add(5, "eve");
+    Player->WishSpectator = true;
+    CGameTerminal& seat = *Running.GameTerminals[0];
+    CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetLocalPlayerConfig();
+    const auto watched = [&] { return Running.ComputeSpectatorTarget(&seat).Player; };
+
+    EXPECT_EQ(watched(), Running.FindPlayerByLogin("ann")) << "the lowest id";
+    ui.Set<&SGameUIValues::SpectatorAutoTarget>(eve->GetMobilIdBase());
+    EXPECT_EQ(watched(), eve.Get());
+    ui.Set<&SGameUIValues::SpectatorForcedTarget>(SGameUIValues::kFirstClan);
+    seat.SpectatorTargetId = bob->GetMobilIdBase();
+    EXPECT_EQ(watched(), bob.Get());
+    Frames(2);
+    EXPECT_EQ(Player->SpectatorTargetId, 7) << "others are told";
+    std::erase(Running.Players, CMwNodRef<CGamePlayer>(bob.Get()));
+    EXPECT_EQ(watched(), eve.Get());
+    std::erase(Running.Players, CMwNodRef<CGamePlayer>(eve.Get()));
+    EXPECT_EQ(watched(), Running.FindPlayerByLogin("ann"));
+}
+
+TEST_F(Playground, TheAnalyserCountsItsKey)
+{
+    const auto mode = [&] {
+        Press(SDL_SCANCODE_MINUS);
+        const CGameAnalyzer* const analyzer = Member<CMwNodRef<CGameAnalyzer>>(Running, "Analyzer").Get();
+        return analyzer ? int(analyzer->GetMode()) : 0;
+    };
+    EXPECT_EQ(mode(), 1);
+    EXPECT_EQ(mode(), 2);
+    EXPECT_EQ(mode(), 2);
+    EXPECT_EQ(mode(), 0);
+    for (const auto& [count, text] :
+         { std::pair(9999u, "9999"), { 12345u, "12.3k" }, { 123456u, "123k" }, { 1234567u, "1.23M" } })
+        EXPECT_EQ(FormatCompactCount(count), text);
+    EXPECT_EQ(ShortenMiddle("abcdefghijklmnopqrstuvwxyz0123456789abcd"), "abcdefghijklmn...0123456789abcd");
+}
+
+TEST_F(Playground, EachSeatHasItsView)
+{
+    const auto cameras = [&] { return Viewport.GetLayerSet().Cameras.size(); };
+    const size_t before = cameras();
+    DestroyGameTerminals(Running);
+    EXPECT_EQ(cameras(), before) << "that of the map stays";
+    CreateGameTerminals(Running, { 3 });
+    EXPECT_EQ(Running.GameTerminals.size(), 4u);
+    EXPECT_EQ(cameras(), before + 3);
+    DestroyGameTerminals(Running);
+    EXPECT_EQ(cameras(), before);
+    CreateGameTerminals(Running, { 1 });
 }
 
 TEST(PlayScreens, CoverTheViewOnce)

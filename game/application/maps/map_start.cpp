@@ -73,8 +73,8 @@ CMwRoutine PlayStartSound(CGameCtnApp& app)
 }
 
 // With a load screen when there are tips.
-CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map,
-                    std::optional<CGameCtnLoadProgress::ETips> tips, bool isPlayed, SLightMapRequest lightMap)
+CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, std::optional<CGameCtnLoadProgress::ETips> tips,
+                    bool isPlayed, SLightMapRequest lightMap)
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();

@@ -6,9 +6,9 @@
 
 class CGameCtnApp;
 
-// The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For as
-// long it is the current one, and has its grid, its models and the variables that scripts keep for it with the player.
-// Its scene goes before it.
+// The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For
+// as long it is the current one, and has its grid, its models and the variables that scripts keep for it with the
+// player. Its scene goes before it.
 class CRunningMap {
 public:
     CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map);

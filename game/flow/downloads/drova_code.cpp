@@ -6,7 +6,6 @@
 #include "game/application/maps/translated.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/install.h"
-#include "game/map/catalog/catalog.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
@@ -141,19 +140,10 @@ CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
     co_return true;
 }
 
-// An editor that is open finds it in the catalogue the next time.
 CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
 {
     if (!co_await Download(run, action)) co_return false;
-    const auto article = CGameCtnArticle::CreateFromFid(*action.File);
-    if (!article || !article->IsMacroBlock()) co_return false;
-    CGameCtnChapter* const chapter = run.App.GlobalCatalog->FindChapterByCollection(article->Ident.Collection);
-    if (!chapter) co_return true;
-    const CMwNodRef<CGameCtnArticle> former = chapter->FindArticle(article->Ident);
-    if (former) chapter->RemoveArticleAt(chapter->IndexOfArticle(article->Ident));
-    const bool isAdded = chapter->AddArticleSorted(*article) != CGameCtnChapter::kNone;
-    if (!isAdded && former) chapter->AddArticleSorted(*former);
-    co_return isAdded;
+    co_return InstallMacroblockFile(run.App, *action.File);
 }
 
 constexpr struct SHandler {

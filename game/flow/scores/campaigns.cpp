@@ -1,5 +1,4 @@
 // Campaigns: what the player and others have reached in them.
-#include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/local_scores.h"
@@ -95,15 +94,16 @@ void CGameOnlineScores::RequestCampaignScores(CMwId id)
 {
     if (!IsConnected() || !CampaignsScoresManager) return;
     if (CampaignsScoresManager->GetCampaign(id).IsFixed) return;
-    if (std::ranges::find(m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns.end()) return;
+    if (std::ranges::find(*m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns->end()) return;
     RefreshCampaignPlayerScores(*CampaignsScoresManager, FindCampaign(m_App, id, true));
-    m_Campaigns.push_back({ id, UpdateCampaign(id) });
+    m_Campaigns->push_back({ id, UpdateCampaign(id) });
 }
 
 CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
 {
+    const std::shared_ptr<FCampaigns> campaigns = m_Campaigns;
     for (;; co_await NextFrame())
-        m_Campaigns.remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
+        campaigns->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
 CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)

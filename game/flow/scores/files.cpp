@@ -159,7 +159,7 @@ void CGameOnlineScores::StopTasks()
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    m_Campaigns.clear();
+    m_Campaigns = std::make_shared<FCampaigns>(); // one of the former may be running
     m_Maps.clear();
 }
 

@@ -95,23 +95,27 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// The cells are those that the new block gets, as it is turned now.
+// The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
+// something back: so they are the first.
 static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
+    const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
     const CMapGrid& grid = GetGrid(editor);
     const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
-    for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
-        CGameCtnBlockUnit* const unit =
-            grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
-        const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
-        if (!block || block->IsTerrain()) continue;
-        if (isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo)
-            editor.RemoveBlockRaw(*block, false, false);
-        else if (!block->Flags.IsPillar)
-            editor.RemoveBlockRaw(*block, false, true);
-        else if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
-            editor.RemoveBlock(*supported->Block, false);
-    }
+    for (const bool arePillars : { true, false })
+        for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
+            CGameCtnBlockUnit* const unit =
+                grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
+            const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
+            if (!block || block->IsTerrain()) continue;
+            const bool isReplaced =
+                isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo;
+            if (!arePillars)
+                editor.RemoveBlockRaw(*block, false, !isReplaced);
+            else if (block->Flags.IsPillar && !isReplaced)
+                if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
+                    editor.RemoveBlock(*supported->Block, false);
+        }
 }
 
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
@@ -155,31 +159,38 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     return block;
 }
 
+// What follows from a block may cost it its place.
+static CGameCtnBlock* IfOnMap(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameCtnBlock>& block)
+{
+    return block && IsOnMap(GetGrid(editor), *block) ? block.Get() : nullptr;
+}
+
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                                   const SPlace& place, bool fixesNeighbours, bool withPillars)
 {
     const SPlace chosen = ChooseVariant(*this, model, place);
-    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     CGameCtnBlockInfoVariantAir* const air = model.GetVariantAir(chosen.VariantIndex);
     if (withPillars && air && variant && variant->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
-    if (HackMixMapping) return block;
-    MarkBlockDirty(*this, *block, true);
-    if (fixesNeighbours) FixTransitions(*this);
-    return block;
+    if (!HackMixMapping) {
+        MarkBlockDirty(*this, *block, true);
+        if (fixesNeighbours) FixTransitions(*this);
+    }
+    return IfOnMap(*this, block);
 }
 
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                                    const SPlace& place, bool withPillars)
 {
     const SPlace chosen = ChooseVariant(*this, model, place);
-    CGameCtnBlock* const block = CreateBlock(*this, model, skin, chosen);
+    const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     CGameCtnBlockInfoVariantAir* const air = chosen.IsGround ? nullptr : model.GetVariantAir(chosen.VariantIndex);
     if (withPillars && air && air->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
     MarkBlockDirty(*this, *block, true);
-    return block;
+    return IfOnMap(*this, block);
 }
 
 // Pillars.
@@ -288,7 +299,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
         place.IsGround = check.IsGround;
         place.VariantIndex = check.VariantIndex;
     }
-    const CReplacedBlocks replaced(*this);
+    std::optional<CReplacedBlocks> replaced(*this);
     const CGameCtnBlockInfoVariantGround* const ground =
         place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;
     if (ground && !HackMixMapping && ground->ShouldPlaceAutoTerrain(place.VariantIndex == 0) &&
@@ -299,7 +310,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     }
     const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
     if (!HackMixMapping) FixTransitions(*this);
-    return block && IsOnMap(GetGrid(*this), *block) ? block.Get() : nullptr;
+    replaced.reset();
+    return IfOnMap(*this, block);
 }
 
 // The model of a block that is being edited.
@@ -347,7 +359,6 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
             SPlace place = AnyVariantAt(editor, { x, to.y, z }, index ? dir : turn);
             if (index >= 5) place.MobilIndex = (index - 5 + turn) % 4 + 5;
             if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + turn) % 4 + 1;
-            place.Editable = false;
             editor.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
         }
     return true;

@@ -153,6 +153,14 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
     return carried;
 }
 
+void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+{
+    for (const auto& unit : block.BlockUnits) // ground may be covered there
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
+            editor.Placement->RemovedTogether->insert(GetCellKey(cell));
+    MarkBlockDirty(editor, block, false);
+}
+
 struct SRemoval {
     bool FixesNeighbours = false;
     bool RestoresReplaced = false; // and takes the pillars below
@@ -172,18 +180,11 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
 
     CMapGrid& grid = GetGrid(editor);
     if (!IsOnMap(grid, block)) return true; // it went with what was below
-    CellKeys cells;
-    for (const auto& unit : block.BlockUnits) // ground may be covered there
-        if (const GmNat3 cell = unit->GetAbsoluteCoord(); grid.GetBlockAt(cell) == &block)
-            cells.insert(GetCellKey(cell));
-    if (placement.RemovedTogether)
-        placement.RemovedTogether->merge(cells);
-    else {
-        RemoveItemsInCells(editor, cells, true);
-        CutTrafficSplines(*editor.Challenge, cells);
+    {
+        const CRemovedTogether together(editor);
+        MarkBlockRemoved(editor, block);
     }
     grid.RemoveFreeClips(block);
-    MarkBlockDirty(editor, block, false);
     grid.RemoveBlock(&block);
     editor.PickedBlock = nullptr;
     placement.Memo = {};

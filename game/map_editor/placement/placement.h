@@ -118,7 +118,7 @@ struct SRectGroup {
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
 // Lanes lose what lies in these cells.
 void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells);
-// For whoever removes many blocks: while it lives, their items and lanes stay, and go together with its end.
+// Items and lanes go with the cells of blocks that are removed: all together, when the first of these ends.
 class CRemovedTogether {
 public:
     explicit CRemovedTogether(CGameCtnEditorCommon& editor);
@@ -129,6 +129,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
+void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // within one; before it goes
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 

@@ -42,7 +42,7 @@ struct Placement : testing::Test, SPlacementStage {
     const CLogCapture Quiet;
 
 private:
-    std::mt19937 m_Random{ 1 };
+    std::mt19937 m_Random{ 16 };
 };
 
 } // namespace
@@ -237,6 +237,9 @@ TEST_F(Placement, RectanglesAreOne)
         return text;
     };
     EXPECT_FALSE(PlaceBlockRect(*Edit, *square, { 5, 2, 5 }, { 5, 2, 9 }));
+    EXPECT_TRUE(CanPlaceBlockInRect(*Edit, *square, { 5, 2, 7 }, { 7, 2, 5 }));
+    EXPECT_FALSE(CanPlaceBlockInRect(*Edit, *square, { 4, 2, 7 }, { 7, 2, 5 })) << "the single piece";
+    EXPECT_FALSE(CanPlaceBlockInRect(*Edit, *square, { 5, 2, 7 }, { 16, 2, 5 }));
     for (u32 i = 0; i < 9; ++i) {
         ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 2, 7 }, { 7, 2, 5 }));
         EXPECT_EQ(describe(), "3/7 3/2 2/6 0/3 0/0 2/1 0/8 1/4 1/5 ");

@@ -49,10 +49,7 @@ static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& ce
 
 static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column)
 {
-    const CMapGrid& grid = GetGrid(editor);
-    const CGameCtnZoneGenealogy& ground = *grid.GetTerrainCell(column);
-    if (CGameCtnBlock* const former = grid.GetTerrainBlockAt(column.x, column.z))
-        editor.RemoveBlockRaw(*former, false, false);
+    const CGameCtnZoneGenealogy& ground = *GetGrid(editor).GetTerrainCell(column);
     const CMwNodRef<CGameCtnBlockInfo> model = ground.CurrentZone->GetBlockInfo();
     if (!model) return;
     editor.PlaceBlockRaw(*model, nullptr,
@@ -66,7 +63,7 @@ static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column
 
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(editor);
     struct SChange {
         GmNat3 Column;
         const CGameCtnZoneGenealogy& Ground;
@@ -91,7 +88,15 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         const CRemovedTogether together(editor);
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
-        for (const SChange& change : changes) grid.GetTerrainCell(change.Column)->CopyFrom(change.Ground);
+        std::vector<CGameCtnBlock*> former;
+        for (const SChange& change : changes) {
+            grid.GetTerrainCell(change.Column)->CopyFrom(change.Ground);
+            CGameCtnBlock* const block = grid.GetTerrainBlockAt(change.Column.x, change.Column.z);
+            if (!block) continue;
+            MarkBlockRemoved(editor, *block);
+            former.push_back(block);
+        }
+        grid.RemoveBlocks(former);
         for (const SChange& change : changes) {
             PlaceTerrainBlock(editor, change.Column);
             for (const CGameCtnBlockUnit* unit = grid.GetBlockUnitAbove(change.Column); unit;
@@ -132,7 +137,7 @@ static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGrou
             if (!clip || clip->IsFree()) continue;
             const GmNat3 next = MoveBySide(unit.Offset, side);
             const CGameCtnAutoTerrain* const terrain = placed.Variant.FindAutoTerrainAt(s32(next.x), s32(next.z));
-            if (!terrain || !terrain->Genealogy) continue;
+            if (!terrain || !HasGround(*terrain)) continue;
             const u32 worldSide = AddCardinal(side, placed.Dir);
             const GmNat3 cell =
                 MoveBySide(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir), worldSide);
@@ -162,7 +167,8 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
     std::vector<SColumnWish> wishes;
     for (const auto& unit : placed.Variant.AutoTerrains) {
         const GmNat3 column = GetTerrainUnitColumn(placed, *unit);
-        if (grid.GetTerrainCell(column) && unit->Genealogy && (allUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
+        if (grid.GetTerrainCell(column) && HasGround(*unit) &&
+            (allUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
             wishes.push_back({ column, GetTerrainUnitTarget(*unit, placed, *base) });
     }
     AddWishesBesideClips(editor, placed, *base, wishes);

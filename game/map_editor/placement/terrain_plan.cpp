@@ -28,7 +28,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetCommonBase(const CGameCtnEditorCommon& edito
 {
     const auto& units = placed.Variant.AutoTerrains;
     const CGameCtnZoneGenealogy* const column = GetGrid(editor).GetTerrainCell(placed.Coord);
-    if (placed.Coord.y == 0 || units.empty() || !column || !units[0]->Genealogy) return {};
+    if (placed.Coord.y == 0 || units.empty() || !column || !HasGround(*units[0])) return {};
     const s32 level = FindTerrainUnitBase(*units[0], placed, *column);
     if (level < 0) return {};
     const CMwNodRef<CGameCtnZoneGenealogy> base = new CGameCtnZoneGenealogy;
@@ -76,7 +76,7 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
         if (!column) return Refuse(message, u"The block is out of the construction area.");
         if (column->IsCurrentTransition() && unit->Offset == GmInt3())
             return Refuse(message, u"Cannot replace transition block");
-        if (!unit->Genealogy || unit->Genealogy->Zones.empty()) return false;
+        if (!HasGround(*unit)) return false;
         const s32 level = FindTerrainUnitBase(*unit, placed, *column);
         if (level != 0 && editor.Challenge->Collection->IsGroundOnlyZone(unit->Genealogy->CurrentZone)) return false;
         if (IsClipSatisfied(grid, placed, *unit)) continue;
@@ -198,7 +198,7 @@ bool CTerrainPlan::CollectUnits(const SGroundPlacement& placed, const CGameCtnZo
     for (const auto& unit : placed.Variant.AutoTerrains) {
         const GmNat3 column = GetTerrainUnitColumn(placed, *unit);
         const CGameCtnZoneGenealogy* const now = m_Grid.GetTerrainCell(column);
-        if (!now || !unit->Genealogy) continue;
+        if (!now || !HasGround(*unit)) continue;
         if (base.Zones.size() > 1 && m_Collection.IsGroundOnlyZone(unit->Genealogy->CurrentZone)) return false;
         const CMwNodRef<CGameCtnZoneGenealogy> target = GetTerrainUnitTarget(*unit, placed, base);
         const bool isBelowBlock = placed.Variant.IsAutoTerrainOverUnit(*unit);

@@ -4,6 +4,7 @@
 
 // The ground that a block brings along, by its units. They count from the block's corner, and from the ground below it.
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit);
+inline bool HasGround(const CGameCtnAutoTerrain& unit) { return unit.Genealogy && unit.Genealogy->HasZones(); }
 // On which step of a column's ground the unit begins; -1 for none.
 s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                         const CGameCtnZoneGenealogy& column);

@@ -185,12 +185,17 @@ void CGameShownPages::Expire()
 void CGameShownPages::Answer(const SDrovalinkAction& action)
 {
     constexpr size_t kLongest = 128;
-    const auto found = std::ranges::find(m_Pages, action.Page, [](const auto& page) { return page->Shown.Get(); });
-    if (action.Action.empty() || !action.Page || found == m_Pages.end()) return;
-    const CMwNodRef<CGameNetDrovalinkPage> page(*found);
-    if (page->HidesOnClick) m_Pages.erase(found);
+    if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
-    form.Answered = { .PageId = page->Id, .Answer = action.Action, .Instance = page->Number };
+    form.Answered.Answer = action.Action;
+    const auto found = std::ranges::find(m_Pages, action.Page, [](const auto& page) { return page->Shown.Get(); });
+    const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers(); // of the mode
+    const auto layer = std::ranges::find(layers, action.Page, [](const auto& each) { return each->LocalPage.Get(); });
+    if (found == m_Pages.end() && layer == layers.end()) return;
+    const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
+    form.Answered.PageId = page ? page->Id : CFastString((*layer)->GetId().GetText());
+    form.Answered.Instance = page ? page->Number : (*layer)->GetPageCounter();
+    if (page && page->HidesOnClick) m_Pages.erase(found);
     FitUIText(form.Answered.Answer, kLongest);
     for (const auto& [place, entry] : action.Page->GetEntries())
         if (!entry->Name.empty() && form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)

@@ -1,0 +1,174 @@
+#include "core/gm/gm_random.h"
+#include "core/log.h"
+#include "game/application/flow.h"
+#include "game/application/local_game.h"
+#include "game/flow/bench/bench.h"
+#include "game/flow/local_play.h"
+#include "game/flow/quick_save.h"
+#include "game/flow/slide_show.h"
+#include "game/flow/start_up.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/players/player_info.h"
+#include "game/playground/playground_basic.h"
+#include "game/replays/replay_record.h"
+#include "tests/map_documents.h"
+#include "tests/tiny_picture.h"
+
+#include <set>
+
+namespace {
+
+struct GameFlow : MapDocuments {
+    const CLogCapture Quiet;
+};
+
+struct CSeat : CGamePlaygroundBasic {};
+
+} // namespace
+
+TEST_F(GameFlow, PlaylistsGoRoundInOrderOrAtRandom)
+{
+    CGameFlow& flow = *App->Flow;
+    const auto next = [&](CGameFlow::SPlaylistPlace& place) {
+        auto choice = flow.ChooseNextPlaylistChallenge(place);
+        choice.Resume();
+        return s32(place.Index);
+    };
+    CGameFlow::SPlaylistPlace none;
+    EXPECT_EQ(next(none), -1);
+    for (int i = 0; i < 3; ++i) flow.Playlist.push_back(new CGameCtnChallengeInfo);
+    CGameFlow::SPlaylistPlace place;
+    for (const s32 expected : { 0, 1, 2, 0 }) EXPECT_EQ(next(place), expected);
+    place.Repeats = true;
+    EXPECT_EQ(next(place), 0);
+    place.Repeats = flow.IsPlaylistOrdered = false;
+    std::set<s32> seen;
+    for (s32 i = 0, former = 0; i < 50; ++i) {
+        const s32 index = next(place);
+        ASSERT_NE(index, former);
+        seen.insert(former = index);
+    }
+    EXPECT_EQ(seen, (std::set{ 0, 1, 2 }));
+}
+
+TEST_F(GameFlow, SlidesGoByTheirNames)
+{
+    const auto list = [this](const std::string& folder, std::initializer_list<const char*> names) {
+        for (const char* name : names) Files.Disk.Write("user/" + folder + "/" + name, TinyPicture());
+        std::string slides;
+        for (const SGameSlide& slide :
+             ListSlides(*CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(Widen(folder + "\\"))))
+            for (const auto& file : { slide.Replay, slide.Picture })
+                if (file) slides += ToUtf8(file->FileName) + " ";
+        return slides;
+    };
+    std::set<std::string> random;
+    for (int i = 0; i < 40; ++i) random.insert(list("Some", { "a#Rand.tga", "b#Rand.tga", "c.tga", "x#Fr.tga" }));
+    EXPECT_EQ(random, (std::set<std::string>{ "c.tga a#Rand.tga ", "c.tga b#Rand.tga " }));
+    CSystemArchiveNod::SaveNodToFile(u"Others\\r.Replay.kvz", *CMwNodRef<CMwNod>(new CGameCtnReplayRecord),
+                                     CSystemEngine::s_Instance->GetUserFolder());
+    EXPECT_EQ(list("Others", { "R.tga", "other.tga" }), "r.Replay.kvz R.tga ");
+    for (const u32 time : { 250u, 4750u }) EXPECT_FLOAT_EQ(GetSlideOpacity(time, 5000, 500), 0.0625f);
+    EXPECT_EQ(GetSlideOpacity(2000, 5000, 500), 1);
+    EXPECT_EQ(GetSlideOpacity(0, 5000, 0), 1);
+}
+
+TEST_F(GameFlow, BenchesCountFramesByTheSecond)
+{
+    std::vector<float> samples(900, 50.f);
+    samples.insert(samples.end(), 100, 25.f);
+    const SBenchFigures figures = ComputeBenchFigures(samples, 22);
+    EXPECT_NEAR(figures.Average, 45.4545f, 1e-3);
+    EXPECT_NEAR(figures.Deviation, 7.77f, 0.01);
+    EXPECT_EQ(std::vector(std::begin(figures.Shares), std::end(figures.Shares)),
+              (std::vector<float>{ 100, 100, 10, 10, 0, 0, 0 }));
+    EXPECT_EQ(ComputeBenchFigures({}, 22).Average, 0);
+
+    const CFastStringInt folder = Files.Disk.Path + u"bench\\";
+    for (const auto& [file, next] : { std::pair("Bench007.txt", u"Bench008.txt"),
+                                      { "Benchxyz.txt", u"Bench008.txt" },
+                                      { "Bench012.txt", u"Bench013.txt" },
+                                      { "Bench1000.txt", u"Bench1001.txt" } }) {
+        Files.Disk.Write(std::string("bench/") + file, "");
+        EXPECT_EQ(MakeBenchReportName(folder), next);
+    }
+}
+
+TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
+{
+    const struct {
+        std::vector<CSystemCommandLine::SOption> Options;
+        const char* Action; // kind, server, password, local network
+        u32 Team;
+    } cases[] = {
+        { {}, "", 1 },
+        { { { "/join", u"x" }, { "/spectate", u"y" }, { "/team", u"RED" } }, "9 x  0", 2 },
+        { { { "/spectate", u"y" }, { "/lan", u"" }, { "/team", u"green" } }, "10 y  1", 1 },
+        { { { "/join", u"x" }, { "/lan", u"disabled" }, { "/joinpassword", u"a" }, { "/serverpassword", u"b" } },
+          "9 x a 0",
+          1 },
+    };
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    App->Game.LocalPlayer = player.Get();
+    for (const auto& [options, action, team] : cases) {
+        App->PendingDrovaCodeActions.clear();
+        App->CommandLine.Options = options;
+        player->PlaygroundTeamRequested = 1;
+        ReadCommandLineOptions(*App);
+        std::string queued;
+        for (const SGamePendingAction& each : App->PendingDrovaCodeActions)
+            queued += std::to_string(each.Kind) + " " + each.Texts[0] + " " + each.Texts[1] + " " +
+                      std::to_string(each.Numbers[0]);
+        EXPECT_EQ(queued, action);
+        EXPECT_EQ(player->PlaygroundTeamRequested, team);
+    }
+}
+
+TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap();
+    map->MapName = u"Oasis";
+    map->CreateUid();
+    App->SetChallenge(map.Get());
+    Profile->ProfileName = "Ann";
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    player->SetLogin("ann");
+    App->Game.LocalPlayer = player.Get();
+    const CMwNodRef<CSeat> playground = new CSeat;
+    App->CurrentPlayground.SetNod(playground.Get());
+    playground->ReplayRecord = new CGameCtnReplayRecord;
+    playground->ReplayRecord->Ghosts = { new CGameCtnGhost, new CGameCtnGhost };
+    playground->ReplayRecord->Ghosts[1]->Driver.Login = "ann";
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;
+    playground->ReplayRecord->Ghosts[1]->Driver.Vehicle = App->Game.DefaultVehicle;
+
+    const auto load = [&](std::vector<const char*> buttons = {}) {
+        const auto ghost = Run(QuickLoadPlayerBestGhost(*App), std::move(buttons));
+        return ghost ? ghost->Result.RaceTime : 0;
+    };
+    const auto save = [&] {
+        Run(
+            [](CGameCtnApp& app) -> CMwRoutineOf<bool> {
+                co_await QuickSavePlayerBestGhost(app, false, true);
+                co_return true;
+            }(*App),
+            { "ButtonOk" });
+    };
+    EXPECT_EQ(load(), 0u);
+    save();
+    EXPECT_FALSE(Files.Disk.Read("user/Replays/Autosaves/Ann_Oasis.Replay.kvz").empty());
+    EXPECT_EQ(load(), 1234u);
+    ++map->NbLaps;
+    EXPECT_EQ(load(), 0u);
+    --map->NbLaps;
+
+    const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;
+    mixed->SetChallenge(map.Get());
+    mixed->Ghosts = playground->ReplayRecord->Ghosts;
+    mixed->Ghosts[0]->GhostFormat = 3;
+    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis.Replay.kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *mixed, kSaveForReading));
+    file->UnlinkNod();
+    EXPECT_EQ(load({ "ButtonOk" }), 0u) << "of several programs";
+    App->CurrentPlayground = {};
+}

@@ -1,0 +1,222 @@
+#include "game/playground/chat.h"
+
+#include "control/lookup.h"
+#include "control/text/text_edition.h"
+#include "core/members/member_path.h"
+#include "game/application/ctn_app.h"
+#include "game/application/settings.h"
+#include "game/play_actions.h"
+#include "game/player_name.h"
+#include "game/players/avatar.h"
+#include "game/players/player_info.h"
+#include "game/playground/interface.h"
+#include "game/playground/playground.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/session/network.h"
+#include "game/session/play/chat.h"
+#include "game/session/players.h"
+#include "input/keys.h"
+#include "input/port.h"
+#include "system/packs/pack_desc.h"
+
+#include <algorithm>
+
+void CPlaygroundChat::SFrame::Bind(CControlContainer& root, const char* name, CPlaygroundChat& chat)
+{
+    Frame = FindNamed<CControlContainer>(&root, name);
+    if (!Frame) return;
+    CControlContainer* const frame = Frame.Get();
+    Text = FindControlByName(frame, "LabelChat");
+    Entry = FindNamed<CControlEntry>(frame, "EntryChat");
+    Sender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
+    for (const auto& [button, member] : { std::pair("ButtonChatFold", "ChatFoldUnfold"),
+                                          { "ButtonChatNextPage", "ChatNextPage" },
+                                          { "ButtonChatPrevPage", "ChatPreviousPage" } })
+        BindControlMember(FindControlByName(frame, button), &chat.m_Owner, member);
+    if (!Entry) return;
+    BindControlMember(Entry.Get(), &chat.m_Owner, "ChatEntry");
+    Entry->ValidateOnLostFocus = false;
+    Entry->OnEditionEnds = MwBind<&CPlaygroundChat::KeepDraft, CControlEntry*>(chat);
+}
+
+CPlaygroundChat::CPlaygroundChat(CGamePlaygroundInterface& owner, CGamePlayground& playground, CGameNetwork& session,
+                                 CControlContainer& root)
+    : m_Owner(owner), m_Playground(playground), m_Session(&session)
+{
+    m_Open.Bind(root, "FrameChat", *this);
+    m_Folded.Bind(root, "FrameChatFolded", *this);
+    for (const SFrame* frame : { &m_Open, &m_Folded }) SetControlVisible(frame->Frame.Get(), false);
+}
+
+CPlaygroundChat::~CPlaygroundChat()
+{
+    for (const SFrame* frame : { &m_Open, &m_Folded })
+        if (frame->Entry) {
+            frame->Entry->OnEditionEnds = {};
+            Unfocus(frame->Entry.Get());
+        }
+}
+
+bool CPlaygroundChat::IsAvailable() const
+{
+    return m_Open.Frame && m_Session && m_Session->IsInNetworkGame && CanDisplayChat(*m_Playground.App);
+}
+
+void CPlaygroundChat::Begin()
+{
+    m_IsFolded = false;
+    m_Scroll = 0;
+    m_SenderTime.reset();
+}
+
+void CPlaygroundChat::FoldUnfold()
+{
+    m_IsFolded = !m_IsFolded;
+    m_Scroll = 0;
+}
+
+// What was said.
+
+CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* scroll)
+{
+    constexpr u32 kLines = 7;
+    constexpr size_t kLongest = 512;
+    const u32 count = u32(newestFirst.size()), shown = std::min(count, kLines);
+    *scroll = std::min(*scroll, count - shown);
+    CFastStringInt page;
+    for (u32 i = *scroll + shown; i-- > *scroll;)
+        page += u"$z$s" + newestFirst[i].substr(0, kLongest) + (i > *scroll ? u"\n" : u"");
+    return page;
+}
+
+void CPlaygroundChat::Scroll(s32 lines)
+{
+    m_Scroll = lines > 0 ? m_Scroll + u32(lines) : m_Scroll - std::min(m_Scroll, u32(-lines));
+}
+
+void CPlaygroundChat::ShowLines(u32 nowMs)
+{
+    constexpr u32 kSenderMs = 3000;
+    const auto& chat = m_Session->Chat;
+    SFrame& frame = GetShown();
+    u32 newest = 0;
+    const CFastStringInt text = MakeChatPage(chat.Lines, m_IsFolded ? &newest : &m_Scroll);
+    SetControlText(frame.Text.Get(), text);
+    if (!chat.Lines.empty() && m_NewestLine != chat.Lines[0]) {
+        m_NewestLine = chat.Lines[0];
+        CGameNetPlayerInfo* const sender = FindPlayerInfoById(*m_Session, u8(chat.Keys[0]));
+        const bool isWhole =
+            sender && sender->IsKindOf(ClassIdOf<CGamePlayerInfo>) && CanDisplayAvatars(*m_Playground.App);
+        frame.Sender.Show(isWhole ? static_cast<CGamePlayerInfo*>(sender) : nullptr,
+                          GetExpressionFromText(chat.Texts[0]));
+        m_SenderTime = nowMs;
+    }
+    if (!m_SenderTime || nowMs - *m_SenderTime <= kSenderMs) return;
+    frame.Sender.Show(nullptr, 0);
+    m_SenderTime.reset();
+}
+
+void CPlaygroundChat::Update(u32 nowMs, bool isHidden)
+{
+    const bool isShown = IsAvailable() && !isHidden;
+    const SFrame& shown = GetShown();
+    for (const SFrame* frame : { &m_Open, &m_Folded })
+        SetControlVisible(frame->Frame.Get(), isShown && frame == &shown);
+    if (!isShown) return;
+    ShowLines(nowMs);
+    if (s_Draft.empty() || m_Playground.IsInterrupted() || !shown.Entry || shown.Entry->HasFocus()) return;
+    Focus(std::exchange(s_Draft, {}), s_DraftCursor);
+}
+
+// What the player says.
+
+void CPlaygroundChat::Focus(const CFastStringInt& text, u32 cursor)
+{
+    SetEntryText(GetShown().Entry.Get(), text, cursor);
+}
+
+void CPlaygroundChat::KeepDraft(CControlEntry* entry)
+{
+    const CControlTextEdition& edition = *entry->GetEdition();
+    const CFastStringInt text = edition.GetText();
+    if (text == std::exchange(m_Entered, {})) return;
+    s_Draft = text;
+    s_DraftCursor = edition.GetCursor();
+}
+
+bool CPlaygroundChat::OnInputEvent(const SInputValue& event)
+{
+    const bool isToAll = event.Input == PlayAction("Chat to all");
+    const CInputPort* const port = m_Playground.App->InputPort.Get();
+    if (event.Value == 0 || !IsAvailable() || !port) return false;
+    if (event.Input == PlayAction("Open/close chat")) return FoldUnfold(), true;
+    if ((!isToAll && event.Input != PlayAction("Chat")) || !GetShown().Entry) return false;
+    if (port->IsKeyDown(SInputKey("LMENU")) || port->IsKeyDown(SInputKey("RMENU"))) return false;
+    const bool isShifted = port->IsKeyDown(SInputKey("LSHIFT")) || port->IsKeyDown(SInputKey("RSHIFT"));
+    const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
+    const bool isToTeam = !isToAll && !isShifted && local && local->TeamChatWord != 0;
+    Focus(isToTeam ? u"/t " : u"", isToTeam ? 3 : 0);
+    return true;
+}
+
+void CPlaygroundChat::Enter(const CFastStringInt& text)
+{
+    m_Entered = text;
+    m_Scroll = 0;
+    if (text.empty() || !m_Session || AnswerParam(text) || Rename(text)) return;
+    Send(text);
+}
+
+static bool TakePrefix(CFastStringInt* text, std::u16string_view prefix)
+{
+    if (!text->starts_with(prefix)) return false;
+    text->erase(0, prefix.size());
+    return true;
+}
+
+void CPlaygroundChat::Send(CFastStringInt text) const
+{
+    constexpr u8 kNobody = SNetPlayerIdPool::kNone;
+    SGameChatLine line;
+    const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
+    if (TakePrefix(&text, u"/t "))
+        line.Kind = SGameChatLine::Team;
+    else if (local && TakePrefix(&text, u"/s ")) {
+        const u8 watched = u8(m_Playground.GetWatchedPlayerNumber()), self = local->GetPlayerId();
+        const bool isWatching = local->WishSpectator || local->ForcedSpectator;
+        line.Kind = isWatching || watched != self ? SGameChatLine::SpectatorsOfPlayer : SGameChatLine::Spectators;
+        line.Target = !isWatching ? self : local->SpectatorTargetId != kNobody ? local->SpectatorTargetId : watched;
+    }
+    line.Text = std::move(text);
+    if (!line.Text.empty()) SendChatMessage(*m_Session, std::move(line));
+}
+
+// "/nick Ann"
+bool CPlaygroundChat::Rename(const CFastStringInt& text) const
+{
+    CFastStringInt name = text;
+    CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
+    if (!local || !TakePrefix(&name, u"/nick ")) return false;
+    NormalizePlayerName(name);
+    if (name.size() <= 2) return true;
+    local->Name = name;
+    local->NetLevel = kPlayerScores;
+    local->MarkChanged();
+    if (CGamePlayerProfile* const profile = m_Playground.App->Game.Profile.Get())
+        profile->EnsureAccountSettings().SetNickName(name);
+    return true;
+}
+
+// "/Param Name Value" shows and changes what the playground is like, for those who make the game.
+bool CPlaygroundChat::AnswerParam(const CFastStringInt& text) const
+{
+    const std::vector<CFastStringInt> words = Split(text, u" ", true);
+    if (words.size() < 2 || words[0] != u"/Param") return false;
+    const CFastString name = ToUtf8(words[1]);
+    if (words.size() > 2) m_Playground.SetMemberText(name, words[2]);
+    CFastStringInt value;
+    const bool isThere = m_Playground.GetMemberText(name, &value) == kParamDone;
+    m_Owner.ShowMessage(isThere ? words[1] + u" = " + value : u"Param not found");
+    return true;
+}

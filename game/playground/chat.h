@@ -1,0 +1,64 @@
+#pragma once
+
+#include "control/entry.h"
+#include "core/nod_link.h"
+#include "game/players/player_tag_icons.h"
+
+#include <optional>
+
+class CGameNetwork;
+class CGamePlayground;
+class CGamePlaygroundInterface;
+
+// The chat over a running game: the last lines, and the one that the player writes. It is open and has pages, or folded
+// and only shows what is new. A line that menus interrupt waits until they are gone.
+class CPlaygroundChat {
+public:
+    CPlaygroundChat(CGamePlaygroundInterface& owner, CGamePlayground& playground, CGameNetwork& session,
+                    CControlContainer& root);
+    CPlaygroundChat(const CPlaygroundChat&) = delete;
+    ~CPlaygroundChat();
+
+    void Begin();
+    void Update(u32 nowMs, bool isHidden);
+    bool OnInputEvent(const SInputValue& event);
+
+    void Enter(const CFastStringInt& text); // the player has written it: a line, or a command
+    void NextPage() { Scroll(-4); }
+    void PreviousPage() { Scroll(4); }
+    void FoldUnfold();
+
+private:
+    struct SFrame {
+        void Bind(CControlContainer& root, const char* name, CPlaygroundChat& chat);
+
+        CMwNodLink<CControlContainer> Frame;
+        CMwNodLink<CControlBase> Text;
+        CMwNodLink<CControlEntry> Entry;
+        SPlayerTagIcons Sender;
+    };
+    bool IsAvailable() const;
+    SFrame& GetShown() { return m_IsFolded && m_Folded.Frame ? m_Folded : m_Open; }
+    void Focus(const CFastStringInt& text, u32 cursor);
+    void Scroll(s32 lines);
+    void ShowLines(u32 nowMs);
+    void Send(CFastStringInt text) const;
+    bool Rename(const CFastStringInt& text) const;
+    bool AnswerParam(const CFastStringInt& text) const;
+    void KeepDraft(CControlEntry* entry);
+
+    CGamePlaygroundInterface& m_Owner;
+    CGamePlayground& m_Playground;
+    const CMwNodLink<CGameNetwork> m_Session;
+    SFrame m_Open, m_Folded;
+    bool m_IsFolded = false;
+    u32 m_Scroll = 0; // lines from the newest one
+    CFastStringInt m_ShownText, m_Entered;
+    CFastStringInt m_NewestLine;
+    std::optional<u32> m_SenderTime; // when his picture was shown, ms
+    static inline CFastStringInt s_Draft;
+    static inline u32 s_DraftCursor = 0;
+};
+
+// The lines that a page of the chat shows: the last ones, or further back.
+CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* scroll);
