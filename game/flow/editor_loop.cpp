@@ -163,8 +163,18 @@ constexpr struct SEditorTask {
 
 } // namespace
 
+// A new one learns where it begins. After a test drive it is there already.
+static void StartEditor(CGameCtnApp& app)
+{
+    auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+    if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
+    editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
+    editor->StartEditing(editor->GetDefaultSetup());
+}
+
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app, bool)
 {
+    if (app.Switcher) StartEditor(app);
     if (app.Switcher) app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     for (;; co_await NextFrame()) {

@@ -40,7 +40,7 @@ static CMwRoutineOf<CFastString> CallVoteOnPlayer(CMwNodRef<CGameNetwork> sessio
                                                   CFastString login)
 {
     CRpcEnv fault;
-    return CallVoteOn(std::move(session), method, CRpcValue(xmlrpc_build_value(fault, "(s)", login.c_str())));
+    return CallVoteOn(std::move(session), method, CRpcValue(BuildRpcValue(fault, "(s)", login)));
 }
 
 CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login)
