@@ -26,6 +26,7 @@ protected:
         Packs.SetCacheFolder(App->CacheFolder.Get(), 1 << 30);
         App->Game.MakeCurrent();
         App->BasicDialogs = Dialogs;
+        App->Game.Dialogs = Dialogs.Get();
         Dialogs->MenuContext = &Menus;
         Dialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk

@@ -289,6 +289,15 @@ void CGameCtnApp::ResetModules()
     if (Switcher) Switcher->KeepModules(true);
 }
 
+CMwRoutineOf<CGameCtnApp::SServerScriptSettings> CGameCtnApp::GetServerScriptSettings()
+{
+    return OnlineGame ? OnlineGame->GetScriptSettings() : CMwRoutineOf<SServerScriptSettings>();
+}
+const CGameAvatar* CGameCtnApp::FindAvatarOfPlayer(const CFastString& login) const
+{
+    return OnlineGame ? OnlineGame->FindAvatarOfPlayer(login) : nullptr;
+}
+
 CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile)
 {
     const CFastStringInt name = co_await OnAction_ChooseAvatar();

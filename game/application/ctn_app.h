@@ -149,7 +149,7 @@ class CGameCtnApp : public CGameApp {
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
-    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
+    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings settings); // changes them; false: cancelled
 
     virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword();
     enum class EMapEditor { None, Simple, Advanced };
@@ -169,13 +169,10 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
-    // Of the server that the player is on.
-    struct SServerScriptSettings {
-        bool IsThere = false, IsReceived = false; // a server whose mode is a script; its answer
-        CSettings Settings = {};
-    };
-    virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings() { return {}; }
-    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& /*login*/) const { return nullptr; }
+    // Of the session.
+    using SServerScriptSettings = SGameServerScriptSettings;
+    virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
+    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
     virtual void SetStartupCampaign(CSystemFid&) {}
@@ -229,7 +226,7 @@ class CGameCtnApp : public CGameApp {
     bool DrovaCodeIdle = true;                             // nobody is about to add more of them
     std::optional<SGamePendingAction> LaunchedAction;      // by the menus, until they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
-    const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
+    SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h

@@ -49,10 +49,10 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
     if (!isLan && !app.Game.IsConnectedToMasterServer)
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
-    if (!app.ServerMaps || !app.ServerMaps->HasMaps())
+    if (!app.OnlineGame || !app.OnlineGame->HasMaps())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;
-    if (!app.ServerMaps->HasMapsForSettings(&whyNot))
+    if (!app.OnlineGame->HasMapsForSettings(&whyNot))
         return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
     app.ServerRequest = { SGameServerRequest::Start, isLan };
     return xmlrpc_build_value(fault, "b", true);

@@ -67,9 +67,11 @@ TEST(RemoteControl, SaysWhereItListens)
 
 TEST(RemoteControl, AsksForServers)
 {
-    struct : SGameServerMaps {
+    struct : SGameOnlineGame {
         bool HasMaps() const override { return true; }
         bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = Refusal, Refusal.empty(); }
+        CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override { return {}; }
+        const CGameAvatar* FindAvatarOfPlayer(const CFastString&) const override { return nullptr; }
         CFastString Refusal = "too large";
     } maps;
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
@@ -78,7 +80,7 @@ TEST(RemoteControl, AsksForServers)
     EXPECT_TRUE(fails(Call("StartServerLan", "", admin), "Permission denied."));
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
     EXPECT_TRUE(fails(Call("StartServerInternet", "", superAdmin), "Not connected to the masterserver."));
-    app->ServerMaps = &maps;
+    app->OnlineGame = &maps;
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "match the server settings: too large"));
     EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
     maps.Refusal.clear();

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "core/commands/routine.h"
+#include "core/nod.h"
 #include "core/text/text.h"
+
+class CGameAvatar;
 
 // The network game that somebody asked for from outside. The main loop goes there next.
 struct SGameServerRequest {
@@ -9,12 +13,19 @@ struct SGameServerRequest {
     CFastString Server = {}, Password = {}; // to join
 };
 
-// The maps that a server would play, as the session knows them.
-class SGameServerMaps {
+struct SGameServerScriptSettings {
+    bool IsThere = false, IsReceived = false; // a server whose mode is a script; its answer
+    std::vector<CMwNodRef<CScriptSetting>> Settings = {};
+};
+
+// What the application asks of its session.
+class SGameOnlineGame {
 public:
-    virtual bool HasMaps() const = 0;
+    virtual bool HasMaps() const = 0; // that a server would play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
+    virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
+    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
 
 protected:
-    ~SGameServerMaps() = default;
+    ~SGameOnlineGame() = default;
 };

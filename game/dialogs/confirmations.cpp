@@ -20,6 +20,7 @@ MW_PART_TABLE(CConfirmations, MenusPart<CConfirmations>) = { 0x208, {
     MENUS_ACTION(DialogConfirmOfficialRecord_OnKeepTraining, AnswerOfficialRecord<kRefuse>),
     SYSTEM_ANSWER(DialogConfirmOfficial_OnOk, kProceed),
     SYSTEM_ANSWER(DialogConfirmOfficial_OnCancel, kRefuse),
+    ANSWER(DialogGainMedalMoney_OnOk, 30),
 } };
 // clang-format on
 
@@ -51,6 +52,26 @@ CMwRoutineOf<CGameCtnApp::ELargerCache> CGameCtnApp::DialogAskIncreaseCacheSize(
     co_return answer == CConfirmations::kEnlarge ? ELargerCache::Yes
     : answer == CConfirmations::kNeverAsk        ? ELargerCache::NeverAskAgain
                                                  : ELargerCache::No;
+}
+
+// What medals have brought.
+
+CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMoney& money)
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogGainMedalMoney");
+    const std::pair<const char*, u32> medals[] = { { "Gold", money.Gold },
+                                                   { "Silver", money.Silver },
+                                                   { "Bronze", money.Bronze } };
+    for (const auto& [medal, amount] : medals) {
+        CControlBase* const entry = FindControlByName(frame, CFastString("Entry") + medal + "Money");
+        SetControlReadOnly(entry, true);
+        SetControlText(entry, Widen(Grouped(amount)));
+        SetControlVisible(FindControlByName(frame, CFastString("Frame") + medal), amount != 0);
+    }
+    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogGainMedalMoney_OnOk" } });
+    const auto answer = Menus.ShowDialog(frame, { .Unanswered = 30 });
+    FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
+    return answer;
 }
 
 // A run that counts online.

@@ -13,6 +13,11 @@ class CConfirmations : public CGameMenusPart {
     enum ECacheAnswer : u32 { kEnlarge = CDialogLayer::kOk, kKeep = CDialogLayer::kCancel, kNeverAsk = 121 };
     CGameCtnMenus::CAnswer ShowDialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
 
+    struct SMedalMoney {
+        u32 Bronze = 0, Silver = 0, Gold = 0;
+    };
+    CGameCtnMenus::CAnswer DialogGainMedalMoney_Show(const SMedalMoney& money);
+
     // Of the system's dialogs.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
     CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the selected map

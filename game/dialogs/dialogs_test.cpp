@@ -7,11 +7,14 @@
 #include "game/dialogs/confirmations.h"
 #include "game/dialogs/invite_to_group.h"
 #include "game/dialogs/remote_browser.h"
+#include "game/dialogs/zone_rankings.h"
 #include "game/map/catalog/chapter.h"
 #include "game/map/decoration/decoration.h"
 #include "game/online/master_server.h"
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
+#include "game/scores/player_scores.h"
+#include "game/scores/scores.h"
 #include "system/engine.h"
 #include "tests/cards.h"
 #include "tests/game_menus.h"
@@ -183,4 +186,19 @@ TEST_F(Dialogs, Credits)
         Frames(2);
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
     }
+}
+
+TEST_F(Dialogs, ZonesWithoutAPlaceAreLeftOut)
+{
+    const CMwNodRef<CGamePlayerOfficialScores> player = new CGamePlayerOfficialScores;
+    const CMwNodRef<CGameChallengeScores> map = new CGameChallengeScores;
+    for (const auto& [zone, rank] : { std::pair(u"World", 120u), std::pair(u"World|Europe", 0u) }) {
+        CGameHighScore& score = player->EnsureZone(zone);
+        score.SetRank(rank);
+        score.Count = 3400;
+    }
+    const auto rows = BuildZoneRankingRows(*player, *map, 50000);
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows[0]->StrInt1 + u' ' + rows[0]->StrInt2 + u' ' + rows[0]->StrInt3, u"World 3 400 Players 120th");
+    EXPECT_EQ(rows[0]->Nat1, 3400u) << "no records are listed";
 }

@@ -1,11 +1,13 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
+#include "game/dialogs/editing/menu_background.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/pending_actions.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/resources.h"
 
 #include <algorithm>
 
@@ -40,8 +42,19 @@ static bool IsIdle(const CGameCtnMenusDrovaSphere& menus)
            !(menus.SystemDialogs && menus.SystemDialogs->IsDisplayed);
 }
 
+// Titles may have pictures of their own.
+static void EnsureBackground(CGameCtnMenusDrovaSphere& menus)
+{
+    if (menus.Background) return;
+    auto& background = menus.Part<CMenuBackground>();
+    const CGameResources* const resources = CurrentGame().Resources.Get();
+    background.SetFolder(resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
+    menus.Background = &background;
+}
+
 static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
+    EnsureBackground(*menus);
     EndLaunchedAction(*menus);
     menus->MenuResult = 0;
     bool isEntered = false;

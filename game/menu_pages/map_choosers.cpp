@@ -1,6 +1,7 @@
 #include "game/menu_pages/map_choosers.h"
 
 #include "game/application/ctn_app.h"
+#include "game/dialogs/editing/map_browser.h"
 #include "game/map/document/map_kinds.h"
 
 // clang-format off
@@ -8,16 +9,16 @@ MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {
     ACTION(MenuPlayChallenge),
     ACTION(MenuPlayChallenge_Edit),
     ACTION(MenuChooseChallenge_Leave),
-    MENUS_ACTION(MenuPlayChallenge_OnDefault, PlayFrom<kDefaultMaps>),
-    MENUS_ACTION(MenuPlayChallenge_OnMyMaps, PlayFrom<kMyMaps>),
-    MENUS_ACTION(MenuPlayChallenge_OnDownloaded, PlayFrom<kDownloadedMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnDefault, PlayFrom<CMapBrowser::kDefaultMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnMyMaps, PlayFrom<CMapBrowser::kMyMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnDownloaded, PlayFrom<CMapBrowser::kDownloadedMaps>),
 } };
 // clang-format on
 
-void CMapChoosers::SetChallengeSource(ESource source)
+template <u32 Source> void CMapChoosers::PlayFrom()
 {
-    static constexpr const char16_t* kFolders[] = { u"", u"My Maps\\", u"Downloaded\\" };
-    m_Folder = SourcePaths[source].empty() ? kFolders[source] : SourcePaths[source];
+    Menus.Part<CMapBrowser>().SetSource(CMapBrowser::ESource(Source));
+    MenuPlayChallenge();
 }
 
 void CMapChoosers::ShowBrowser(SMenuChooseChallengeParams choice)
@@ -55,7 +56,7 @@ void CMapChoosers::MenuPlayChallenge()
 void CMapChoosers::MenuPlayChallenge_Edit()
 {
     using enum EMapKind;
-    SetChallengeSource(kMyMaps);
+    Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
     Menus.SelectedChallengeInfo = {};
     ShowBrowser({ .KindList = { OtherCampaign, Custom, InProgress }, .EditMode = true });
 }

@@ -13,17 +13,9 @@ class CMapChoosers : public CGameMenusPart {
     void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice = {});
     void MenuPlayChallenge();
 
-    // The folders that maps are chosen from. A path that was stored for one holds over its own.
-    enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
-    void SetChallengeSource(ESource source);
-    const CFastStringInt& GetChallengeFolder() const { return m_Folder; }
-    CFastStringInt SourcePaths[4];
-
 private:
     void MenuPlayChallenge_Edit();
     void MenuChooseChallenge_Leave(); // the browser closes
     void ShowBrowser(SMenuChooseChallengeParams choice);
-    template <ESource Source> void PlayFrom() { SetChallengeSource(Source), MenuPlayChallenge(); }
-
-    CFastStringInt m_Folder;
+    template <u32 Source> void PlayFrom();
 };

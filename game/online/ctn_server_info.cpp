@@ -105,6 +105,12 @@ void CGameCtnNetServerInfo::ApplyPendingChanges()
     UpgradeInfoLevel(EServerInfoUpdate::Settings);
 }
 
+void CGameCtnNetServerInfo::SetMaxCounts(u32 players, u32 spectators)
+{
+    Places.MaxPlayers = NextMaxPlayerCount = ToByte(players);
+    Places.MaxSpectators = NextMaxSpectatorCount = ToByte(spectators);
+}
+
 void CGameCtnNetServerInfo::ApplyNextMaxCounts()
 {
     if (NextMaxPlayerCount != Places.MaxPlayers) Places.MaxPlayers = std::max(NextMaxPlayerCount, Places.Players);

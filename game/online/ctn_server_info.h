@@ -54,8 +54,9 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void ApplyNextMaxCounts(); // as far as nobody has to leave
-    void BuildMapList();       // of the next maps
+    void SetMaxCounts(u32 players, u32 spectators); // now and next
+    void ApplyNextMaxCounts();                      // as far as nobody has to leave
+    void BuildMapList();                            // of the next maps
     CFastStringInt GetLadderLevelHint() const;
 
     // Made when they are first asked for: lists hold thousands of records.

@@ -223,21 +223,24 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
     DoSkin(archive, horn);
 }
 
+bool CGamePlayerInfo::TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin)
+{
+    const s32 index = FindSkinIndex(model);
+    if (index < 0 && Skins.size() >= kMaxSkins) return false;
+    SPlayerSkin& entry = index < 0 ? Skins.emplace_back() : Skins[index];
+    entry = { model, std::move(skin) };
+    ResolveReceivedSkin(entry);
+    return true;
+}
+
 void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
 {
     std::vector<SGameCtnIdentifier> models;
     DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {
-        s32 index = FindSkinIndex(model);
-        if (index < 0) {
-            if (Skins.size() >= kMaxSkins) archive.ThrowCorrupted("Too many vehicles of a player");
-            index = s32(Skins.size());
-            Skins.emplace_back();
-        }
-        SPlayerSkin& entry = Skins[index];
-        entry.Model = model;
-        DoSkin(archive, entry.Skin);
-        ResolveReceivedSkin(entry);
+        SGameSkinRef skin;
+        DoSkin(archive, skin);
+        if (!TakeSkin(model, std::move(skin))) archive.ThrowCorrupted("Too many vehicles of a player");
     }
     DoSkin(archive, Horn);
     if (HidesCustomData() || !IsTrusted(Horn)) Horn = {};

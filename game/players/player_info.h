@@ -50,8 +50,10 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const; // both for its vehicle; nothing without one
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
+    bool TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin); // as it was received. False: he has too many
 
     void SetTagsPack(CSystemPackDesc* pack);
+    CSystemPackDesc* GetTagsPack() const; // null for none
     // From the pack, as the verifier's key signed it. Without a verifier only while no master server could sign.
     void LoadTags(const CRsaKey* verifier, bool addNames);
     const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }

@@ -46,6 +46,8 @@ void CGamePlayerInfo::SetTagsPack(CSystemPackDesc* pack)
     TagsLoaded = false;
 }
 
+CSystemPackDesc* CGamePlayerInfo::GetTagsPack() const { return TagsPack.Get(); }
+
 // Where nobody signs, a small pack may claim to hold anything.
 static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name, u32 maxSize)
 {

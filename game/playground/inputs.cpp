@@ -10,9 +10,11 @@
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
 #include "game/resources.h"
-#include "game/session/network.h"
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/playground_script.h"
 #include "game/session/tools/votes.h"
 #include "hms/view/viewport.h"
+#include "input/keys.h"
 #include "input/port.h"
 #include "scene/pocs/camera.h"
 #include "system/engine.h"
@@ -35,6 +37,8 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
         TogglePause();
     else if (event.Input == Input("_F1") || event.Input == Input("_F2"))
         return Vote(event.Input == Input("_F1"));
+    else if (event.Input == Input("_F12"))
+        return EditModeScript();
     else
         return OnDebugKey(*this, event);
     return true;
@@ -44,6 +48,18 @@ bool CGamePlayground::Vote(bool isYes) const
 {
     if (!App->Network || !CanLocalPlayerVote(*App->Network)) return false;
     CastLocalVote(*App->Network, isYes);
+    return true;
+}
+
+// Of the mode that is played here.
+bool CGamePlayground::EditModeScript() const
+{
+    const CInputPort* const port = App->InputPort.Get();
+    const bool isOtherKey = port && (port->IsKeyDown(SInputKey("LCONTROL")) || port->IsKeyDown(SInputKey("LSHIFT")));
+    if (isOtherKey || !App->Network || !App->Network->IsKindOf(ClassIdOf<CGameCtnNetwork>)) return false;
+    const auto& session = static_cast<const CGameCtnNetwork&>(*App->Network);
+    if (!session.ModeScript || !session.ModeServices) return false;
+    session.ModeServices->EditModeScript();
     return true;
 }
 

@@ -98,6 +98,7 @@ private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
     void UpdateSpectatedPlayer();
     bool Vote(bool isYes) const; // false: there is no vote
+    bool EditModeScript() const;
     void SaveScreenshot();
     void ToggleAnalyzer();
     void ShowAnalyzer();

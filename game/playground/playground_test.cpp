@@ -30,6 +30,17 @@ namespace {
 
 // Only the frames call it.
 struct Playground : testing::Test, SPlayedGame<> {
+    CGameNetwork& GoOnline() const
+    {
+        CGameNetwork& session = *Game->Network;
+        session.GameName = "DrovaSphere";
+        session.GameVersion = "392";
+        session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
+        session.InitNetwork(nullptr, 0);
+        EXPECT_TRUE(EnableNetwork(session, true));
+        session.IsInNetworkGame = true;
+        return session;
+    }
     CTestPlayground& Running = Play();
     std::vector<CMwNodRef<CGamePlayerInfo>> Users;
 };
@@ -138,11 +149,7 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
 
 TEST_F(Playground, PlayersChat)
 {
-    CGameNetwork& session = *Game->Network;
-    session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
-    session.InitNetwork(nullptr, 0);
-    ASSERT_TRUE(EnableNetwork(session, true));
-    session.IsInNetworkGame = true;
+    CGameNetwork& session = GoOnline();
     CMwNod& interface = *Running.GetInterface();
     const auto enter = [&](const char16_t* text) { WriteMember(interface, "ChatEntry", CFastStringInt(text)); };
 

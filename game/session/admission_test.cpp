@@ -180,7 +180,6 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
         const std::string name = std::to_string(size);
         program.Disk.Write("user/" + name, std::string(size, 'x'));
         CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
-        const CMwNodRef<CSystemPackDesc> map(new CSystemPackDesc({}, u"", file, nullptr));
-        EXPECT_EQ(host->CheckMap(*map), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
+        EXPECT_EQ(host->CheckMap(file), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
     }
 }

@@ -10,6 +10,7 @@
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tuning.h"
+#include "net/form/timed.h"
 #include "system/engine.h"
 
 #include <algorithm>
@@ -125,7 +126,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query == m_Queries.end()) return false;
     const CMwNodRef<CGameNetServerInfo> server = query->Server;
-    CancelQuery(*server);
+    if (!m_StaysInTouch || server.Get() != m_ServerToJoin.Get()) CancelQuery(*server);
     if (time == kNoAnswer) return SetUnanswered(*server, {}), true;
     const SSockAddr address = server->Address; // where it was reached
     CClassicBufferMemory buffer(std::move(record));
@@ -178,13 +179,30 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
 
 // Joining
 
-void CGameServerBrowser::QueryServer(CGameNetServerInfo& server)
+void CGameServerBrowser::QueryServer(CGameNetServerInfo& server, bool staysInTouch)
 {
+    RoundTrips.clear();
+    m_StaysInTouch = staysInTouch;
     m_Session.ServerInfo->State = m_Session.ServerInfo->ChallengeSequenceNumber = 0;
     m_Session.MayPlay = false;
     if (!m_Session.Client) return;
     m_ServerToJoin = &server;
     Query(server);
+}
+
+bool CGameServerBrowser::PingServer(bool viaTcp)
+{
+    const auto query =
+        std::ranges::find(m_Queries, m_ServerToJoin.Get(), [](const SQuery& each) { return each.Server.Get(); });
+    CNetFormPing ping(false, viaTcp);
+    return query != m_Queries.end() && m_Session.Client->Send(ping, query->Connection.Get());
+}
+
+void CGameServerBrowser::OnPingAnswered(const CNetConnection& connection, u32 sent)
+{
+    const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
+    if (query != m_Queries.end() && query->Server.Get() == m_ServerToJoin.Get())
+        RoundTrips.push_back(m_Session.Client->GetNow() - sent);
 }
 
 void CGameServerBrowser::ForgetServerToJoin()

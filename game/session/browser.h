@@ -20,7 +20,10 @@ public:
     u32 AddServerAddress(const SSockAddr& address); // its place among OnlineServers; without a port any will do
     void AddLanServer(CNetServerInfo& answer);      // one that was found
 
-    void QueryServer(CGameNetServerInfo& server); // it is the one to join
+    // It is the one to join. Kept in touch, the way there and back can be measured until it is forgotten.
+    void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
+    bool PingServer(bool viaTcp); // false: it is out of reach
+    std::vector<u32> RoundTrips;  // ms
     void ForgetServerToJoin();
     void CancelServerQueries();
     // Its answer comes to the session. False: it plays another title.
@@ -30,6 +33,7 @@ public:
     bool IsQuery(const CNetConnection& connection) const;
     void OnQueryEstablished(CNetConnection& connection);
     bool OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record);
+    void OnPingAnswered(const CNetConnection& connection, u32 sent);
     bool OnQueryFailed(CNetConnection& connection, const CFastString& reason);
 
 private:
@@ -47,6 +51,7 @@ private:
     CGameNetwork& m_Session;
     std::vector<SQuery> m_Queries;
     CMwNodLink<CGameNetServerInfo> m_ServerToJoin;
+    bool m_StaysInTouch = false; // with that one
     u32 m_SearchStart = 0;
     u32 m_JoinCount = 0;
 };

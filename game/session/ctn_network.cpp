@@ -1,102 +1,241 @@
 #include "game/session/ctn_network.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "game/online/ctn_server_info.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/map/document/challenge.h"
+#include "game/online/ctn_master_server.h"
+#include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/profile.h"
+#include "game/session/downloads/downloads.h"
 #include "game/session/game_client.h"
+#include "game/session/messages/ctn_form.h"
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
-#include "game/session/server_lists.h"
+#include "game/session/rounds/forms.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/questions.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/votes.h"
+#include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
-#include "system/packs/pack_desc.h"
+#include "game/session/web/web_resources.h"
+#include "system/config/config.h"
+#include "system/file_operations.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
 
 MW_CLASS_TABLE(CGameCtnNetwork) = {
     .ClassId = 0x030D2000,
+    .Members = {
+        VALUE(u32, NextChallengeIndex, .Access = kRead, GET(GetNextChallengeIndex)),
+        VALUE(bool, Spectator, .Access = kRead, GET(IsSpectator)),
+        ACTION(GetFilesToSubmit),
+        FIELD(InGetReplaysMode),
+        FIELD(IsInRefereeMode),
+        FIELD(ValidationMode),
+        ACTION(GetDrovaNetResource_OnCancel),
+    },
 };
 
 CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
-    : CGameNetwork(masterServer, app), InputRelay(std::make_unique<CGameInputRelay>(*this))
+    : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)), Maps(new CGameMapList(*this)),
+      MapFile(new CGameMapExchange(*this)), MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest),
+      ServerAnswers(new SGameServerAnswers)
 {
 }
-CGameCtnNetwork::~CGameCtnNetwork() { ModeScript.SetNod(nullptr); } // which takes away what players see of it
-
-CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
-CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
-
-static CGameCtnNetServerInfo::SPlaces& PlacesOf(const CGameNetwork& session)
+CGameCtnNetwork::~CGameCtnNetwork()
 {
-    return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo).Places;
+    ModeScript.SetNod(nullptr); // which takes away what players see of it
+    CGameCtnNetwork::ShutdownNetwork();
 }
 
-CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
+// From the application's start to its end
+
+// What codes from the web have brought counts only until then.
+static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
-    const bool passesOn = IsServer && !IsHosting;
-    if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
-    if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!Lists->Guests.Has(request.Login)) {
-        const CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
-        const bool isPlayer = request.Role == EGameRole::Player;
-        if (isPlayer && places.Players >= places.MaxPlayers) return "There are too many players.";
-        if (!isPlayer && places.Spectators >= places.MaxSpectators) return "There are too many spectators.";
+    CSystemFids& folder = cache.GetOrCreateFolderByPath(u"DrovaCode");
+    DeleteFolder(folder.GetFullDirName(), false, false);
+    folder.CreateOnDisk();
+    folder.Browse(true);
+}
+
+void CGameCtnNetwork::Initialize()
+{
+    CGameCtnApp& app = *App;
+    GameName = "DrovaSphere";
+    if (app.CacheFolder) EmptyDrovaCodeFolder(*app.CacheFolder);
+    if (app.Config) ApplySystemConfig(*app.Config);
+    InitNetwork(app.CacheFolder.Get(), app.Config ? app.Config->FileTransferMaxCacheSize : 0);
+    if (MasterServer) {
+        Downloads = new CGameDownloads(app, *MasterServer);
+        WebResources = new CGameWebResources(Downloads);
+        app.Scores->Downloads = Downloads;
     }
-    return CGameNetwork::CheckJoinRequest(client, request);
+    app.OnlineGame = this;
+    PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
+    PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
+
+    const CMwNodRef<CGamePlayerInfo> player(static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get()));
+    player->SetPlayerId(0);
+    player->Language = app.Config ? app.Config->Language : CFastString();
+    app.Game.LocalPlayer = player.Get();
+    SetLocalPlayer(*this, player.Get());
+    ResetSession();
 }
 
-CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
+void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 {
-    const CFastString refusal = CGameNetwork::CheckPlayer(player);
-    if (!refusal.empty()) return refusal;
-    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*ServerInfo);
-    const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced && !player.WishSpectator;
-    const float points = static_cast<const CGamePlayerInfo&>(player).Ladder.LadderScore;
-    return countsPoints && points < server.LadderServerLimitMin
-               ? "You do not have enough ladder points to connect to this server."
-               : "";
+    CGameNetwork::InitNetwork(cacheFolder, cacheBytes);
+    CacheFolder = cacheFolder;
+    GetCtnServerInfo().Maps = Maps.get();
 }
 
-CFastString CGameCtnNetwork::CheckMap(const CSystemPackDesc& map) const
+void CGameCtnNetwork::ShutdownNetwork()
 {
-    const CSystemFid* const file = map.GetFid(); // those within a title are everywhere
-    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > GameNetTuning.MaxMapSize;
-    return isTooLong ? "Map size exceeds the limit." : "";
-}
-
-bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
-{
-    if (!CGameNetwork::AdmitPlayer(player)) return false;
-    UpdatePlayerCounts();
-    return true;
-}
-
-void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
-{
-    InputRelay->ForgetPlayer(player.GetPlayerId());
-    UpdatePlayerCounts();
-}
-
-// Guests take no places.
-void CGameCtnNetwork::UpdatePlayerCounts()
-{
-    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
-    CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
-    const bool passesOn = IsServer && !IsHosting;
-    if (!passesOn) places.Players = places.PlayerOffset = 0;
-    places.Spectators = places.SpectatorOffset = 0;
-    for (const auto& player : PlayerInfos) {
-        const bool isGuest = Lists->Guests.Has(player->GetLogin());
-        if (player->NetFlag3 && !passesOn)
-            ++(isGuest ? places.PlayerOffset : places.Players);
-        else
-            ++(isGuest ? places.SpectatorOffset : places.Spectators);
+    if (!FileTransfer) return; // done already
+    if (WebResources) WebResources->CancelRequests();
+    if (Downloads) Downloads->CancelAll();
+    WebResources = nullptr;
+    Downloads = nullptr;
+    if (ServerInfo) GetCtnServerInfo().Maps = nullptr;
+    if (App && App->OnlineGame == this) {
+        App->OnlineGame = nullptr;
+        App->Scores->Downloads = nullptr;
+        App->MapOverrides = nullptr;
+        PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
+        PlayerServices.ExchangesSkins = [] { return true; };
     }
+    InputRelay->Stop();
+    MapContent->Forget();
+    MapFile->Forget();
+    CGameNetwork::ShutdownNetwork();
+}
+
+// Before each game
+
+void CGameCtnNetwork::ResetSession()
+{
+    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
+    MapContent->Forget();
+    *SeatRequest = {};
+    SetForcedSpectator(*LocalPlayer, false);
+    ServerInfo->RefreshKind();
+}
+
+// On the Internet the line of the host says how many can play; in the local network there is enough of it.
+static u32 GetMostPlayers(const CGameNetwork& session)
+{
+    constexpr u32 kInLan = 32;
+    return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
+}
+
+void CGameCtnNetwork::ResetForMenus()
+{
+    CGameCtnNetServerInfo& server = GetCtnServerInfo();
+    server.Places.Players = 1;
+    server.Places.Spectators = 0;
+    const u32 most = GetMostPlayers(*this);
+    server.SetMaxCounts(most, most);
+    server.ScriptSettings.clear();
+    server.StateId = {};
+    server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
+    MapFile->Forget();
+    IsInRefereeMode = false;
+    SetForcedSpectator(*LocalPlayer, false);
+    SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
+
+    m_KeptPlayers.clear();
+    for (const auto& player : PlayerInfos)
+        m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
+    auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
+        local.FillFromProfile(*profile);
+    else
+        local.Name = server.ServerName.empty() ? WidenLatin1(local.GetLogin()) : server.ServerName;
+    server.RefreshKind();
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnRoundStarted()
+{
+    m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    RoundMustEnd = false;
+}
+
+void CGameCtnNetwork::OnRoundEnded()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnChallenge* const map = MapFile->Map.Get();
+    if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
+    const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
+    profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
+    profile->GameStats->Refresh();
+}
+
+// What others say
+
+void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
+{
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
+{
+    CGameNetwork::OnDisconnected(reason);
+    if (App) App->MapOverrides = nullptr; // they were the server's
+}
+
+bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
+{
+    const bool isTaken = CGameNetwork::OnGameFormReceived(form);
+    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
+        TakeQuestionOrAnswer(*this, static_cast<CGameNetFormCallVote&>(form));
+    if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) TakeCtnForm(*this, static_cast<CGameCtnNetForm&>(form));
+    return isTaken;
+}
+
+bool CGameCtnNetwork::AcceptFormFromPeer(const CGameNetForm& form) const
+{
+    return !form.IsKindOf(ClassIdOf<CGameCtnNetForm>);
+}
+
+bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
+{
+    using enum CGameCtnNetForm::EKind;
+    if (!form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) return true;
+    const auto relayed = {
+        MapFile, ValidationSeed, MapResources, DecorationChecksum, ForcedMods, ForcedMusic, Vehicles
+    };
+    return IsServer && !IsHosting &&
+           std::ranges::find(relayed, static_cast<const CGameCtnNetForm&>(form).Kind) != relayed.end();
 }
 
 void CGameCtnNetwork::Tick()
 {
+    constexpr u32 kInRound = 0xE800, kQuiet = 10000; // ms
     CGameNetwork::Tick();
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
+    LoadReceivedTags();
+    MapContent->UpdateDownloads();
+    ShowVoteLine();
+    if (!IsHosting) return;
+    Maps->TellChanges();
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (IsServerStateIn(*this, kInRound) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
+        MapContent->Prepare(true);
 }
 
 void CGameCtnNetwork::OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender)
@@ -115,4 +254,47 @@ void CGameCtnNetwork::SendTimeSync()
     Client->Send(form);
     ++local.TimeSyncCount;
     local.LastTimeSync = core.Timer.NowMs;
+}
+
+// Votes
+
+void CGameCtnNetwork::CastVote(bool isYes) { CastLocalVote(*this, isYes); }
+
+bool CGameCtnNetwork::RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters)
+{
+    return RunRoundCommand(*this, name, parameters);
+}
+
+void CGameCtnNetwork::OnVoteEnded(bool hasPassed)
+{
+    m_VoteLine.clear();
+    if (NetPlayground)
+        NetPlayground->ShowVote(
+            hasPassed ? u"$0F0" + Translated(u"Vote passed.") : u"$F00" + Translated(u"Vote failed."), true);
+}
+
+// Ballots, seconds and the player's own seat change it.
+void CGameCtnNetwork::ShowVoteLine()
+{
+    if (!NetPlayground) return;
+    const CFastStringInt line = CallVote.IsOpen ? FormatVoteLine(*this) : CFastStringInt();
+    if (std::exchange(m_VoteLine, line) != line) NetPlayground->ShowVote(line, false);
+}
+
+// For tools and the application
+
+u32 CGameCtnNetwork::GetNextChallengeIndex() const { return Maps->GetNext(); }
+bool CGameCtnNetwork::IsSpectator() const { return !LocalPlayer || LocalPlayer->WishSpectator; }
+void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
+{
+    if (WebResources) WebResources->CancelRequests();
+}
+bool CGameCtnNetwork::HasMaps() const { return !Maps->Get().empty(); }
+
+CMwRoutineOf<SGameServerScriptSettings> CGameCtnNetwork::GetScriptSettings() { return AskForScriptSettings(this); }
+
+const CGameAvatar* CGameCtnNetwork::FindAvatarOfPlayer(const CFastString& login) const
+{
+    const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(*this, login);
+    return player ? player->Avatar.Get() : nullptr;
 }

@@ -1,28 +1,76 @@
 #pragma once
 
+#include "game/application/server_request.h"
+#include "game/online/ctn_server_info.h"
 #include "game/session/network.h"
 
-class CGameInputRelay;
-class CGamePlaygroundScript;
-class CSystemPackDesc;
-class SGameModeServices;
+#include <functional>
+#include <unordered_map>
 
-// Networked games on maps.
-class CGameCtnNetwork : public CGameNetwork {
+class CGameCtnNetForm;
+class CGameDownloads;
+class CGameInputRelay;
+class CGameMapContent;
+class CGameMapExchange;
+class CGameMapList;
+class CGamePlayerInfo;
+class CGamePlaygroundScript;
+class CGameWebResources;
+class SGameModeServices;
+class SGameNetMenus;
+class SGameNetPlayground;
+struct SGameSeatRequest;
+struct SGameServerAnswers;
+
+// Networked games on maps: everybody gets the same map and the files for it, round after round.
+//
+//   start.h          how the application begins and ends it
+//   ctn_players.cpp  who may join, and what happens then
+//   rounds/          from the menus through the rounds and back:
+//     menus.cpp        hosting, or finding a server
+//     joining.h        asking it, and the player
+//     prepare.cpp      the next map, on all machines
+//     map_list.h       which maps are played
+//     map_file.h       their files
+//     map_content.h    what they need besides, and who wears what
+//     seats.h          who plays, who watches, and in which team
+//     in_game_menu.h   what players choose while they play
+//     votes.h          and what they decide together
+//     questions.h      what players want to know of the server
+//     forms.cpp        what server and players tell each other of all that
+class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
     CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
     ~CGameCtnNetwork() override;
 
-    CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
-    CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
+    virtual void Initialize(); // once the application has its settings: game/session/start.h
+    void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
+    void ShutdownNetwork() override;
 
-    CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
-    CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
-    CFastString CheckMap(const CSystemPackDesc& map) const; // why players could not fetch it; empty: they can
-    bool AdmitPlayer(CGameNetPlayerInfo& player) override;
-    void OnPlayerLeft(CGameNetPlayerInfo& player) override;
-    void UpdatePlayerCounts();
+    // Asked for beforehand: the menus do it without the player.
+    struct SCommand {
+        enum EKind : u32 { Join, Host } Kind = Join;
+        CFastString Server = {}; // its name, its address, or "##BestServer##"
+        CFastString Login = {}, Password = {};
+        EGameRole Role = EGameRole::Player;
+        bool IsQuiet = false;
+        CMwNodRef<CGameNetServerInfo> Info = {}; // where it is known already
+    };
+    std::optional<SCommand> Command;
+
+    // The steps of the main loop
+    CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
+    CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
+    CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;
+    CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
+    // Of each kind of game: what players see of a round
+    virtual CMwRoutine StartRoundPlayground() { return {}; }
+    virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; } // Leave: the player has chosen so
+    void OnRoundStarted() override;
+    void OnRoundEnded() override;
+    void ResetForMenus();
+    void ResetSession(); // for another game
 
     void Tick() override;
     void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
@@ -32,6 +80,81 @@ class CGameCtnNetwork : public CGameNetwork {
     CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
     SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor
 
+    // Records
+    CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
+    CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
+    CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
+    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also of who was here once
+    CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
+
+    // Who may join, and with which maps
+    CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
+    CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
+    CFastString CheckMap(const CSystemFid* file) const;      // why players could not fetch it; empty: they can
+    virtual CFastString CheckPlaylist() const { return {}; } // why none of them goes with the server's settings
+
+    // Players come and go
+    bool AdmitPlayer(CGameNetPlayerInfo& player) override;
+    void OnPlayerSynchronised(CGameNetPlayerInfo& player) override;
+    void OnPlayerInfoChanged(CGameNetPlayerInfo& player) override;
+    void OnPlayerDisconnected(CGameNetPlayerInfo& player) override;
+    void OnPlayerLeft(CGameNetPlayerInfo& player) override;
+    void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override;
+    void UpdatePlayingPlayers(CGameNetPlayerInfo& player) override;
+    void UpdatePlayerCounts();
+
+    void OnServerInfoUpdated(CGameNetServerInfo& server, bool isNew) override;
+    void OnDisconnected(const CFastString& reason) override;
+
+    bool OnGameFormReceived(CGameNetForm& form) override;
+    bool AcceptFormFromPeer(const CGameNetForm& form) const override;
+    bool ShouldRelayForm(const CGameNetForm& form) const override;
+
+    // Votes, and what the host decides by himself: rounds/votes.h
+    void OnVoteEnded(bool hasPassed) override;
+    bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
+    void CastVote(bool isYes);
+    bool RoundMustEnd = false; // whoever plays it looks at this
+
+    // For the application
+    bool HasMaps() const override;
+    bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
+    CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
+    const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
+
+    // Set by whoever knows the player's account: adds a server to his favourites, or removes it. False: it did not.
+    std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;
+
+    // What is around it; null: nothing. Whoever sets these takes them back.
+    SGameNetMenus* NetMenus = nullptr;
+    SGameNetPlayground* NetPlayground = nullptr;
+
+    const std::unique_ptr<CGameMapList> Maps;
+    const std::unique_ptr<CGameMapExchange> MapFile;
+    const std::unique_ptr<CGameMapContent> MapContent;
+    const std::unique_ptr<SGameSeatRequest> SeatRequest;
+    const std::unique_ptr<SGameServerAnswers> ServerAnswers;
+    CMwNodRef<CSystemFids> CacheFolder;  // null: nothing is kept
+    CMwNodRef<CGameDownloads> Downloads; // both while there is a master server
+    CMwNodRef<CGameWebResources> WebResources;
+
+    CGameCtnNetServerInfo::EValidationMode ValidationMode = CGameCtnNetServerInfo::EValidationMode::Top3;
+    u32 ValidationSeed = 0;
+    bool InGetReplaysMode = false, IsInRefereeMode = false;
+
 private:
+    // For tools
+    u32 GetNextChallengeIndex() const;
+    bool IsSpectator() const;
+    void GetFilesToSubmit() {} // no server asks for any
+    void GetDrovaNetResource_OnCancel();
+
     void SendTimeSync();
+    void LoadReceivedTags();
+    void CountSpectators();
+    void ShowVoteLine();
+
+    u32 m_RoundStart = 0; // ms
+    CFastStringInt m_VoteLine;
+    std::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers; // by login
 };

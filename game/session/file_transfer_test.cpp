@@ -1,38 +1,14 @@
 #include "core/log.h"
-#include "game/session/file_transfer.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
 #include "net/transfer/peer.h"
-#include "tests/installation.h"
-#include "tests/net_machines.h"
+#include "tests/net_players.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
 namespace {
-
-// A player with files, at an address of his own: transfers leave out 127.0.0.1.
-struct SPlayerWithFiles {
-    SPlayerWithFiles(const char* login, u8 number) : Machine(login)
-    {
-        constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Skins\\", SSystemStdFolders::kOfUser },
-                                                        { u"Cache\\", SSystemStdFolders::kOfUser } };
-        Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
-        Packs->SetStdFolders(Folders);
-        CSystemFids* const cache = Folders.GetFolder(SSystemStdFolders::kOfUser, 1);
-        Packs->SetCacheFolder(cache, 1 << 30);
-        Machine->Config.BindAddress = SockAddrFromOctets(127, 0, 0, number);
-        Machine->PackManager = Packs.Get();
-        Machine.Do([&] { Machine->FileTransfer->AttachPackManager(*Packs, cache, 10240); });
-    }
-    ~SPlayerWithFiles() { Machine->PackManager = {}; } // the engine that would save its index may be the other's
-
-    CInstallation Files;
-    SSystemStdFolders Folders;
-    const CMwNodRef<CSystemPackManager> Packs = new CSystemPackManager;
-    CNetMachine<> Machine;
-};
 
 class GameTransfers : public testing::Test {
 protected:
@@ -53,10 +29,10 @@ protected:
     void Run(int frames)
     {
         while (frames--)
-            for (SPlayerWithFiles* player : { &Host, &Guest }) player->Machine.Frame(20);
+            for (SNetPlayer<>* player : { &Host, &Guest }) player->Machine.Frame(20);
     }
 
-    SPlayerWithFiles Host{ "host", 2 }, Guest{ "ada", 3 };
+    SNetPlayer<> Host{ "host", 2 }, Guest{ "ada", 3 };
 };
 
 } // namespace

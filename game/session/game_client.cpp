@@ -46,6 +46,8 @@ CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address
 
 void CGameNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 {
+    if (form.IsKindOf(ClassIdOf<CNetFormPing>) && static_cast<const CNetFormPing&>(form).IsAnswer)
+        m_Session.Browser->OnPingAnswered(connection, static_cast<const CNetFormPing&>(form).OriginValue);
     try {
         if (form.IsKindOf(ClassIdOf<CNetFormTimed>) || !OnFormFromServer(m_Session, form, connection))
             CNetClient::OnForm(form, connection);

@@ -25,6 +25,7 @@ public:
     {
     }
     virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
+    virtual void OnMapListChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}
 

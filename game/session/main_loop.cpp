@@ -21,6 +21,7 @@
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
+#include "game/session/wait.h"
 #include "hms/view/viewport.h"
 #include "net/socket/address.h"
 
@@ -31,17 +32,6 @@ namespace {
 using ENext = CGameNetwork::ENext;
 
 u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
-
-// Waits until it holds; false when that takes too long.
-CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
-{
-    const u32 start = Now();
-    while (!holds()) {
-        if (Now() - start >= time) co_return false;
-        co_await NextFrame();
-    }
-    co_return true;
-}
 
 // A dialog that does not outlive whoever shows it. Without dialogs it is answered.
 class CShownDialog {

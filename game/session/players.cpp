@@ -127,6 +127,7 @@ void CGameNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     SGameNetMember& member = MemberOf(*this, player);
     member.IsPending = false;
     member.Sync = SGameNetMember::Admitted;
+    OnScreenRemoved(player);
     UIConfigMgr->RemovePlayer(player);
     SetPlayerReferee(*this, player, false);
     if (FileTransfer && &player != LocalPlayer.Get()) FileTransfer->ForgetPlayer(player.GetPlayerId());
@@ -140,6 +141,7 @@ void ProcessPendingPlayers(CGameNetwork& session)
         if (!std::exchange(member.IsPending, false) || member.Sync == SGameNetMember::Unknown) continue;
         member.Sync = SGameNetMember::Synchronised;
         session.UIConfigMgr->AddPlayer(*player);
+        session.OnScreenAdded(*player);
     }
 }
 

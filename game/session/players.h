@@ -17,6 +17,7 @@ struct SGameNetMember {
     u32 JoinTime = 0;           // ms
     bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
+    bool IsAnnounced = false; // to the local player
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

@@ -64,6 +64,7 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
     const bool isForUs = isForAll || form.Target == session.LocalPlayer->GetPlayerId();
     if ((isForUs && session.OnGameFormReceived(form)) || !session.AcceptFormFromPeer(form)) return;
     if (isForAll) return session.Server->SendToAll(form);
+    if (form.Target == CGameNetForm::kToReferees) return SendToReferees(session, form);
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(form.Target))
         session.Server->SendForm(*client, form);
 }

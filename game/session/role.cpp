@@ -21,6 +21,7 @@
 #include "game/session/tools/bills.h"
 #include "game/session/tools/status.h"
 #include "game/session/tools/tunnel.h"
+#include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
@@ -126,6 +127,7 @@ void SetIsServer(CGameNetwork& session, bool on)
 {
     if (session.IsServer == on) return;
     CGameNetPlayerInfo& local = *session.LocalPlayer;
+    CancelCallVote(session);
     session.IsServer = session.FileTransfer->IsServer = on;
     session.PlayersUI->Variables.Reset();
     session.Lists->Banned.clear();
@@ -211,6 +213,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     UIConfigMgr->SetMode(false);
     PlayersUI->Pages.Hide();
     Bills->OnServerLost();
+    CancelCallVote(*this);
     if (ErrorText.empty()) ErrorText = WidenLatin1(reason);
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))

@@ -38,6 +38,15 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form)
     return false;
 }
 
+void SendToReferees(CGameNetwork& session, CGameNetForm& form)
+{
+    std::vector<SNetServerConnectionRef> referees; // who cannot follow is sent away, and leaves the list of players
+    for (const auto& player : session.PlayerInfos)
+        if (const auto client = player->NetFlag6 ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
+            referees.push_back(client);
+    if (!referees.empty()) session.Server->SendForm(referees, form);
+}
+
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer)
 {
     if (target == CGameNetForm::kServer) return SendGameFormToServer(session, form);
@@ -51,14 +60,7 @@ bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isF
         session.Server->SendToAll(form);
         return false;
     }
-    if (target == CGameNetForm::kToReferees) {
-        std::vector<SNetServerConnectionRef> referees; // who cannot follow is sent away, and leaves the list of players
-        for (const auto& player : session.PlayerInfos)
-            if (const auto client = player->NetFlag6 ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
-                referees.push_back(client);
-        if (!referees.empty()) session.Server->SendForm(referees, form);
-        return false;
-    }
+    if (target == CGameNetForm::kToReferees) return SendToReferees(session, form), false;
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         return session.Server->SendForm(*client, form), false;
     // Who is not among the players of a relay may be on its server.

@@ -14,6 +14,7 @@ struct SNetServerConnection;
 // False: nobody took it.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
+void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // of a server, whoever says it
 bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // from the server
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server

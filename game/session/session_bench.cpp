@@ -45,6 +45,26 @@ static void ReadBlackList(benchmark::State& state)
         state.counters["growth"] = many / few;
     }
 }
+// A server knows everybody who ever was on it.
+static double FindKeptPlayers(u32 count)
+{
+    CNetMachine<> host("host");
+    return host.Do([&] {
+        for (u32 i = 0; i < count; ++i) host->GetKeptPlayerInfo("player" + std::to_string(i), true);
+        return ProcessorTime([&] {
+            for (u32 i = 0; i < 100000; ++i)
+                benchmark::DoNotOptimize(host->GetKeptPlayerInfo("player" + std::to_string(i % count), false));
+        });
+    });
+}
+static void FindKeptPlayer(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double few = FindKeptPlayers(1000), many = FindKeptPlayers(100000);
+        state.SetIterationTime(many);
+        state.counters["growth"] = many / few;
+    }
+}
 BENCHMARK(TellPlayerInfos)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
@@ -52,6 +72,12 @@ BENCHMARK(TellPlayerInfos)
     ->Repetitions(15)
     ->ReportAggregatesOnly();
 BENCHMARK(ReadBlackList)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();
+BENCHMARK(FindKeptPlayer)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1)

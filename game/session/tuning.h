@@ -12,14 +12,16 @@ struct SGameNetTuning {
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
-    u32 BarrierTimeOut = 15000, BarrierExcuse = 4000; // ms, of modes: from then on nobody, or who only watches, is awaited
-    u32 MaxMapSize = 0x100000;  // bytes that each player has to fetch
+    u32 BarrierTimeOut = 15000,
+        BarrierExcuse = 4000;  // ms, of modes: from then on nobody, or who only watches, is awaited
+    u32 MaxMapSize = 0x100000; // bytes that each player has to fetch
+    u32 MapWait = 75000;       // ms, for that
     CFastString MinClientBuild, MinServerBuild;
 
     // For all that the program does on the network
     SNetSettings Network;
     SNetFileTransferParams Transfers;
-    u32 WebTimeout = 30000; // ms
+    u32 WebTimeout = 30000;                          // ms
     bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
     bool HasQueueOnce = true;                        // and not again when they come back
 };

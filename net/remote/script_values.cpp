@@ -1,30 +1,13 @@
 #include "net/remote/script_values.h"
 
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
 namespace {
-
-// Documents with control characters are none.
-CFastString ToXmlText(const CFastStringInt& text) { return ToUtf8(FilterText(text)); }
-
-xmlrpc_value* NewText(xmlrpc_env* env, std::string_view utf8)
-{
-    return xmlrpc_string_new_lp(env, utf8.size(), utf8.data());
-}
-
-CFastString ReadText(xmlrpc_env* env, const xmlrpc_value* value)
-{
-    size_t length = 0;
-    const char* text = nullptr;
-    xmlrpc_read_string_lp(env, value, &length, &text);
-    if (env->fault_occurred) return {};
-    const std::unique_ptr<const char, decltype([](const char* bytes) { free(const_cast<char*>(bytes)); })> held(text);
-    return { text, length };
-}
 
 void SetMember(xmlrpc_env* env, const CRpcValue& to, const CFastString& name, CRpcValue value)
 {
@@ -44,7 +27,7 @@ xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastS
     case EScriptType::Real:
         return std::isfinite(std::bit_cast<float>(word)) ? xmlrpc_double_new(env, std::bit_cast<float>(word)) : nullptr;
     case EScriptType::Text:
-        return NewText(env, ToXmlText(text));
+        return BuildRpcValue(env, "s", text);
     default:
         return nullptr;
     }
@@ -71,7 +54,7 @@ CScriptSetting::SValue ReadPlain(xmlrpc_env* env, const xmlrpc_value* value)
         break;
     }
     case XMLRPC_TYPE_STRING:
-        return { EScriptType::Text, 0, FromUtf8(ReadText(env, value)) };
+        return { EScriptType::Text, 0, FromUtf8(ReadRpcText(env, value)) };
     default:
         break;
     }
@@ -89,7 +72,7 @@ CFastString ValueText(const CScriptSetting::SValue& value)
     case EScriptType::Real:
         return ScriptRealText(std::bit_cast<float>(value.Word));
     default:
-        return ToXmlText(value.Text);
+        return ToUtf8(value.Text);
     }
 }
 
@@ -144,9 +127,9 @@ xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings&
     CRpcValue list(xmlrpc_array_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
         if (env->fault_occurred) break;
-        const CRpcValue one(xmlrpc_build_value(
-            env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc", ToXmlText(setting->Desc).c_str(), "Type",
-            kTypes[u32(setting->GetType())], "Default", ValueText(setting->Value).c_str()));
+        const CRpcValue one(BuildRpcValue(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name, "Desc", setting->Desc,
+                                          "Type", kTypes[u32(setting->GetType())], "Default",
+                                          ValueText(setting->Value)));
         if (one) xmlrpc_array_append_item(env, list.get(), one.get());
     }
     return Finish(env, list);
@@ -161,7 +144,7 @@ std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_v
         xmlrpc_struct_read_member(env, values, u32(i), &name, &value);
         if (env->fault_occurred) return {};
         const CRpcValue ofName(name), ofValue(value);
-        read.push_back({ ReadText(env, name), ReadPlain(env, value) });
+        read.push_back({ ReadRpcText(env, name), ReadPlain(env, value) });
         if (env->fault_occurred) return {};
     }
     return read;

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "net/remote/message_check.h"
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -115,7 +116,7 @@ CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, boo
     CRpcEnv error;
     CRpcValue parameters(xmlrpc_array_new(error));
     for (const CFastString& text : texts) {
-        const CRpcValue value(error.IsFault() ? nullptr : xmlrpc_string_new_lp(error, text.size(), text.data()));
+        const CRpcValue value(error.IsFault() ? nullptr : BuildRpcValue(error, "s", text));
         if (!error.IsFault()) xmlrpc_array_append_item(error, parameters.get(), value.get());
     }
     CRpcValue answer;

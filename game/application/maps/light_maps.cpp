@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/translated.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/dialog_answers.h"
@@ -13,6 +14,7 @@
 #include "hms/zone_overlay.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/scene3d.h"
+#include "system/read_header_chunk.h"
 
 namespace {
 
@@ -108,7 +110,24 @@ CMwRoutine RenewDecals(CGameCtnApp& app, CMwNodRef<CSceneDecalsManager> decals)
     co_await decals->OnLightmapChange();
 }
 
+// The generation of devices that its light map is made for.
+struct SLightMapHeader {
+    void Archive(CClassicArchive& archive) { DoFields(archive, u8(), Level); }
+    u32 Level = 0;
+};
+
 } // namespace
+
+bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration)
+{
+    constexpr u32 kNoLightMap = 1, kHdr = 3;
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    const CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(decoration.Collection) : nullptr;
+    const CGameCtnArticle* const article = chapter ? chapter->FindArticle(decoration) : nullptr;
+    SLightMapHeader header;
+    if (!article || !article->CollectorFid || !ReadHeaderChunk(*article->CollectorFid, 0x03038001, header)) return true;
+    return header.Level != kNoLightMap && header.Level != kHdr;
+}
 
 CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map)
 {

@@ -7,6 +7,10 @@
 #include <optional>
 
 class CGameCtnApp;
+struct SGameCtnIdentifier;
+
+// Whether maps with that decoration can share what was computed for them. Its file tells; an unknown one may.
+bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
 // The light map of the map's decoration, if it is loaded, knows from now on where the map's results are kept.
 CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map);

@@ -45,3 +45,25 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
     EXPECT_FALSE(App->BasicDialogs->IsHideLocked);
     Map->ClearBlocks(true);
 }
+
+// The decoration's file says for which devices it is lit.
+TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
+{
+    EXPECT_TRUE(IsMapLightMapUsable(Ident(CMwId("Nowhere"))));
+    const auto isUsable = [&](CMwId name, bool isLit, bool isHdr) {
+        const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+        decoration->OnCreate();
+        decoration->Ident = Ident(name);
+        if (isLit) decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
+        if (isLit) decoration->DecoMood->HmsLightMap.Nod->Param.IsHdr = isHdr;
+        const std::vector<u8> file = SaveFile(*decoration);
+        const CFastString path = name.GetText() + ".Decoration.Kvz";
+        Files.Disk.Write("user/" + path, { reinterpret_cast<const char*>(file.data()), file.size() });
+        AddArticle(*decoration, decoration->Ident)->CollectorFid =
+            CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(Widen(path));
+        return IsMapLightMapUsable(decoration->Ident);
+    };
+    EXPECT_FALSE(isUsable(CMwId("Dark"), false, false));
+    EXPECT_TRUE(isUsable(CMwId("Lit"), true, false));
+    EXPECT_FALSE(isUsable(CMwId("Bright"), true, true));
+}

@@ -9,6 +9,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/system_overlay.h"
 #include "hms/view/viewport.h"
@@ -63,8 +64,9 @@ private:
     bool m_HasSucceeded = false;
 };
 
-CMwRoutine PlayStartSound(CGameCtnApp& app)
+CMwRoutine AnnounceStart(CGameCtnApp& app)
 {
+    if (app.Menus) app.Menus->RunAction("LoadingChallenge_Show");
     constexpr u32 kOnStartChallenge = 17, kLengthMs = 200;
     app.Sounds->PlayInterfaceSound(kOnStartChallenge);
     co_await NextFrame();
@@ -79,10 +81,11 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, std::opt
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
     const bool hasScreen = tips && app.Viewport && !app.Game.IsServer;
-    if (hasScreen) co_await PlayStartSound(app);
+    if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);
     if (hasScreen) {
         app.CloseMenus();
+        if (app.Menus) app.Menus->RunAction("LoadingChallenge_Hide");
         StartChallenge(app, *map, *tips);
     } else
         app.SetChallenge(map.Get());

@@ -148,6 +148,28 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     if (!skin.GetFid()) packs->RequestFid(&skin, ".", ClassIdOf<CPlugFileZip>); // from now on it is on its way
 }
 
+// It comes back unless the player has chosen another one. Its place among the skins may change.
+class CFirstSkin {
+public:
+    CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, std::function<void(u32 skin)> preview)
+        : m_Article(std::move(article)), m_Skin(skin), m_Preview(std::move(preview))
+    {
+    }
+    CFirstSkin(const CFirstSkin&) = delete;
+    ~CFirstSkin()
+    {
+        if (IsReplaced) return;
+        m_Article->SetCurrentSkin(m_Skin.Get());
+        if (m_Preview) m_Preview(m_Article->CurrentSkin);
+    }
+    bool IsReplaced = false;
+
+private:
+    const CMwNodRef<CGameCtnArticle> m_Article;
+    const CMwNodLink<CSystemPackDesc> m_Skin;
+    const std::function<void(u32 skin)> m_Preview;
+};
+
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
@@ -166,13 +188,13 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 index = self.DialogChooseSkin_SelectIndex;
         return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     };
-    const CMwNodLink<CSystemPackDesc> first = getSelected(); // its place may change
+    CFirstSkin first(article, getSelected(), question.Preview);
     const bool addsDefault = !article->HasDefaultSkin() && !question.AllowsEdit;
 
     COpenDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
-    if (first && first->GetFid() && IsWriteProtected(*first->GetFid()))
+    if (const CSystemPackDesc* const skin = getSelected(); skin && skin->GetFid() && IsWriteProtected(*skin->GetFid()))
         self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
     SChoice choice;
     for (;; dialog.AskAgain()) {
@@ -200,10 +222,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         self.FillGrid(addsDefault);
         self.ShowSelection();
     }
-    if (choice.IsCancelled) {
-        article->SetCurrentSkin(first.Get());
-        if (question.Preview) question.Preview(article->CurrentSkin);
-    }
+    first.IsReplaced = !choice.IsCancelled;
     if (app) app->UpdatePacksAvailabilityAndUse(true);
     co_return choice;
 }

@@ -1,6 +1,7 @@
 #include "game/menu_pages/editing/editors_page.h"
 
 #include "game/application/ctn_app.h"
+#include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/map_choosers.h"
 #include "game/menus/editing/editor_choice.h"
 #include "game/menus/menu_controls.h"
@@ -106,7 +107,6 @@ template <bool IsSimple> void CEditorsPage::Load()
 void CEditorsPage::MenuEditors_LoadChallenge()
 {
     Menus.CurrentPage = 11;
-    auto& choosers = Menus.Part<CMapChoosers>();
-    choosers.SetChallengeSource(CMapChoosers::kMyMaps);
-    choosers.MenuChooseChallenge_Open(CMapChoosers::EPurpose::Edit);
+    Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
+    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Edit);
 }

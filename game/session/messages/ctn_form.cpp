@@ -4,6 +4,14 @@ MW_CLASS_TABLE(CGameCtnNetForm) = {
     .ClassId = 0x030CB000,
 };
 
+// Players change nothing on a server but what is theirs.
+u32 CGameCtnNetForm::GetWays() const
+{
+    if (Kind == DecorationChecksum) return kFromServer | kToServer;
+    const bool isQuestion = Kind == MapRequest || Kind == SeatRequest || Kind == RefereeLeft || Kind == RefereeRequest;
+    return isQuestion ? kToServer : kFromServer;
+}
+
 bool CGameCtnNetForm::IsCompressed() const
 {
     return Kind == MapResources || Kind == DecorationChecksum || Kind == ForcedMods || Kind == Notice ||
@@ -18,10 +26,9 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         payload.Id();
         break;
     case CGameCtnNetForm::MapFile: {
-        constexpr u32 kMaxFile = 0x100000;
         if (!payload.Id()) break;
         const u32 size = payload.Nat32();
-        payload.Check(size <= kMaxFile);
+        payload.Check(size <= CGameCtnNetForm::kMaxMapFile);
         payload.Skip(size);
         break;
     }

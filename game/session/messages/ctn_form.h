@@ -24,11 +24,13 @@ class CGameCtnNetForm : public CGameNetForm {
         PlayerSetting, // his team, whether he watches, ...
         Vehicles,
     };
+    static constexpr u32 kMaxMapFile = 0x100000;
     enum class ESeatRefusal : u8 { None, WrongPassword, NoSeat, NotNow = 4, TooFewPoints };
     enum class ERefereeRefusal : u8 { None, WrongPassword, AlreadyOne = 3, NotNow };
 
     explicit CGameCtnNetForm(EKind kind = EKind(0)) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
+    u32 GetWays() const override;
     bool IsCompressed() const override;
 
     EKind Kind;

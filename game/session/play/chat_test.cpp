@@ -24,13 +24,16 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
              idOfHost = host->LocalPlayer->GetPlayerId();
     const auto setTeam = [](CNetMachine<>& machine, u32 team) {
         static_cast<CGamePlayerInfo&>(*machine->LocalPlayer).PlaygroundTeamRequested = team;
+        machine->LocalPlayer->MarkChanged();
     };
+    for (auto& machine : machines) machine.Do([&] { SetGameState(*machine, kNetPlaying, true); });
+    run(120); // the host gives newcomers a team
+    setTeam(ann, 1);
     setTeam(bob, 2);
     setTeam(cat, 0);
     setTeam(dan, 2);
     for (auto* const watcher : { &cat, &dan }) (*watcher)->LocalPlayer->WishSpectator = true;
     cat->LocalPlayer->SpectatorTargetId = idOfAnn;
-    for (auto& machine : machines) machine.Do([&] { SetGameState(*machine, kNetPlaying, true); });
     run(120);
 
     constexpr u8 kAll = SGameChatLine::kEverybody;

@@ -17,9 +17,10 @@ struct CRecordingVariables : CGameCtnNetwork {
     {
         const bool isFromHere =
             form.Sender == LocalPlayer->GetPlayerId() || (IsHosting && form.Sender == CGameNetForm::kServer);
-        const auto& message = static_cast<CGameNetFormPlayground&>(form);
-        if (!isFromHere && message.Kind == CGameNetFormPlayground::ScriptVariables)
-            Forms.push_back(message.Difference.Packed);
+        if (!isFromHere && form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) {
+            const auto& message = static_cast<CGameNetFormPlayground&>(form);
+            if (message.Kind == CGameNetFormPlayground::ScriptVariables) Forms.push_back(message.Difference.Packed);
+        }
         return CGameCtnNetwork::OnGameFormReceived(form);
     }
     std::vector<std::vector<u8>> Forms;

@@ -1,7 +1,21 @@
 #include "game/session/rounds/in_game_dialogs.h"
 
+#include "core/text/format.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/rounds/in_game_menu.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/votes.h"
+#include "tests/fixtures.h"
 #include "tests/web_game.h"
+
+#include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -45,4 +59,73 @@ TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
     const auto nothing = []() -> FServerMaps { co_return std::nullopt; };
     EXPECT_EQ(Run(IngameDialog_JumpToMap(Network.Get(), nothing())).Action, CMapListDialog::SChoice::None);
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not retrieve the map list." });
+}
+
+// What he downloads never replaces a map of his.
+TEST_F(InGameDialogs, MapsAreKeptOnce)
+{
+    constexpr u32 kSaveMap = 92;
+    Network->InitNetwork(nullptr, 0);
+    const auto play = [&](const char* uid) {
+        const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
+        map->OnCreate();
+        map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("eve") };
+        map->MapName = u"..\\Rock?";
+        Network->MapFile->Take(ReadMapFile(SaveFile(*map)), map->Identifier.Id);
+        Run(ProcessInGameAnswer(Network, kSaveMap));
+    };
+    play("FirstMapOfEve00000000000001");
+    play("FirstMapOfEve00000000000001");
+    play("SecondMapOfEve0000000000002");
+    Network->GetCtnServerInfo().AllowDownload = false;
+    play("ThirdMapOfEve00000000000003");
+    EXPECT_EQ(Messages, (std::vector<std::string>{ "Map downloaded", "Map already downloaded", "Map downloaded",
+                                                   "Download disabled by the server" }));
+    std::vector<std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user"))
+        if (entry.path().string().ends_with(".Map.Kvz")) files.push_back(entry.path().filename().string());
+    std::ranges::sort(files);
+    EXPECT_EQ(files.size(), 2u);
+    MapInfoCache().ClearCache();
+}
+
+TEST_F(InGameDialogs, VotesAreShownWithTheirKeys)
+{
+    Network->InitNetwork(nullptr, 0);
+    const CMwNodRef<CGamePlayerInfo> ann(new CGamePlayerInfo);
+    ann->SetLogin("ann");
+    ann->State = kNetPlaying;
+    SetLocalPlayer(*Network, ann.Get());
+    Network->PlayingPlayers.push_back(ann.Get());
+    SetHosting(*Network, true);
+    SGameCallVote& vote = Network->CallVote;
+    vote = { .IsOpen = true, .CallerName = u"Ann", .Text = u"Restart map", .Yes = 1, .OwnBallot = true };
+    vote.EndTime = Core->Timer.NowMs + 12500;
+    EXPECT_EQ(ToUtf8(FormatVoteLine(*Network)), "$0F0$<Ann$> asks: Restart map? $<$0FFYes=1$>, [F2]No=0, {12s}");
+    vote.OwnBallot.reset();
+    vote.EndTime = SGameCallVote::kNoEnd;
+    EXPECT_EQ(ToUtf8(FormatVoteLine(*Network)), "$0F0$<Ann$> asks: Restart map? [F1]Yes=1, [F2]No=0");
+}
+
+TEST_F(InGameDialogs, VotesLeadToOtherMaps)
+{
+    Network->InitNetwork(nullptr, 0);
+    std::vector<CGameServerMaps::SMap> maps;
+    for (int i = 0; i < 3; ++i) maps.push_back({ new CGameCtnChallengeInfo });
+    Network->Maps->Set(maps);
+    const struct {
+        const char *Command, *Parameter;
+        bool IsDone, EndsRound;
+        u32 Next;
+    } cases[] = { { "SetNextMapIndex", "2", true, false, 2 }, { "JumpToMapIndex", "1", true, true, 1 },
+                  { "JumpToMapIndex", "3", false, false, 1 }, { "JumpToMapIndex", "-1", false, false, 1 },
+                  { "NextMap", "", true, true, 1 },           { "ChallengeRestart", "", true, true, 0 },
+                  { "Kick", "ann", false, false, 0 } };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Command);
+        Network->RoundMustEnd = false;
+        EXPECT_EQ(Network->RunVotedCommand(each.Command, { each.Parameter }), each.IsDone);
+        EXPECT_EQ(Network->RoundMustEnd, each.EndsRound);
+        EXPECT_EQ(Network->Maps->GetNext(), each.Next);
+    }
 }

@@ -77,11 +77,12 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
 
 void CGameBills::Update()
 {
-    for (SGameNetBill& bill : m_Bills)
-        if (bill.Request && !bill.Request->IsRunning) OnAnswer(bill, *std::exchange(bill.Request, nullptr));
+    for (size_t i = 0; i < m_Bills.size(); ++i)
+        if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
+            OnAnswer(bill, *std::exchange(bill.Request, nullptr));
     if (!m_Question && !m_Incoming.empty() && CurrentGame().Dialogs) {
         m_Question = AskToPay(std::move(m_Incoming.front()));
-        m_Incoming.erase(m_Incoming.begin());
+        m_Incoming.pop_front();
     }
     if (m_Question && !m_Question.Resume()) m_Question = {};
 }
@@ -135,7 +136,8 @@ void CGameBills::TakeAnswer(CClassicArchive& archive, const CFastString& payer)
 
 void CGameBills::OnPayerLeft(const CGameNetPlayerInfo& player)
 {
-    for (SGameNetBill& bill : m_Bills) {
+    for (size_t i = 0; i < m_Bills.size(); ++i) {
+        SGameNetBill& bill = m_Bills[i];
         if (!EqualsNoCase(bill.Payer, player.GetLogin())) continue;
         if (bill.State == SGameNetBill::Issued) CheckPayment(bill); // he may have paid before
         if (bill.State != SGameNetBill::CreatingTransaction) continue;
@@ -159,7 +161,7 @@ void CGameBills::TakeBill(CClassicArchive& archive)
 {
     SGameNetBill bill;
     DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
-    m_Incoming.push_back(std::move(bill));
+    if (bill.Cost > 0) m_Incoming.push_back(std::move(bill));
 }
 
 void CGameBills::OnServerLost()
@@ -220,8 +222,8 @@ static xmlrpc_value* GetBillState(CGameNetwork& session, const SToolCall& call, 
 {
     const SGameNetBill* const bill = session.Bills->Find(u32(id));
     if (!bill) return AnswerTool(call, "Invalid BillId");
-    return xmlrpc_build_value(call, "{s:i,s:s,s:i}", "State", bill->State, "StateName", bill->StateName.c_str(),
-                              "TransactionId", bill->TransactionId);
+    return BuildRpcValue(call, "{s:i,s:s,s:i}", "State", bill->State, "StateName", bill->StateName, "TransactionId",
+                         bill->TransactionId);
 }
 
 static xmlrpc_value* GetServerQuenzars(CGameNetwork& session, const SToolCall& call)

@@ -4,6 +4,8 @@
 #include "game/online/master_server_request.h"
 #include "game/session/tools/method.h"
 
+#include <deque>
+
 class CGameNetFormAdmin;
 class CGameNetPlayerInfo;
 
@@ -50,6 +52,6 @@ private:
     CMwRoutine AskToPay(SGameNetBill bill);
 
     CGameNetwork& m_Session;
-    std::vector<SGameNetBill> m_Bills, m_Incoming;
-    CMwRoutine m_Question; // about the first incoming one
+    std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener hears of one
+    CMwRoutine m_Question;                        // about the first incoming one
 };

@@ -34,6 +34,11 @@ protected:
         Heard +=
             std::to_string(id) + ' ' + std::to_string(state) + ' ' + name + ' ' + std::to_string(transactionId) + '\n';
         State = state;
+        for (; state == SGameNetBill::Payed && Prizes != 0; --Prizes) {
+            u32 prize = 0;
+            EXPECT_EQ((*Host)->Bills->Create({ .Payer = "host", .Payee = "eve", .Label = u"prize", .Cost = 1 }, &prize),
+                      "");
+        }
     }
     void RunUntil(SGameNetBill::EState state)
     {
@@ -53,6 +58,7 @@ protected:
     CStandInMasterServer Server;
     CFastString Heard;
     u32 State = 0;
+    int Prizes = 0; // for each payment
 };
 
 } // namespace
@@ -88,6 +94,20 @@ TEST_F(GameBills, EndWhenTheirPayerLeaves)
         Run(1);
     }
     EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 6 Error: player disconnected 0\n");
+}
+
+TEST_F(GameBills, AreFollowedByOthers)
+{
+    const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1);
+    Prizes = 20;
+    for (int i = 0; i < 2; ++i) Call("SendBill", { "bob", Int(5), "fee", "" });
+    RunUntil(SGameNetBill::Issued);
+    Answer(*bob, true);
+    for (int i = 0; i < 5000 && Prizes != 0; ++i) {
+        PerformWebTransfers(1);
+        Run(1);
+    }
+    EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
 // Who hosts the game pays like others: he is asked.

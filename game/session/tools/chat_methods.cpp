@@ -72,14 +72,15 @@ xmlrpc_value* SendLocalised(CGameNetwork& session, const SToolCall& call, xmlrpc
         for (const auto& player : session.PlayerInfos) ids.push_back(player->GetPlayerId());
     for (const u8 id : texts.empty() ? std::vector<u8>() : ids)
         if (const CGameNetPlayerInfo* const player = FindNamedPlayer(session, id))
-            SendChatMessage(session, { .Text = Choose(texts, player->Language), .Target = id, .Style = Style });
+            if (!SendChatMessage(session, { .Text = Choose(texts, player->Language), .Target = id, .Style = Style }))
+                error = kNotSent;
     return AnswerTool(call, error);
 }
 
 xmlrpc_value* GetLines(CGameNetwork& session, const SToolCall& call)
 {
     return BuildToolList(call, GetChatHistoryLines(session),
-                         [&](const CFastString& line) { return xmlrpc_string_new(call, line.c_str()); });
+                         [&](const CFastString& line) { return BuildRpcValue(call, "s", line); });
 }
 
 // Routing

@@ -55,6 +55,16 @@ TEST_F(GameToolChat, ReadsTheLastLines)
     EXPECT_LT(answer.find("[$&lt;Bob$&gt;] 3"), answer.find("Server is: ")) << answer;
 }
 
+// The library would refuse to answer, and tools could read nobody's lines any more.
+TEST_F(GameToolChat, SurvivesEveryCharacter)
+{
+    for (const char* text : { "\xF0\x9F\x98\x80", "\xEF\xBF\xBF" })
+        Host->Do([&] { SendChatMessage(**Host, { .Text = u"hi " + FromUtf8(text) }); });
+    Host->Do([&] { SendChatMessage(**Host, { .Text = u"\u0001hi" }); });
+    const CFastString lines = Call("GetChatLines");
+    EXPECT_TRUE(Has(lines, "] hi \xEF\xBF\xBD<") && Has(lines, "] hi<")) << lines;
+}
+
 TEST_F(GameToolChat, SpeaksThePlayersLanguage)
 {
     CNetMachine<>& ada = Join("ada");
@@ -72,6 +82,8 @@ TEST_F(GameToolChat, SpeaksThePlayersLanguage)
     EXPECT_EQ(Read(ada), "<$<host$>> Hi\n");
     EXPECT_TRUE(Has(Call("ChatSendToLanguage", { Texts({ { "", "Hi" } }), "nobody" }), "Login unknown."));
     EXPECT_TRUE(Has(Call("ChatSendToLanguage", { Texts({}) }), kAnswersTrue));
+    const CFastString endless(70'000, 'x');
+    EXPECT_TRUE(Has(Call("ChatSendToLanguage", { Texts({ { "", endless.c_str() } }) }), "Internal error"));
     EXPECT_TRUE(Has(Call("ChatSendToId", { "Hi", Int(77) }), "PlayerUId unknown."));
     EXPECT_EQ(Read(ada), "");
 }

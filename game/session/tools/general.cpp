@@ -26,7 +26,7 @@ static constexpr u32 kBytesPerUnit = 128;
 static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 {
     const SGameServerStatus status = GetServerStatus(session);
-    return xmlrpc_build_value(call, "{s:i,s:s}", "Code", status.Code, "Name", status.Name);
+    return BuildRpcValue(call, "{s:i,s:s}", "Code", status.Code, "Name", status.Name);
 }
 
 static CFastString QuitGame(CGameNetwork& session)
@@ -42,12 +42,12 @@ static xmlrpc_value* GetSystemInfo(CGameNetwork& session, const SToolCall& call)
     const SSockAddr& address = session.ServerInfo->Address;
     const CGameNetPlayerInfo& local = *session.LocalPlayer;
     const CFastString title = GetCurrentTitleId();
-    return xmlrpc_build_value(
-        call, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp", SockAddrToString(address, false).c_str(),
-        "Port", address.Port, "P2PPort", local.PortAux, "TitleId", title.empty() ? "Unassigned" : title.c_str(),
-        "ServerLogin", local.GetLogin().c_str(), "ServerPlayerId", local.GetPlayerId(), "ConnectionDownloadRate",
-        session.Settings.DownloadRate / kBytesPerUnit, "ConnectionUploadRate",
-        session.Settings.UploadRate / kBytesPerUnit, "IsServer", session.IsServer, "IsDedicated", false);
+    return BuildRpcValue(call, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp",
+                         SockAddrToString(address, false), "Port", address.Port, "P2PPort", local.PortAux, "TitleId",
+                         title.empty() ? "Unassigned" : title, "ServerLogin", local.GetLogin(), "ServerPlayerId",
+                         local.GetPlayerId(), "ConnectionDownloadRate", session.Settings.DownloadRate / kBytesPerUnit,
+                         "ConnectionUploadRate", session.Settings.UploadRate / kBytesPerUnit, "IsServer",
+                         session.IsServer, "IsDedicated", false);
 }
 
 static CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)

@@ -2,6 +2,7 @@
 
 #include "core/text/text.h"
 #include "net/remote/remote_control.h"
+#include "net/remote/rpc_text.h"
 
 #include <cstdlib>
 #include <optional>

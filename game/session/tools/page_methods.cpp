@@ -75,11 +75,12 @@ xmlrpc_value* HidePages(CGameNetwork& session, const SToolCall& call)
     return AnswerSent(call, HideDrovalinkPages(session, CGameNetForm::kToAll), "");
 }
 
-template <class Who> CFastString HidePagesOf(CGameNetwork& session, const Who& who)
+template <class Who> xmlrpc_value* HidePagesOf(CGameNetwork& session, const SToolCall& call, const Who& who)
 {
     CFastString error;
-    for (const u8 id : FindAddressees(session, who, &error)) HideDrovalinkPages(session, id);
-    return error;
+    bool isSent = true;
+    for (const u8 id : FindAddressees(session, who, &error)) isSent &= HideDrovalinkPages(session, id);
+    return AnswerSent(call, isSent, error);
 }
 
 // To the page that each player has got last.
@@ -98,12 +99,10 @@ xmlrpc_value* GetAnswers(CGameNetwork& session, const SToolCall& call)
     return BuildToolList(call, players, [&](CGameNetPlayerInfo* player) {
         const SPlayerPageAnswer& answer = *FindCurrentAnswer(*player);
         const CRpcValue entries(BuildToolList(call, answer.Entries, [&](const SPlayerPageAnswer::SEntry& entry) {
-            return xmlrpc_build_value(call, "{s:s,s:s}", "Name", entry.Name.c_str(), "Value",
-                                      ToUtf8(entry.Value).c_str());
+            return BuildRpcValue(call, "{s:s,s:s}", "Name", entry.Name, "Value", entry.Value);
         }));
-        return entries ? xmlrpc_build_value(call, "{s:s,s:i,s:s,s:A}", "Login", player->GetLogin().c_str(), "PlayerId",
-                                            player->GetPlayerId(), "Answer", answer.Answer.c_str(), "Entries",
-                                            entries.get())
+        return entries ? BuildRpcValue(call, "{s:s,s:i,s:s,s:A}", "Login", player->GetLogin(), "PlayerId",
+                                       player->GetPlayerId(), "Answer", answer.Answer, "Entries", entries.get())
                        : nullptr;
     });
 }

@@ -11,7 +11,12 @@ namespace {
 
 constexpr const char *kNoLogin = "No login specified.", *kUnknownLogin = "Login unknown.",
                      *kUnknownId = "PlayerUId unknown.";
-constexpr u8 kServerId = 0; // of who hosts the game
+
+// Who hosts the game, which may be on another machine, or will.
+bool IsOfServer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    return &player == session.LocalPlayer.Get() || player.GetPlayerId() == 0;
+}
 
 bool IsEmpty(const CFastString& login) { return NormalizeLogin(login, false).empty(); }
 
@@ -28,7 +33,7 @@ constexpr SDismissal kBan{ BanPlayer, "Can't ban server.", "Can't ban referees."
 
 CFastString Dismiss(CGameNetwork& session, CGameNetPlayerInfo& player, const FMessage& message, const SDismissal& kind)
 {
-    if (player.GetPlayerId() == kServerId) return kind.NotServer;
+    if (IsOfServer(session, player)) return kind.NotServer;
     if (player.NetFlag6) return kind.NotReferees;
     return kind.Dismiss(session, player, message.value_or(u"")) ? "" : "Player not connected.";
 }
@@ -62,8 +67,8 @@ CFastString CleanBanList(CGameNetwork& session)
 xmlrpc_value* GetBanList(CGameNetwork& session, const SToolCall& call, const SToolPage& page)
 {
     return BuildToolList(call, session.Lists->Banned, page, [&](const SGameServerLists::SBan& ban) {
-        return xmlrpc_build_value(call, "{s:s,s:s,s:s}", "Login", ban.Login.c_str(), "ClientName",
-                                  ban.ComputerName.c_str(), "IPAddress", SockAddrToString(ban.Address, true).c_str());
+        return BuildRpcValue(call, "{s:s,s:s,s:s}", "Login", ban.Login, "ClientName", ban.ComputerName, "IPAddress",
+                             SockAddrToString(ban.Address, true));
     });
 }
 
@@ -87,7 +92,7 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     if (IsEmpty(login)) return kNoLogin;
     const CGameNetPlayerInfo* const player = FindNamedPlayer(session, login);
     if (!player && List.MustBeHere) return kUnknownLogin;
-    if (player && player->GetPlayerId() == kServerId) return List.NotServer;
+    if (player && IsOfServer(session, *player)) return List.NotServer;
     return List.Get(*session.Lists).Add(login) ? "" : List.IsListed;
 }
 
@@ -112,9 +117,8 @@ template <const SLoginList& List> CFastString Clean(CGameNetwork& session)
 template <const SLoginList& List>
 xmlrpc_value* GetPage(CGameNetwork& session, const SToolCall& call, const SToolPage& page)
 {
-    return BuildToolList(call, List.Get(*session.Lists).Get(), page, [&](const CFastString& login) {
-        return xmlrpc_build_value(call, "{s:s}", "Login", login.c_str());
-    });
+    return BuildToolList(call, List.Get(*session.Lists).Get(), page,
+                         [&](const CFastString& login) { return BuildRpcValue(call, "{s:s}", "Login", login); });
 }
 
 template <auto List> CFastString Load(CGameNetwork& session, const CFastStringInt& name)

@@ -46,6 +46,15 @@ TEST_F(GameToolPlayers, AreNamedByLoginOrId)
         EXPECT_TRUE(Has(Call(method, { player }), answer)) << method << player << Call(method, { player });
 }
 
+// Lists are often made before the game is hosted.
+TEST_F(GameToolPlayers, NeverIncludeTheServer)
+{
+    Host.emplace("host");
+    EXPECT_TRUE(Has(Call("Kick", { "host" }), "Can't kick server."));
+    EXPECT_TRUE(Has(Call("BlackList", { "HOST" }), "Can't black list server."));
+    EXPECT_TRUE(Has(Call("Ignore", { "host" }), "Can't ignore server."));
+}
+
 TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)
 {
     CNetMachine<>& eve = Join("eve");

@@ -5,24 +5,12 @@
 #include "game/online/ctn_server_info.h"
 #include "game/session/network.h"
 #include "net/remote/message_check.h"
-#include "net/remote/rpc_value.h"
+#include "net/remote/rpc_text.h"
 #include "system/fids.h"
 
 namespace {
 
 CFastString TextOf(const xmlrpc_value* value);
-
-CFastString ReadText(const xmlrpc_value* value)
-{
-    CRpcEnv fault;
-    size_t length = 0;
-    const char* text = nullptr;
-    xmlrpc_read_string_lp(fault, value, &length, &text);
-    if (fault.IsFault()) return {};
-    CFastString copy(text, length);
-    std::free(const_cast<char*>(text));
-    return copy;
-}
 
 CFastString ListMembers(const xmlrpc_value* value)
 {
@@ -34,7 +22,7 @@ CFastString ListMembers(const xmlrpc_value* value)
         xmlrpc_struct_read_member(fault, const_cast<xmlrpc_value*>(value), u32(i), &key, &member);
         if (fault.IsFault()) break;
         const CRpcValue heldKey(key), heldMember(member);
-        list += (list.empty() ? "" : ", ") + ReadText(key) + '=' + TextOf(member);
+        list += (list.empty() ? "" : ", ") + ReadRpcText(fault, key) + '=' + TextOf(member);
     }
     return list;
 }
@@ -59,7 +47,7 @@ CFastString TextOf(const xmlrpc_value* value)
         return Format("%.3g", double(float(number)));
     }
     case XMLRPC_TYPE_STRING:
-        return ReadText(value);
+        return ReadRpcText(fault, value);
     case XMLRPC_TYPE_STRUCT:
         return ListMembers(value);
     default:
@@ -99,9 +87,12 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         xmlrpc_value* value = nullptr;
         xmlrpc_array_read_item(fault, values, u32(i), &value);
         const CRpcValue heldValue(value);
-        const CFastString text = call.Parameters.emplace_back(TextOf(value));
-        const bool namesMap = i == 0 && xmlrpc_value_type(value) == XMLRPC_TYPE_INT &&
-                              (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
+        const CFastString text = TextOf(value);
+        const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
+        CFastString& parameter = call.Parameters.emplace_back(text);
+        if (isNumber) std::erase(parameter, ' '); // which is for readers
+        const bool namesMap =
+            i == 0 && isNumber && (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
         const CFastString shown = namesMap ? FindMapName(session, text).value_or(text) : text;
         if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }

@@ -23,9 +23,16 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "LoadBlackList SaveBlackList AddGuest AddGuestId RemoveGuest RemoveGuestId CleanGuestList "
           "LoadGuestList SaveGuestList SetBuddyNotification WriteFile TunnelSendDataToId "
           "TunnelSendDataToLogin Echo Ignore IgnoreId UnIgnore UnIgnoreId CleanIgnoreList Pay SendBill "
-          "GetServerQuenzars GetServerCoppers SetConnectionRates" },
-        { kRpcUser, "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
-                    "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo" },
+          "GetServerQuenzars GetServerCoppers SetConnectionRates ChatSendServerMessage "
+          "ChatSendServerMessageToLanguage ChatSendServerMessageToId ChatSendServerMessageToLogin ChatSend "
+          "ChatSendToLanguage ChatSendToLogin ChatSendToId ChatEnableManualRouting ChatForwardToLogin SendNotice "
+          "SendNoticeToId SendNoticeToLogin SendDisplayDrovalinkPage SendDisplayDrovalinkPageToId "
+          "SendDisplayDrovalinkPageToLogin SendHideDrovalinkPage SendHideDrovalinkPageToId "
+          "SendHideDrovalinkPageToLogin" },
+        { kRpcUser,
+          "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
+          "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo GetChatLines "
+          "GetDrovalinkPageAnswers" },
     };
     for (const auto& [lowest, methods] : levels)
         for (const CFastString& method : Split(methods, " ", true))
@@ -74,6 +81,7 @@ TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
     EXPECT_TRUE(Has(Call("GetStatus"), "Internal server error."));
     Host.emplace("host");
     EXPECT_TRUE(Has(Call("GetStatus"), "Unknown"));
+    EXPECT_TRUE(Has(Call("InternalCallVote", { "", "" }, kRpcNoRights), "Internal use only."));
 }
 
 TEST_F(GameTools, SetTheRates)
@@ -133,6 +141,7 @@ struct CRecordingSession : CGameCtnNetwork {
     using CGameCtnNetwork::CGameCtnNetwork;
     bool OnGameFormReceived(CGameNetForm& form) override
     {
+        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
         const auto& message = static_cast<CGameNetFormPlayground&>(form);
         if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
         Received += std::to_string(message.Kind) + message.Friend.Login + ' ';

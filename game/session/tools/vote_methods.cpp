@@ -27,6 +27,7 @@ static const CFastString* FindCallingPlayer(const CGameNetwork& session, const S
 {
     if (!caller.Login.empty() || !caller.Password.empty()) return nullptr;
     if (caller.Level == kRpcSuperAdmin) return &session.LocalPlayer->GetLogin();
+    if (!session.Server) return nullptr;
     const auto isIt = [&](const SNetServerConnectionRef& player) { return &InfoOf(*player).Caller == &caller; };
     const auto& players = session.Server->Players;
     const auto found = std::ranges::find_if(players, isIt);
@@ -52,14 +53,14 @@ static xmlrpc_value* CancelVote(CGameNetwork& session, const SToolCall& call)
 static xmlrpc_value* GetCurrentCallVote(CGameNetwork& session, const SToolCall& call)
 {
     const SGameCallVote& vote = session.CallVote;
-    return xmlrpc_build_value(call, "{s:s,s:s,s:s}", "CallerLogin", vote.Caller.c_str(), "CmdName", vote.Method.c_str(),
-                              "CmdParam", vote.Parameter.c_str());
+    return BuildRpcValue(call, "{s:s,s:s,s:s}", "CallerLogin", vote.Caller, "CmdName", vote.Method, "CmdParam",
+                         vote.Parameter);
 }
 
 static xmlrpc_value* GetCallVoteTimeOut(CGameNetwork& session, const SToolCall& call)
 {
     const u32 timeOut = session.VoteRules.TimeOut;
-    return xmlrpc_build_value(call, "{s:i,s:i}", "CurrentValue", timeOut, "NextValue", timeOut);
+    return BuildRpcValue(call, "{s:i,s:i}", "CurrentValue", timeOut, "NextValue", timeOut);
 }
 
 static xmlrpc_value* GetCallVoteRatio(CGameNetwork& session, const SToolCall& call)
@@ -90,7 +91,7 @@ static xmlrpc_value* GetCallVoteRatios(CGameNetwork& session, const SToolCall& c
     std::vector<SGameVoteRules::SRatio> ratios = session.VoteRules.Ratios;
     ratios.push_back({ "*", session.VoteRules.DefaultRatio });
     return BuildToolList(call, ratios, [&](const SGameVoteRules::SRatio& each) {
-        return xmlrpc_build_value(call, "{s:s,s:d}", "Command", each.Method.c_str(), "Ratio", double(each.Ratio));
+        return BuildRpcValue(call, "{s:s,s:d}", "Command", each.Method, "Ratio", each.Ratio);
     });
 }
 

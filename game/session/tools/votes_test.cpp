@@ -3,6 +3,7 @@
 #include "game/session/listener.h"
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/sending.h"
+#include "game/session/tools/remote_call.h"
 #include "net/remote/server_calls.h"
 #include "tests/game_tools.h"
 
@@ -141,6 +142,27 @@ TEST_F(GameVotes, AreOpenedByTheRules)
     EXPECT_TRUE(Has(Call("CancelVote"), "<boolean>0</boolean>"));
     Call("SetCallVoteTimeOut", { Int(0) });
     EXPECT_TRUE(Has(Call("CallVote", { Escape(Echo) }), "CallVote not allowed."));
+}
+
+TEST_F(GameVotes, EndWithTheGame)
+{
+    CNetMachine<>& eve = Join("eve");
+    ASSERT_TRUE(Has(CallVoteEx(Echo, "1"), kAnswersTrue));
+    Run(20);
+    EXPECT_TRUE(eve->CallVote.IsOpen);
+    eve.Do([&] { LeaveServer(*eve); });
+    EXPECT_FALSE(eve->CallVote.IsOpen);
+    Host->Do([&] { LeaveHosting(**Host); });
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+}
+
+TEST_F(GameVotes, ShowWhatTheyAreAbout)
+{
+    const auto call =
+        DescribeRemoteCall(**Host, Request("X", { Int(12345), "<boolean>1</boolean>", Double("0.5"), "text" }));
+    ASSERT_TRUE(call);
+    EXPECT_EQ(call->Shown, "12 345, True, 0.5, text");
+    EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
 }
 
 // His own yes is enough, so what he may ask for decides what he can do.

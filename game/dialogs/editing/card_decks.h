@@ -1,0 +1,52 @@
+#pragma once
+
+#include "game/identifier.h"
+#include "game/menus/menus_part.h"
+
+#include <functional>
+
+class CGameControlFrameInventory;
+struct SGameCtnDeck;
+
+// The decks of events that the cells of a map may hold, and what is in each.
+class CCardDecks : public CGameMenusPart {
+    MW_PART(CCardDecks, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    // Gets the cards of each deck that was edited.
+    using FStore = std::function<void(const CFastString& deck, std::vector<SGameCtnIdentifier> cards)>;
+    CGameCtnMenus::CAnswer DialogSelectCardEventsDeck_Open(FStore store);
+    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store); // that one alone
+
+private:
+    void DialogSelectCardEventsDeck_OnDeckSelected();
+    void DialogSelectCardEventsDeck_OnAdd();
+    void DialogSelectCardEventsDeck_OnAddCheckName();
+    void DialogSelectCardEventsDeck_OnRemove();
+    void DialogSelectCardEventsDeck_OnRemoveYes();
+    void DialogSelectCardEventsDeck_OnRename();
+    void DialogSelectCardEventsDeck_OnRenameCheckName();
+    void DialogSelectCardEventsDeck_OnEdit();
+    CGameMenuFrame* ShowNames();
+    bool DialogSelectCardEventsDeck_CheckName();
+    void AskName(const char16_t* message, const CMwNodCall<>& onOk);
+    SGameCtnDeck* GetSelected() const;
+
+    using CCards = CFastBuffer<CMwNodRef<CGameCardEventInfo>>;
+    void DialogEditCardEventsDeck_OnAdd();
+    void DialogEditCardEventsDeck_OnRemove();
+    void DialogEditCardEventsDeck_OnOk();
+    void DialogEditCardEventsDeck_OnAvailableCardEventSelect();
+    void DialogEditCardEventsDeck_OnCurrentCardEventSelect();
+    CGameMenuFrame* ShowCards(const SGameCtnDeck& deck);
+    void Preview(const CCards& cards, u32 index);
+    CGameControlFrameInventory* FindInventory(const char* name) const;
+    u32 GetPicked(const char* inventory) const;
+
+    CFastString DialogSelectCardEventsDeck_DeckName, DialogEditCardEventsDeck_DeckIdName;
+    FStore m_Store;
+    u32 m_SelectedDeck = 0xFFFFFFFF, m_SelectedAvailable = 0xFFFFFFFF, m_SelectedCurrent = 0xFFFFFFFF;
+    CCards m_Available, m_Current;
+    bool m_ReturnsToList = false;
+};

@@ -1,0 +1,125 @@
+#include "game/cards/kinds/inventory.h"
+#include "game/dialogs/editing/card_decks.h"
+#include "game/dialogs/editing/pack_choices.h"
+#include "game/map/catalog/card_events.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/resources.h"
+#include "tests/cards.h"
+#include "tests/game_menus.h"
+
+namespace {
+
+// A map with the decks "Deck" and "Wolves", whose environment has two events.
+struct CardDecks : testing::Test, SGameMenus {
+    CardDecks()
+    {
+        Map->OnCreate();
+        Map->Decks = { { CMwId("Deck"), {} }, { CMwId("Wolves"), { Ident("Gone"), Ident("Wolf") } } };
+        Map->Collection = new CGameCtnCollection;
+        for (const char* name : { "Wolf", "Herb" }) {
+            const CMwNodRef<CGameCardEventInfo> card = Events.emplace_back(new CGameCardEventInfo);
+            card->Ident = Ident(name);
+            const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+            article->Ident = card->Ident;
+            article->CollectorFid =
+                &CSystemEngine::s_Instance->GetDataFolder()->AddFid(Widen(name) + u".CardEventInfo.Kvz");
+            article->CollectorFid->AttachNod(*card);
+            Map->Collection->ArticleCardEventInfoList.push_back(article);
+        }
+        Game->Game.Map = Map.Get();
+        const CMwNodRef<CGameControlCardManager> manager = new CGameControlCardManager;
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = "Item0";
+        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+        manager->DataTypes.push_back(type);
+        Menus->Dialogs = NewMenu(R"(
+            FrameDialogSelectCardEventsDeck: Button ButtonAdd, Button ButtonEdit, Button ButtonRename, Button ButtonRemove, Button ButtonOk
+            FrameDialogEditorSetSquareCardEvents: Button ButtonAddToSquare, Button ButtonRemoveFromSquare, Button ButtonOk)");
+        Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Button ButtonOk, Label LabelMessage
+            FrameAskYesNo: Button ButtonYes, Label LabelMessage
+            FrameAskString: Button ButtonOk, Button ButtonCancel, Entry EntryString, Label LabelMessage)");
+        const std::pair<const char*, const char*> inventories[] = {
+            { "FrameDialogSelectCardEventsDeck", "FrameDecks" },
+            { "FrameDialogEditorSetSquareCardEvents", "FrameAvailableCardEvents" },
+            { "FrameDialogEditorSetSquareCardEvents", "FrameCurrentCardEvents" },
+        };
+        for (const auto& [frame, name] : inventories) {
+            const auto inventory = CreateControl<CGameControlFrameInventory>();
+            inventory->Id = CMwId(name);
+            const auto grid = CreateControl<CGameControlGridCard>();
+            grid->Id = CMwId("GridItems");
+            grid->SetCardManager(manager.Get());
+            inventory->AddControl(*grid);
+            Menus->FindDialog(frame)->AddControl(*inventory);
+        }
+    }
+    static SGameCtnIdentifier Ident(const char* name) { return { CMwId(name), CMwId("Moon"), CMwId("Ann") }; }
+    void Pick(const char* inventory, u32 index)
+    {
+        Frame();
+        auto* const grid = static_cast<CGameControlFrameInventory*>(Find(Menus->Dialogs, inventory))->GetGrid();
+        CControlBase* const button = FindControlByName(grid->GetCard(index), "ButtonSelection");
+        ASSERT_TRUE(button);
+        ASSERT_TRUE(FocusControl(*button));
+        button->OnAction();
+    }
+    void Name(const char* button, const char* name)
+    {
+        Press(Menus->Dialogs, button);
+        WriteMember(*Menus, "DialogSelectCardEventsDeck_DeckName", CFastString(name));
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    }
+
+    const CMwNodRef<CGameCtnChallenge> Map = new CGameCtnChallenge;
+    std::vector<CMwNodRef<CGameCardEventInfo>> Events;
+};
+
+} // namespace
+
+TEST_F(CardDecks, AllThatAreEditedAreStored)
+{
+    CFastString stored;
+    const auto answer =
+        Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open([&](const CFastString& deck, const auto& cards) {
+            stored += deck + ':';
+            for (const SGameCtnIdentifier& card : cards) stored += ' ' + card.Id.GetText();
+            stored += '\n';
+        });
+    Press(Menus->Dialogs, "ButtonEdit"); // none is selected yet
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogSelectCardEventsDeck");
+    for (const u32 deck : { 1u, 0u }) {
+        Pick("FrameDecks", deck);
+        Press(Menus->Dialogs, "ButtonEdit");
+        Pick("FrameAvailableCardEvents", 1);
+        Press(Menus->Dialogs, "ButtonAddToSquare");
+        Press(Menus->Dialogs, "ButtonOk");
+    }
+    EXPECT_EQ(stored, "Wolves: Wolf Herb\nDeck: Herb\n");
+    EXPECT_EQ(*answer, 0u) << "whoever opened the list waits on";
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(*answer, 2u);
+}
+
+TEST_F(CardDecks, EachHasANameOfItsOwn)
+{
+    Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
+    const auto names = [&] {
+        CFastString all;
+        for (const SGameCtnDeck& deck : Map->Decks) all += deck.Name.GetText() + ' ';
+        return all;
+    };
+    for (const char* name : { "", "Deck" }) Name("ButtonAdd", name);
+    EXPECT_EQ(names(), "Deck Wolves ");
+    Game->BasicDialogs->HideDialogs();
+    Name("ButtonAdd", "deck");
+    EXPECT_EQ(names(), "Deck Wolves deck ");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogEditorSetSquareCardEvents");
+    Press(Menus->Dialogs, "ButtonOk");
+    Pick("FrameDecks", 1);
+    Name("ButtonRename", "Herbs");
+    Pick("FrameDecks", 0);
+    Press(Menus->Dialogs, "ButtonRemove");
+    Press(Game->BasicDialogs->Dialogs, "ButtonYes");
+    EXPECT_EQ(names(), "Herbs deck ");
+}

@@ -1,0 +1,91 @@
+#include "game/dialogs/editing/choose_pack.h"
+
+#include "control/lists/grid.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "system/paths.h"
+
+// clang-format off
+MW_PART_TABLE(CPackDialog, MenusPart<CPackDialog>) = { 0x2C0, {
+    ACTION(DialogChoosePackDesc_OnNextPage),
+    ACTION(DialogChoosePackDesc_OnPrevPage),
+    ACTION(DialogChoosePackDesc_DrawCurPage),
+    ACTION(DialogChoosePackDesc_OnAddItem),
+} };
+// clang-format on
+
+CMwRoutineOf<std::optional<u32>> CPackDialog::DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
+{
+    if (question.Packs.empty() && !question.HasDefault) co_return std::nullopt;
+    auto& self = menus->Part<CPackDialog>();
+    self.m_Question = std::move(question);
+    self.m_Page = 0;
+    CGameMenuFrame* const frame = menus->FindDialog("FrameDialogGrid");
+    BindMenuControls(
+        *menus, frame,
+        { { "ButtonCancel", "Dialog_OnCancel" },
+          { "ButtonPrev", "DialogChoosePackDesc_OnPrevPage" },
+          { "ButtonNext", "DialogChoosePackDesc_OnNextPage" },
+          { "ButtonAddItem", "DialogChoosePackDesc_OnAddItem", { .IsHidden = !self.m_Question.Import } } });
+    SetControlText(FindControlByName(frame, "ButtonAddItem"), self.m_Question.AddLabel);
+    SetControlText(FindControlByName(frame, "LabelTitle"), self.m_Question.Title);
+    SetControlVisible(FindControlByName(frame, "LabelText"), false);
+    self.DialogChoosePackDesc_DrawCurPage();
+    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+    if (const CMwNodRef<CGameCtnApp> app = menus->App.Get()) app->UpdatePacksAvailabilityAndUse(true);
+    if (answer < kFirstChoice) co_return std::nullopt;
+    co_return answer - kFirstChoice - 1; // the first one is that of none
+}
+
+void CPackDialog::GoTo(u32 page)
+{
+    if (page >= CountPages()) return;
+    m_Page = page;
+    DialogChoosePackDesc_DrawCurPage();
+}
+
+void CPackDialog::Choose(u32 pack)
+{
+    if (pack == kDefault || pack < m_Question.Packs.size()) Menus.AnswerAndClose(kFirstChoice + 1 + pack);
+}
+
+void CPackDialog::DialogChoosePackDesc_OnAddItem()
+{
+    if (const std::optional<u32> added = m_Question.Import ? m_Question.Import() : std::nullopt)
+        Menus.AnswerAndClose(kFirstChoice + 1 + *added);
+}
+
+// Two columns of entries, each in the style of the legend.
+void CPackDialog::DialogChoosePackDesc_DrawCurPage()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogGrid");
+    SetControlText(FindControlByName(frame, "LabelCurPage"), Widen(Format("%u/%u", m_Page + 1, CountPages())));
+    SetControlReadOnly(FindControlByName(frame, "ButtonPrev"), m_Page == 0);
+    SetControlReadOnly(FindControlByName(frame, "ButtonNext"), m_Page + 1 >= CountPages());
+    auto* const grid = FindNamed<CControlContainer>(frame, "GridContainer");
+    if (!grid) return;
+    grid->RemoveAllControls();
+    CControlBase* const legend = FindControlByName(frame, "LegendStyle");
+    for (u32 slot = 0, entry = m_Page * kPerPage; slot < kPerPage && entry < CountEntries(); ++slot, ++entry) {
+        const u32 pack = entry - m_Question.HasDefault;
+        const CMwNodRef<CControlBase> button = grid->CreateControlByTypeName("Button");
+        if (legend) button->SetStyle(&legend->GetStyleOrDefault());
+        button->Id = CMwId::FromNumber(entry);
+        const bool isNamed = pack == kDefault && !m_Question.DefaultName.empty();
+        const CSystemPackDesc* const desc = pack == kDefault ? nullptr : m_Question.Packs[pack].Get();
+        SetControlText(button.Get(), isNamed            ? m_Question.DefaultName
+                                     : pack == kDefault ? Translated(u"Default")
+                                     : desc ? Translated(u"|PackDescName|" + PathGetFileNameNoExt(desc->Name))
+                                            : u"");
+        button->IsSelected = pack == m_Question.Selected;
+        SetControlUserCallCommand(
+            button.Get(), kCommandAction, this,
+            [](void* self, u32 chosen) { static_cast<CPackDialog*>(self)->Choose(chosen); }, pack);
+        grid->AddControl(*button, { float(slot % 2), float(slot / 2 * 2), 0 });
+    }
+    RefreshControl(frame);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+#include "system/packs/pack_desc.h"
+
+#include <functional>
+#include <optional>
+
+// Lets the player choose one of many contents: musics, pictures, sounds.
+class CPackDialog : public CGameMenusPart {
+    MW_PART(CPackDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { m_Question = {}; }
+
+    static constexpr u32 kDefault = 0xFFFFFFFF; // none of them
+    struct SQuestion {
+        std::vector<CMwNodRef<CSystemPackDesc>> Packs;
+        CFastStringInt Title;
+        u32 Selected = kDefault;                         // at the moment
+        bool HasDefault = false;                         // an entry that stands for none
+        CFastStringInt DefaultName = {};                 // if it is not "Default"
+        CFastStringInt AddLabel = {};                    // given: he may also bring a new one
+        std::function<std::optional<u32>()> Import = {}; // which then gives its place
+    };
+    // Nothing when he cancels.
+    static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
+
+private:
+    static constexpr u32 kFirstChoice = 0x10000, kPerPage = 8;
+    void DialogChoosePackDesc_OnNextPage() { GoTo(m_Page + 1); }
+    void DialogChoosePackDesc_OnPrevPage() { GoTo(m_Page - 1); }
+    void DialogChoosePackDesc_DrawCurPage();
+    void DialogChoosePackDesc_OnAddItem();
+    void GoTo(u32 page);
+    void Choose(u32 pack);
+    u32 CountEntries() const { return u32(m_Question.Packs.size()) + m_Question.HasDefault; }
+    u32 CountPages() const { return (CountEntries() + kPerPage - 1) / kPerPage; }
+
+    SQuestion m_Question;
+    u32 m_Page = 0;
+};

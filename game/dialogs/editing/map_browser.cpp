@@ -1,0 +1,412 @@
+#include "game/dialogs/editing/map_browser.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/cards/kinds/map.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/card_leagues.h"
+#include "game/map/collection_names.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/font/text_state.h"
+#include "system/machine/shell.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
+    ACTION(MenuChooseChallenge_Show),
+    ACTION(MenuChooseChallenge_OnSelect),
+    ACTION(MenuChooseChallenge_OnBack),
+    ACTION(MenuChooseChallenge_OnRefresh),
+    ACTION(MenuChooseChallenge_OnOk),
+    ACTION(MenuChooseChallenge_OnPathUp),
+    ACTION(MenuChooseChallenge_OnOpenInExplorer),
+    ACTION(MenuChooseChallenge_OnChallengeRemoved),
+    ACTION(MenuChooseChallenge_OnChallengeRemovedConfirmed),
+    ACTION(MenuChooseChallenge_SelectOrUnselectAll),
+    FIELD(MenuChooseChallenge_ChallengesCount, .Access = kRead),
+    FIELD(MenuChooseChallenge_FilterString, SET(SetFilter)),
+    FIELD_THEN(MenuChooseChallenge_Flatten, MenuChooseChallenge_FillLists),
+    FIELD(HierarchyPath, .Access = kRead),
+    VALUE(bool, SelectAll, GET(AreAllSelected), SET(SelectAll)),
+    ACTION(LoadingChallenge_Show),
+    ACTION(LoadingChallenge_Hide),
+} };
+// clang-format on
+
+constexpr const char *kMapGrid = "GridChallenges", *kFolderGrid = "GridHierarchy";
+
+static CGameCtnChallengeInfo& MapOf(const CMwNodRef<CGameFid>& item)
+{
+    return static_cast<CGameCtnChallengeInfo&>(*item);
+}
+
+void CMapBrowser::ShowMessage(std::u16string_view text) const
+{
+    Menus.BasicDialogs->DoMessage(Translated(text), u"OK");
+}
+
+// The page.
+
+void CMapBrowser::SetSource(ESource source)
+{
+    m_Source = source;
+    HierarchyPath = m_SourcePaths[source];
+}
+
+void CMapBrowser::MenuChooseChallenge_Show()
+{
+    m_Choice = Menus.ChallengeChoice;
+    const CMwNodRef<CGameCtnChallengeInfo> current = Menus.SelectedChallengeInfo;
+    MenuChooseChallenge_Flatten = false;
+    MenuChooseChallenge_FilterString.clear();
+    m_Filter.clear();
+    CGameMenuFrame* const frame = GetFrame();
+    Menus.SetupCardHeader(frame, Translated(u"Solo"),
+                          Translated(m_Choice.MultiSelect ? u"Select maps" : u"Select a map"), "Solo");
+    const SControlAvailability folders{ .IsHidden = m_Choice.FlatOnly };
+    const SControlAvailability several{ .IsHidden = !m_Choice.MultiSelect };
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuChooseChallenge_OnBack" },
+                       { "ButtonOk", "MenuChooseChallenge_OnOk" },
+                       { "ButtonFlat", "MenuChooseChallenge_Flatten", folders },
+                       { "ButtonUp", "MenuChooseChallenge_OnPathUp", folders },
+                       { "ButtonOpenInExplorer", "MenuChooseChallenge_OnOpenInExplorer" },
+                       { "ButtonSelectAll", "SelectAll", { folders.IsHidden || several.IsHidden } },
+                       { "EntryPath", "HierarchyPath", { folders.IsHidden, true } },
+                       { "EntryCount", "MenuChooseChallenge_ChallengesCount", { .IsDisabled = true } },
+                       { "ButtonRefresh", "MenuChooseChallenge_OnRefresh" },
+                       { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
+    SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Choice.EditMode ? u"Edit" : u"Play"));
+    Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    if (current && !m_Choice.MultiSelect) Select(*current);
+    InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
+    InitGrid(kFolderGrid, { *this, &CMapBrowser::MenuChooseChallenge_EnterFolder });
+    ShowMapCard(frame);
+    MenuChooseChallenge_FillLists();
+    Menus.ShowPageFrame(frame);
+}
+
+void CMapBrowser::MenuChooseChallenge_Clean()
+{
+    for (const char* name : { kMapGrid, kFolderGrid })
+        if (CGameControlGridCard* const grid = FindGrid(name)) grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    BindControlMember(FindControlByName(GetFrame(), "SelectedChallengeCard"), nullptr, "");
+    m_Shown.clear();
+}
+
+void CMapBrowser::MenuChooseChallenge_OnBack()
+{
+    Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    MenuChooseChallenge_Clean();
+    Menus.RunAction("MenuChooseChallenge_Leave");
+}
+
+// Files may have come or gone.
+void CMapBrowser::MenuChooseChallenge_OnRefresh()
+{
+    MapInfoCache().RefreshCache();
+    Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
+    MenuChooseChallenge_FillLists();
+}
+
+void CMapBrowser::MenuChooseChallenge_OnOk()
+{
+    const bool isEmpty = m_Choice.MultiSelect ? m_Selection.empty() : !Menus.SelectedChallengeInfo;
+    if (isEmpty)
+        return ShowMessage(m_Choice.MultiSelect ? u"You must select at least 1 map!\n" : u"You must select a map!");
+    MenuChooseChallenge_Clean();
+    const bool isOfSeveralPlayers = Menus.CurrentPage >= 3 && Menus.CurrentPage <= 8;
+    if (m_Choice.MultiSelect && isOfSeveralPlayers) Menus.SelectedChallengeInfo = {};
+    Menus.MenuResult = m_Choice.MultiSelect && !isOfSeveralPlayers ? 35 : 1;
+}
+
+// The lists.
+
+CGameControlGridCard* CMapBrowser::FindGrid(const char* name) const
+{
+    return FindNamed<CGameControlGridCard>(GetFrame(), name);
+}
+
+static CFastString GetMapCard(CMwNod* nod)
+{
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return "Empty";
+    return static_cast<CGameFid*>(nod)->IsFolder() ? "ClassicChallengeInfoDir" : "ClassicChallengeInfo";
+}
+
+void CMapBrowser::OnCardCreated(CControlBase* card)
+{
+    if (card && card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>))
+        static_cast<CGameControlCardCtnChallengeInfo*>(card)->RemoveHook = {
+            *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemoved
+        };
+}
+
+void CMapBrowser::InitGrid(const char* name, const CMwNodCall<>& onSelect)
+{
+    CGameControlGridCard* const grid = FindGrid(name);
+    if (!grid) return;
+    const CMwNodRef<CGameControlCardManager> cards = MakeCardManager(GetMapCard);
+    cards->CardCreatedCallback = { *this, &CMapBrowser::OnCardCreated };
+    grid->SetSelectCallback(onSelect);
+    grid->SetPageChangedCallback({ *this, &CMapBrowser::ShowSelection });
+    grid->Setup(CGameControlGrid::kLocalItems, cards.Get());
+}
+
+void CMapBrowser::FillGrid(const char* name, const CItems& items)
+{
+    CGameControlGridCard* const grid = FindGrid(name);
+    if (!grid) return;
+    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, false);
+    grid->AddNodsToDisplay(items, true);
+}
+
+void CMapBrowser::MenuChooseChallenge_FillLists()
+{
+    MapInfoCache().PruneCache();
+    CItems folders;
+    m_Shown.clear();
+    if (!m_Choice.FlatOnly) {
+        const bool separates = m_Choice.ShowHierarchy && !MenuChooseChallenge_Flatten;
+        CGameFid::SFilter filter{ .BasePath = HierarchyPath,
+                                  .Show = CGameFid::EShow::Folders,
+                                  .IsFlat = MenuChooseChallenge_Flatten,
+                                  .Accept = { this, [](void* self, const CGameFid& map) {
+                                                 return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(
+                                                     map);
+                                             } } };
+        if (separates) folders = CGameFid::FilterFids(MapInfoCache().GetInfos(), filter);
+        filter.Show = m_Choice.ShowHierarchy ? CGameFid::EShow::Files : CGameFid::EShow::Both;
+        m_Shown = CGameFid::FilterFids(MapInfoCache().GetInfos(), filter);
+    }
+    if (m_Choice.UseExtraList)
+        for (const auto& map : ExtraMaps) m_Shown.emplace_back(map.Get());
+    FillGrid(kMapGrid, m_Shown);
+    FillGrid(kFolderGrid, folders);
+    MenuChooseChallenge_ChallengesCount =
+        u32(std::ranges::count_if(m_Shown, [](const auto& item) { return !item->IsFolder(); }));
+    ShowSelection();
+}
+
+// The player looks for a part of the name, or of the map's id.
+void CMapBrowser::SetFilter(const CFastStringInt& text)
+{
+    MenuChooseChallenge_FilterString = text;
+    m_Filter = FoldCase(text);
+    MenuChooseChallenge_FillLists();
+}
+
+// Maps of old games are shown among those that players have made.
+static EMapKind GetShownKind(EMapKind kind)
+{
+    using enum EMapKind;
+    const bool isKnown = (kind >= InProgress && kind <= Site) || kind == OtherCampaign;
+    return isKnown ? kind : Custom;
+}
+
+template <class List, class Value> static bool Allows(const List& list, const Value& value)
+{
+    return list.empty() || std::ranges::find(list, value) != list.end();
+}
+
+bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& item) const
+{
+    const auto& map = static_cast<const CGameCtnChallengeInfo&>(item);
+    if (!map.GetFid() || (m_Choice.LapRaceOnly && !map.LapRace)) return false;
+    if (!m_Filter.empty() && FoldCase(StripStyleCodes(map.Name)).find(m_Filter) == m_Filter.npos &&
+        FoldCase(Widen(map.MapIdent.Id.GetText())).find(m_Filter) == m_Filter.npos)
+        return false;
+    const bool isOfType =
+        m_Choice.MapTypeNames.empty() ||
+        std::ranges::any_of(m_Choice.MapTypeNames, [&](const auto& type) { return EqualsNoCase(type, map.MapType); });
+    return Allows(m_Choice.KindList, GetShownKind(map.Kind)) && !(m_Choice.NoSecondFlag && map.HasOldLightMap) &&
+           Allows(m_Choice.CategoryList, map.GetMapTypeCode()) && isOfType &&
+           (m_Choice.RequiredName.empty() || GetCollectionName(map.MapIdent.Collection) == m_Choice.RequiredName) &&
+           (!m_Choice.StoredOnlyFilter || map.GetFid()->IsKindOf(ClassIdOf<CSystemFidFile>));
+}
+
+// Folders.
+
+void CMapBrowser::GoTo(const CFastStringInt& path)
+{
+    HierarchyPath = m_SourcePaths[m_Source] = path;
+    if (CGameControlGridCard* const grid = FindGrid(kMapGrid)) grid->GoToFirstPage(false);
+    MenuChooseChallenge_FillLists();
+}
+void CMapBrowser::EnterFolder(const CGameFid& folder) { GoTo(folder.Path + folder.Name); }
+
+void CMapBrowser::MenuChooseChallenge_EnterFolder()
+{
+    if (const CGameCtnChallengeInfo* const folder = GetPicked(kFolderGrid)) EnterFolder(*folder);
+}
+
+void CMapBrowser::MenuChooseChallenge_OnPathUp()
+{
+    CFastStringInt path = HierarchyPath;
+    PathRemoveLastFolder(path);
+    GoTo(path);
+}
+
+void CMapBrowser::MenuChooseChallenge_OnOpenInExplorer()
+{
+    if (CGameSystemOverlay* const overlay = Menus.App ? Menus.App->SystemOverlay.Get() : nullptr)
+        if (overlay->IsFullScreen()) overlay->GoWindowed();
+    CSystemFids* const maps = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder);
+    if (maps) ShellShowInExplorer(maps->GetOrCreateFolderByPath(HierarchyPath).GetFullDirName());
+}
+
+// The selection.
+
+CGameCtnChallengeInfo* CMapBrowser::GetPicked(const char* name) const
+{
+    const CGameControlGridCard* const grid = FindGrid(name);
+    CMwNod* const item = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    const bool isMap = item && item->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>);
+    return isMap ? static_cast<CGameCtnChallengeInfo*>(item) : nullptr;
+}
+
+void CMapBrowser::MenuChooseChallenge_OnSelect()
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = GetPicked(kMapGrid);
+    if (!map) return;
+    if (map->IsFolder()) return EnterFolder(*map);
+    if (!Select(*map)) return;
+    const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
+    if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
+    ShowSelection();
+    if (!m_Choice.MultiSelect && m_Choice.AutoValidate) MenuChooseChallenge_OnOk();
+}
+
+bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
+{
+    const auto found = std::ranges::find(m_Selection, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get);
+    if (m_Choice.MultiSelect && found != m_Selection.end()) {
+        map.Selected = false;
+        m_Selection.erase(found);
+        Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
+        return true;
+    }
+    const auto* const network = static_cast<const CGameCtnNetwork*>(Menus.Network.Nod());
+    if (m_Choice.CheckPlayable && network) {
+        const CFastString reason = network->CheckMap(map.GetFid());
+        if (!reason.empty()) return ShowMessage(FromUtf8(reason)), false;
+    }
+    if (!m_Choice.MultiSelect) Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    map.Selected = true;
+    m_Selection.emplace_back(&map);
+    Menus.SelectedChallengeInfo = &map;
+    return true;
+}
+
+void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map))
+{
+    std::erase_if(m_Selection, [&](const auto& map) { return isUnselected(*map) && (map->Selected = false, true); });
+    const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
+    if (current && isUnselected(*current))
+        Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
+}
+
+void CMapBrowser::SelectAll(bool isSelected)
+{
+    std::erase_if(m_Selection, [&](const auto& map) { return !isSelected && !(map->Selected = false); });
+    for (const CMwNodRef<CGameFid>& item : m_Shown) {
+        if (!isSelected || item->IsFolder() || item->Selected) continue;
+        item->Selected = true;
+        m_Selection.emplace_back(&MapOf(item));
+    }
+    if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
+    ShowSelection();
+}
+
+bool CMapBrowser::AreAllSelected() const
+{
+    return MenuChooseChallenge_ChallengesCount != 0 &&
+           std::ranges::all_of(m_Shown, [](const auto& item) { return item->IsFolder() || item->Selected; });
+}
+
+void CMapBrowser::ShowSelection()
+{
+    const CGameControlGridCard* const grid = FindGrid(kMapGrid);
+    for (u32 cell = 0; grid && cell < grid->GetItemsPerPage(); ++cell) {
+        CGameControlCard* const card = grid->GetCard(cell);
+        const CMwNod* const item = card ? card->GetDisplayedNod() : nullptr;
+        if (item) card->SetCardSelected(static_cast<const CGameFid*>(item)->Selected);
+    }
+}
+
+// The card of the selected map, with the records of the player's groups.
+
+void CMapBrowser::ShowMapCard(CControlBase* screen)
+{
+    BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
+    auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
+    if (!card) return;
+    auto& leagues = Menus.Part<CCardLeagues>();
+    card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
+    card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
+    leagues.ShowLeagueOnMapCard(*card);
+}
+
+void CMapBrowser::OnChangeLeague(u32 index)
+{
+    auto& leagues = Menus.Part<CCardLeagues>();
+    const auto& cycle = leagues.BuildLeagueCycle();
+    leagues.Index = index < cycle.size() ? index : 0;
+    leagues.CurrentLeague = cycle.empty() ? nullptr : cycle[leagues.Index];
+}
+
+void CMapBrowser::LoadingChallenge_Show()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameLoadingChallengeInfo");
+    if (!frame) return;
+    SetControlVisible(FindControlByName(frame, "CardBack"), false);
+    ShowMapCard(frame);
+    SetControlVisible(FindControlByName(frame, "SelectedChallengeCard"), bool(Menus.SelectedChallengeInfo));
+    Menus.ShowPageFrame(frame);
+}
+
+void CMapBrowser::LoadingChallenge_Hide()
+{
+    CControlBase* const card = FindControlByName(Menus.FindPage("FrameLoadingChallengeInfo"), "SelectedChallengeCard");
+    BindControlMember(card, nullptr, "");
+    SetControlVisible(card, false);
+}
+
+// Deleting.
+
+void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
+{
+    CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
+    if (!map || map->IsFolder()) return;
+    Menus.SelectedChallengeInfo = map;
+    Menus.BasicDialogs->DoAskYesNo(
+        { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
+          .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
+}
+
+// As long as its file is there, nobody forgets the map.
+void CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed()
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = Menus.SelectedChallengeInfo;
+    const CMwNodRef<CSystemFid> file = map ? map->GetFid() : nullptr;
+    if (!file) return;
+    if (IsWriteProtected(*file) || !DeleteFileAndRemoveFid(*file)) {
+        Menus.BasicDialogs->DoMessage(FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { map->Name }), u"OK");
+        return;
+    }
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) profile->RemoveMap(*map);
+    MapInfoCache().RemoveFromCache(*map);
+    MenuChooseChallenge_OnRefresh();
+    ShowMessage(u"Map deleted");
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+// The page on which the player picks a map, or several, from the folders of his maps.
+class CMapBrowser : public CGameMenusPart {
+    MW_PART(CMapBrowser, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { MenuChooseChallenge_Clean(); }
+
+    // The folders that maps are chosen from. Each opens where the player was last.
+    enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
+    void SetSource(ESource source);
+
+    void MenuChooseChallenge_Show(); // see ChallengeChoice
+    using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
+    const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
+    CMaps ExtraMaps;                                          // to be offered as well, see UseExtraList
+
+    // While the selected map is loaded.
+    void LoadingChallenge_Show();
+    void LoadingChallenge_Hide();
+
+private:
+    using CItems = CFastBuffer<CMwNodRef<CGameFid>>;
+    void MenuChooseChallenge_OnSelect();
+    void MenuChooseChallenge_OnBack();
+    void MenuChooseChallenge_OnRefresh();
+    void MenuChooseChallenge_OnOk();
+    void MenuChooseChallenge_OnPathUp();
+    void MenuChooseChallenge_OnOpenInExplorer();
+    void MenuChooseChallenge_OnChallengeRemoved();
+    void MenuChooseChallenge_OnChallengeRemovedConfirmed();
+    void MenuChooseChallenge_SelectOrUnselectAll() { SelectAll(!AreAllSelected()); }
+
+    void MenuChooseChallenge_FillLists();
+    bool MenuChooseChallenge_Filter(const CGameFid& item) const;
+    void MenuChooseChallenge_Clean();
+    void MenuChooseChallenge_EnterFolder();
+    void InitGrid(const char* name, const CMwNodCall<>& onSelect);
+    void FillGrid(const char* name, const CItems& items);
+    void OnCardCreated(CControlBase* card);
+    void EnterFolder(const CGameFid& folder);
+    void GoTo(const CFastStringInt& path);
+    void SetFilter(const CFastStringInt& text);
+
+    bool Select(CGameCtnChallengeInfo& map); // or no longer; false when it cannot be played
+    void SelectAll(bool isSelected);
+    bool AreAllSelected() const;
+    void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
+    void ShowSelection();
+    void ShowMapCard(CControlBase* screen);
+    void OnChangeLeague(u32 index);
+
+    CGameMenuFrame* GetFrame() const { return Menus.FindPage("FramePlayChallenge2"); }
+    CGameControlGridCard* FindGrid(const char* name) const;
+    CGameCtnChallengeInfo* GetPicked(const char* grid) const;
+    void ShowMessage(std::u16string_view text) const;
+
+    u32 MenuChooseChallenge_ChallengesCount = 0;
+    CFastStringInt MenuChooseChallenge_FilterString;
+    std::u16string m_Filter; // without regard to case
+    bool MenuChooseChallenge_Flatten = false;
+    CFastStringInt HierarchyPath;
+    ESource m_Source = kMyMaps;
+    CFastStringInt m_SourcePaths[3] = { u"", u"My Maps\\", u"Downloaded\\" };
+    SMenuChooseChallengeParams m_Choice;
+    CItems m_Shown;
+    CMaps m_Selection;
+};

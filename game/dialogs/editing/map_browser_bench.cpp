@@ -1,0 +1,46 @@
+#include "game/dialogs/editing/map_browser.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/menu_controls.h"
+#include "game/user_folders.h"
+#include "tests/installation.h"
+#include "tests/menus.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// A player who types a letter into the filter over so many maps.
+static double FilterMaps(u32 count)
+{
+    const CInstallation files;
+    CreateUserFolders();
+    CSystemFids& folder = *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder);
+    for (u32 i = 0; i < count; ++i) {
+        const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+        const CFastStringInt name = Widen(std::to_string(i));
+        map->SetFid(&folder.AddFid(name + u".Map.Kvz"));
+        map->Name = u"$f00Map $s" + name;
+        MapInfoCache().AddToCache(*map);
+    }
+    const CMwNodRef<CGameCtnMenus> menus = new CGameCtnMenus;
+    menus->Menus = NewMenu("FramePlayChallenge2: Button ButtonOk");
+    auto& browser = menus->Part<CMapBrowser>();
+    browser.SetSource(CMapBrowser::kDefaultMaps);
+    browser.MenuChooseChallenge_Show();
+    SMwMemberPath path;
+    path.SetFromText(*menus, "MenuChooseChallenge_FilterString");
+    CFastStringInt text = u"7";
+    const double time = ProcessorTime([&] { menus->ParamSetByPath(path, &text); });
+    MapInfoCache().ClearCache();
+    return time;
+}
+
+// "growth" is how many times as long it takes with ten times as many.
+static void MapBrowserFilter(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = FilterMaps(100'000);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / FilterMaps(10'000);
+    }
+}
+BENCHMARK(MapBrowserFilter)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();

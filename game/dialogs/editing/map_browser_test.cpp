@@ -1,0 +1,171 @@
+#include "control/label.h"
+#include "game/cards/kinds/map.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/resources.h"
+#include "tests/cards.h"
+#include "tests/fixtures.h"
+#include "tests/game_menus.h"
+
+#include <filesystem>
+
+namespace {
+
+struct MapBrowser : testing::Test, SGameMenus {
+    MapBrowser()
+    {
+        Game->SetResources(new CGameResources);
+        Game->Resources->GeneralCardManager = new CGameControlCardManager;
+        for (const char* name : { "ClassicChallengeInfo", "ClassicChallengeInfoDir" }) {
+            const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+            type->Name = name;
+            type->CardTemplate =
+                NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection", "ButtonRemove" })
+                    .Get();
+            Game->Resources->GeneralCardManager->DataTypes.push_back(type);
+        }
+        Menus->Menus = NewMenu("FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonUp");
+        Grid->Id = CMwId("GridChallenges");
+        Grid->SetPageSize(40, 1);
+        Menus->FindPage("FramePlayChallenge2")->AddControl(*Grid);
+    }
+    ~MapBrowser() override { MapInfoCache().ClearCache(); }
+
+    void AddMap(const std::string& path, const CFastStringInt& name, const CFastStringInt& type = u"Race")
+    {
+        const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+        map->OnCreate();
+        map->Identifier = { CMwId::FromUniqueName("uid_" + ToUtf8(name)), CMwId("Vorrit"), CMwId("ada") };
+        map->MapName = name;
+        map->ChallengeParameters->MapType = type;
+        const std::vector<u8> file = SaveFile(*map);
+        Disk.Write("user/Maps/" + path, { reinterpret_cast<const char*>(file.data()), file.size() });
+    }
+    void Open(SMenuChooseChallengeParams choice = {})
+    {
+        MapInfoCache().RefreshCache();
+        Menus->ChallengeChoice = std::move(choice);
+        Menus->Part<CMapBrowser>().SetSource(CMapBrowser::kDefaultMaps);
+        Menus->RunAction("MenuChooseChallenge_Show");
+        Frame();
+    }
+    // But for the folders that every user has.
+    CFastStringInt Shown() const
+    {
+        constexpr std::u16string_view kOfAll = u" Campaigns\\ Downloaded\\ MatchSettings\\ My Maps\\ ";
+        CFastStringInt names;
+        for (const auto& nod : Grid->GetNodsToDisplay())
+            if (const CFastStringInt name = static_cast<CGameFid&>(*nod).Name;
+                kOfAll.find(u' ' + name + u' ') == kOfAll.npos)
+                names += name + u' ';
+        return names;
+    }
+    CFastStringInt Selected()
+    {
+        CFastStringInt names;
+        for (const auto& map : Menus->Part<CMapBrowser>().GetSelection()) names += map->Name + u' ';
+        return names;
+    }
+    void Pick(const char16_t* name, const char* buttonName = "ButtonSelection")
+    {
+        for (u32 cell = 0; cell < Grid->GetItemCount(); ++cell) {
+            if (static_cast<CGameFid*>(Grid->GetNodToDisplay(cell))->Name != name) continue;
+            CControlBase* const button = FindControlByName(Grid->GetCard(cell), buttonName);
+            ASSERT_TRUE(button && FocusControl(*button));
+            button->OnAction();
+            Frame();
+            return;
+        }
+        FAIL() << ToUtf8(name);
+    }
+    void Filter(const CFastStringInt& text) { WriteMember(*Menus, "MenuChooseChallenge_FilterString", text); }
+    CFastStringInt GetMessage() { return TextOf(*Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage"); }
+
+    const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
+};
+
+} // namespace
+
+TEST_F(MapBrowser, ShowsWhatIsLookedFor)
+{
+    const char16_t* const names[] = { u"A", u"B", u"C", u"D", u"E", u"F" };
+    for (const char* folder : { "Red", "Blue", "Cup", "Cup/Old", "My Maps" })
+        for (const char16_t* name : names)
+            AddMap(std::string(folder) + '/' + ToUtf8(name) + ".Map.Kvz", FromUtf8(folder) + u'$' + u"f00" + name,
+                   name == names[5] ? u"Arena" : u"Race");
+    Open();
+    EXPECT_EQ(Shown(), u"Blue\\ Cup\\ Red\\ ");
+    Pick(u"Cup\\");
+    EXPECT_EQ(Shown(), u"Old\\ Cup$f00A Cup$f00B Cup$f00C Cup$f00D Cup$f00E Cup$f00F ");
+    EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 6u);
+    Filter(u"cupB");
+    EXPECT_EQ(Shown(), u"Old\\ Cup$f00B ");
+    Filter(u"UID_CUP$F00C"); // by its id
+    EXPECT_EQ(Shown(), u"Old\\ Cup$f00C ");
+    Filter(u"");
+    Press(Menus->Menus, "ButtonUp");
+    Press(Menus->Menus, "ButtonUp"); // there is nothing above
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
+    WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
+    EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);
+
+    Open({ .MapTypeNames = { u"arena" } });
+    WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
+    EXPECT_EQ(Shown(), u"Blue$f00F Cup$f00F Cup/Old$f00F My Maps$f00F Red$f00F ");
+}
+
+TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
+{
+    for (const char16_t* name : { u"A", u"B", u"C", u"D" }) AddMap(ToUtf8(name) + ".Map.Kvz", name);
+    Open({ .MultiSelect = true });
+    Press(Menus->Menus, "ButtonOk");
+    EXPECT_EQ(GetMessage(), u"You must select at least 1 map!\n");
+    Game->BasicDialogs->HideDialogs();
+    for (const char16_t* name : { u"C", u"A", u"D", u"A" }) Pick(name);
+    EXPECT_EQ(Selected(), u"C D ");
+    EXPECT_EQ(Menus->SelectedChallengeInfo->Name, u"D");
+    WriteMember(*Menus, "SelectAll", true);
+    EXPECT_EQ(Selected(), u"C D A B ");
+
+    std::filesystem::remove(Disk.Host / "user/Maps/D.Map.Kvz");
+    Menus->RunAction("MenuChooseChallenge_OnRefresh");
+    EXPECT_EQ(Shown(), u"A B C ");
+    EXPECT_EQ(Selected(), u"C A B ");
+    Press(Menus->Menus, "ButtonOk");
+    EXPECT_EQ(Menus->MenuResult, 35u);
+
+    Menus->SelectedChallengeInfo = {};
+    Open();
+    Press(Menus->Menus, "ButtonOk");
+    EXPECT_EQ(GetMessage(), u"You must select a map!");
+    Game->BasicDialogs->HideDialogs();
+    Pick(u"B"), Pick(u"C");
+    EXPECT_EQ(Selected(), u"C ");
+    Press(Menus->Menus, "ButtonOk");
+    EXPECT_EQ(Menus->MenuResult, 1u);
+}
+
+TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
+{
+    AddMap("A.Map.Kvz", u"A");
+    Open();
+    Pick(u"A");
+    const auto remove = [&] {
+        Pick(u"A", "ButtonRemove");
+        Press(Game->BasicDialogs->Dialogs, "ButtonYes");
+        const CFastStringInt message = GetMessage();
+        Game->BasicDialogs->HideDialogs();
+        return message;
+    };
+    const std::filesystem::path file = Disk.Host / "user/Maps/A.Map.Kvz";
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+    EXPECT_EQ(remove(), u"\"$<A$>\"\n is read-only.");
+    EXPECT_TRUE(std::filesystem::exists(file));
+    EXPECT_EQ(Selected(), u"A ");
+    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+    EXPECT_EQ(remove(), u"Map deleted");
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_EQ(Shown() + Selected(), u"");
+    EXPECT_FALSE(Menus->SelectedChallengeInfo);
+}

@@ -1,0 +1,110 @@
+#include "game/dialogs/editing/map_editor_dialogs.h"
+
+#include "game/application/maps/translated.h"
+#include "game/dialogs/editing/card_decks.h"
+#include "game/dialogs/editing/choose_skin.h"
+#include "game/dialogs/editing/special_property.h"
+#include "game/dialogs/open_dialog.h"
+#include "game/map/blocks/block.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CMapEditorDialogs, MenusPart<CMapEditorDialogs>) = { 0x288, {
+    ACTION(DialogEditorHelp),
+    ACTION(DialogEditorHelp_OnHelpers),
+    ANSWER_AND_CLOSE(DialogEditorHelp_OnOk, CDialogLayer::kOk),
+} };
+// clang-format on
+
+CGameCtnEditorCommon* CMapEditorDialogs::GetEditor() const
+{
+    CMwNod* const editor = Menus.App ? Menus.App->Editor.Nod() : nullptr;
+    const bool isOfMaps = editor && editor->IsKindOf(ClassIdOf<CGameCtnEditorCommon>);
+    return isOfMaps ? static_cast<CGameCtnEditorCommon*>(editor) : nullptr;
+}
+
+// Help.
+
+void CMapEditorDialogs::ShowHelp()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogEditorHelp");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "DialogEditorHelp_OnOk" }, { "ButtonHelpers", "DialogEditorHelp_OnHelpers" } });
+    UpdateHelpersButton();
+    m_Task.Start([](CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
+        const CClosedBrowser browser(menus->App.Get());
+        co_await WaitForAnswer(menus, answer);
+    }(&Menus, Menus.ShowDialog(frame)));
+}
+
+void CMapEditorDialogs::UpdateHelpersButton() const
+{
+    const CGameCtnEditorCommon* const editor = GetEditor();
+    SetControlText(FindControlByName(Menus.FindDialog("FrameDialogEditorHelp"), "ButtonHelpers"),
+                   Translated(editor && editor->IsGridVisible ? u"Hide helpers" : u"Show helpers"));
+}
+
+void CMapEditorDialogs::DialogEditorHelp_OnHelpers()
+{
+    if (CGameCtnEditorCommon* const editor = GetEditor()) editor->RunHelperAction();
+    UpdateHelpersButton();
+}
+
+// Blocks. One may be removed while the player thinks.
+
+void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
+{
+    CGameCtnEditorCommon* const editor = GetEditor();
+    const CGameCtnCollection* const collection =
+        editor && editor->Challenge ? editor->Challenge->Collection.Get() : nullptr;
+    CGameCtnArticle* const article = collection ? collection->FindBlockInfoArticle(block.Identifier) : nullptr;
+    if (!article || article->SkinPackDescs.empty()) return;
+    CSkinDialog::SQuestion question{ .Article = article };
+    if (block.Skin && block.Skin->PackDesc) question.Skin = block.Skin->PackDesc->Checksum;
+    m_Task.Start([](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CSkinDialog::SQuestion question,
+                    CMwNodLink<CGameCtnBlock> block) -> CMwRoutine {
+        const CMwNodRef<CGameCtnArticle> article = question.Article;
+        const CSkinDialog::SChoice choice = co_await CSkinDialog::DialogChooseSkin(menus, question);
+        CGameCtnEditorCommon* const editor = self->GetEditor();
+        if (choice.IsCancelled || !block || !editor) co_return;
+        const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
+        if (block->Skin) skin->Text = block->Skin->Text, skin->ParentPackDesc = block->Skin->ParentPackDesc;
+        if (choice.Skin < article->SkinPackDescs.size()) skin->PackDesc = article->SkinPackDescs[choice.Skin].Get();
+        block->Skin = skin;
+        block->ApplySkin();
+        editor->AutoSave();
+    }(this, &Menus, question, &block));
+}
+
+void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
+{
+    const auto unit = std::ranges::find_if(
+        block.BlockUnits, [](const auto& each) { return each->BlockUnitModel && each->BlockUnitModel->UnitFlag; });
+    if (unit == block.BlockUnits.end()) return;
+    const u32 index = u32(unit - block.BlockUnits.begin());
+    const CGameCtnBlock::SIdentifierList* const cards = block.FindIdentifierList(index);
+    Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
+        { block.Identifier.Id, cards ? cards->Identifiers : std::vector<SGameCtnIdentifier>() },
+        [this, index, block = CMwNodLink<CGameCtnBlock>(&block)](const CFastString&, auto chosen) {
+            CGameCtnEditorCommon* const editor = GetEditor();
+            if (!block || !editor) return;
+            block->SetIdentifierList(index, std::move(chosen));
+            editor->OnMapModified();
+        });
+}
+
+void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)
+{
+    const auto answer = Menus.Part<CSpecialPropertyDialog>().DialogEditBlockSpecialProperty_Show(block);
+    m_Task.Start(
+        [](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
+            const bool isChanged = co_await WaitForAnswer(menus, answer) == CDialogLayer::kOk;
+            if (CGameCtnEditorCommon* const editor = self->GetEditor(); editor && isChanged) editor->OnMapModified();
+        }(this, &Menus, answer));
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/map_editor/parts.h"
+#include "game/menus/menus_part.h"
+
+class CGameCtnEditorCommon;
+
+// What the map editor opens over its view, for a block or to help. The player goes on editing afterwards.
+class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
+    MW_PART(CMapEditorDialogs, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { m_Task.Abort(); }
+
+    void ShowHelp() override;
+    void ChooseSkin(CGameCtnBlock& block) override;
+    void ChooseCards(CGameCtnBlock& block) override;
+    void EditProperty(CGameCtnBlock& block) override;
+
+private:
+    void DialogEditorHelp() { ShowHelp(); }
+    void DialogEditorHelp_OnHelpers();
+    void UpdateHelpersButton() const;
+    CGameCtnEditorCommon* GetEditor() const;
+
+    CGameTask m_Task; // the dialog that was opened last
+};

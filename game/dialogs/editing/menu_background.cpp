@@ -1,0 +1,159 @@
+#include "game/dialogs/editing/menu_background.h"
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/commands/clock.h"
+#include "core/gm/gm_random.h"
+#include "game/application/ctn_app.h"
+#include "game/clips/clip_viewer.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "platform/text.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_video.h"
+#include "scene/effects/colour/bloom.h"
+#include "scene/effects/fx_mgr.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <map>
+
+MW_PART_TABLE(CMenuBackground, MenusPart<CMenuBackground>) = { 0x2C8, {} };
+
+CMenuBackground::~CMenuBackground()
+{
+    if (Menus.Background == static_cast<SGameMenuBackground*>(this)) Menus.Background = nullptr;
+}
+
+// What is shown.
+
+std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
+{
+    constexpr std::u16string_view kIntro = u"intro";
+    std::map<std::u16string, SPair> pairs;   // by the name of the picture
+    constexpr u32 kFilms[] = { 0x0905F000 }; // files of whose class there is no object here
+    for (CSystemFid* const file : folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileImg>, kFilms)) {
+        const std::u16string name = FoldCase(PathGetFileNameNoExt(file->FileName));
+        const bool isIntro = name.starts_with(kIntro);
+        SPair& pair = pairs[isIntro ? name.substr(kIntro.size()) : name];
+        (isIntro ? pair.Intro : pair.Loop) = file;
+    }
+    std::vector<SPair> list;
+    for (auto& [name, pair] : pairs) list.push_back(std::move(pair));
+    return list;
+}
+
+static CPlugFileVideo* AsVideo(const CMwNodRef<CPlugFileImg>& image)
+{
+    const bool isVideo = image && image->IsKindOf(ClassIdOf<CPlugFileVideo>);
+    return isVideo ? static_cast<CPlugFileVideo*>(image.Get()) : nullptr;
+}
+
+void CMenuBackground::Start()
+{
+    m_IsRunning = true;
+    if (m_Viewer || !m_Folder) return;
+    std::vector<SPair> pairs = PairFiles(*m_Folder);
+    const auto isShown = [&](const SPair& pair) {
+        return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
+    };
+    if (pairs.size() > 1) std::erase_if(pairs, isShown);
+    if (pairs.empty()) return;
+    const SPair& pair = pairs[GmRandInt(0, s32(pairs.size()) - 1)];
+    m_Shown = pair.Loop ? pair.Loop.Get() : pair.Intro.Get();
+    // No film loads without a decoder: it has ended at once.
+    if (pair.Intro) m_Intro = LoadNodRefFromFid<CPlugFileImg>(*pair.Intro);
+    if (pair.Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair.Loop);
+    if (CPlugFileVideo* const intro = AsVideo(m_Intro))
+        intro->IsLooping = Menus.App && Menus.App->MenuBackground_MustLoopIntro;
+    if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
+}
+
+void CMenuBackground::Stop()
+{
+    m_IsRunning = false;
+    m_Intro = m_Loop = {};
+}
+
+void CMenuBackground::Update()
+{
+    if (IsVisible() != m_IsRunning) m_IsRunning ? Stop() : Start();
+    if (!m_IsRunning) return;
+    if (IsMapShown()) {
+        const u32 now = MwGetTime(EMwClock::Computer);
+        m_Viewer->SetPlaySpeed(GetWarpSpeed(m_PageTime && now > *m_PageTime ? float(now - *m_PageTime) / 1000 : 100));
+    }
+    const CPlugFileVideo* const film = AsVideo(m_Intro);
+    const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
+    const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
+    auto* const picture =
+        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages show its bitmap
+    CPlugBitmap* const bitmap = picture ? picture->Bitmap.Get() : nullptr;
+    if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
+}
+
+// When.
+
+void CMenuBackground::SetEnabled(bool isEnabled)
+{
+    m_IsEnabled = isEnabled;
+    Update();
+}
+
+void CMenuBackground::PushHidden(bool isHidden)
+{
+    if (isHidden)
+        ++m_HideCount;
+    else if (m_HideCount != 0)
+        --m_HideCount;
+    Update();
+}
+
+void CMenuBackground::SetFolder(CSystemFids* folder)
+{
+    if (folder == m_Folder.Get()) return;
+    m_Folder = folder;
+    Stop();
+    Update();
+}
+
+void CMenuBackground::SetViewer(CGameCtnMediaClipViewer* mapViewer)
+{
+    m_Viewer = mapViewer;
+    Stop();
+    Update();
+}
+
+bool CMenuBackground::IsMapShown() const
+{
+    return m_Viewer && m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running;
+}
+
+static float SmoothStep(float x)
+{
+    x = std::clamp(x, 0.f, 1.f);
+    return x * x * (3 - 2 * x);
+}
+
+float CMenuBackground::GetWarpSpeed(float seconds)
+{
+    constexpr float kFastest = 10, kRise = 0.1f, kHeld = 0.3f, kFall = 1.5f;
+    const float share = seconds < kHeld ? SmoothStep(seconds / kRise) : 1 - SmoothStep((seconds - kHeld) / kFall);
+    return 1 + (kFastest - 1) * share;
+}
+
+void CMenuBackground::SetupFrame(CGameMenuFrame& frame, u32 page)
+{
+    constexpr u32 kMainPage = 1, kHome = 30;
+    if (std::exchange(m_LastPage, page) != page && page != kMainPage && page != kHome)
+        m_PageTime = MwGetTime(EMwClock::Computer);
+    CScene3d* const scene = Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr;
+    CSceneFxNod* bloom = nullptr;
+    if (const CSceneFxMgr* const effects = scene ? scene->GetSceneFxMgr() : nullptr)
+        effects->FindFx(ClassIdOf<CSceneFxBloom>, &bloom);
+    if (bloom) bloom->SetIsActive(frame.AllowBgCamera);
+    SetControlVisible(FindControlByName(&frame, "QuadBg"), !IsMapShown() && !scene);
+}

@@ -1,0 +1,71 @@
+#include "control/label.h"
+#include "game/dialogs/editing/menu_background.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_tga.h"
+#include "system/engine.h"
+#include "tests/game_menus.h"
+
+namespace {
+
+struct MenuBackground : testing::Test, SGameMenus {
+    void AddPicture(const std::string& name, u8 color)
+    {
+        const CMwNodRef<CPlugFileTga> picture = new CPlugFileTga;
+        picture->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 4, .Width = 1, .Height = 1 },
+                           std::vector<u8>(4, color));
+        CClassicBufferMemory file;
+        ASSERT_TRUE(picture->WriteToBuffer(file));
+        Disk.Write("user/Backgrounds/" + name, { reinterpret_cast<const char*>(file.Bytes.data()), file.Bytes.size() });
+    }
+    CSystemFids& GetFolder()
+    {
+        CSystemFids& folder = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"Backgrounds\\");
+        folder.Browse(true);
+        return folder;
+    }
+    CMenuBackground& Background = Menus->Part<CMenuBackground>();
+};
+
+} // namespace
+
+TEST_F(MenuBackground, AnIntroBelongsToThePictureOfItsName)
+{
+    for (const char* name : { "Dawn.tga", "IntroDawn.bik", "introsea.bik" }) AddPicture(name, 1);
+    const auto pairs = CMenuBackground::PairFiles(GetFolder());
+    ASSERT_EQ(pairs.size(), 2u);
+    EXPECT_EQ(pairs[0].Loop->FileName, u"Dawn.tga");
+    EXPECT_EQ(pairs[0].Intro->FileName, u"IntroDawn.bik");
+    EXPECT_FALSE(pairs[1].Loop);
+}
+
+TEST_F(MenuBackground, PicturesTakeTurns)
+{
+    Menus->Menus = NewMenu("FrameTemplate: Label QuadBg");
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
+    for (const char* name : { "Dawn.tga", "Noon.tga" }) AddPicture(name, 1);
+    Background.SetFolder(&GetFolder());
+    CMwNodRef<CPlugFileImg> former;
+    for (int i = 0; i < 4; ++i) {
+        Background.SetEnabled(true);
+        ASSERT_TRUE(bitmap->Image);
+        EXPECT_NE(bitmap->Image, former);
+        former = bitmap->Image;
+        Background.SetEnabled(false);
+    }
+    // Each who hides it shows it again; one too many changes nothing.
+    Background.SetEnabled(true);
+    for (const bool isHidden : { false, true, true, false }) Background.PushHidden(isHidden);
+    former = bitmap->Image;
+    Background.Update();
+    EXPECT_EQ(bitmap->Image, former) << "it is hidden";
+    Background.PushHidden(false);
+    EXPECT_NE(bitmap->Image, former);
+}
+
+TEST_F(MenuBackground, TheViewFliesFasterBetweenPages)
+{
+    for (const auto& [seconds, speed] : { std::pair(0.05f, 5.5f), std::pair(0.2f, 10.f), std::pair(1.05f, 5.5f),
+                                          std::pair(1.8f, 1.f), std::pair(100.f, 1.f) })
+        EXPECT_NEAR(CMenuBackground::GetWarpSpeed(seconds), speed, 0.001f) << seconds;
+}

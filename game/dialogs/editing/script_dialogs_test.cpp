@@ -1,0 +1,149 @@
+#include "control/editors/script_editor.h"
+#include "control/lists/grid.h"
+#include "game/application/content/scripts.h"
+#include "game/dialogs/editing/script_editor.h"
+#include "game/user_folders.h"
+#include "script/setting.h"
+#include "system/archive_nod.h"
+#include "tests/cards.h"
+#include "tests/game_menus.h"
+
+#include <filesystem>
+
+namespace {
+
+// A script that includes two others; one of them is of the time before UTF-8.
+struct ScriptDialogs : testing::Test, SGameMenus {
+    ScriptDialogs()
+    {
+        Menus->SystemDialogs = NewMenu(R"(
+            FrameDialogEditScript: Button ButtonOk, Button ButtonCancel, Button ButtonCompile, Button ButtonSave
+            FrameDialogSetScriptConstants: Button ButtonOk, Button ButtonCancel, Button ButtonDefaults
+            FrameScriptConstantModel: Frame ScriptConstantModel)");
+        Editor->Id = CMwId("ScriptEditor");
+        Editor->SetSize({ 1, 1 });
+        Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*Editor);
+        Game->BasicDialogs->Dialogs = NewMenu(R"(
+            FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles)");
+        Disk.Write("user/Scripts/Aa.Script.txt", kA);
+        Disk.Write("user/Scripts/Bb.Script.txt", kB);
+        Disk.Write("user/Scripts/Main.Script.txt", kMain);
+        UserFolders().Refresh(kScriptsFolder);
+        Params.KeepSource = true;
+        Params.FindText = FindScriptText;
+    }
+    CMwNodRef<CPlugFileTextScript> LoadMain() const
+    {
+        return LoadNodRefFromFid<CPlugFileTextScript>(*UserFolders().FindFid(kScriptsFolder, u"Main.Script.txt"));
+    }
+    CFastStringInt GetMessage() const
+    {
+        CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        return frame ? TextOf(*frame, "LabelMessage") : u"";
+    }
+    static bool Finish(CMwRoutineOf<bool> dialog)
+    {
+        bool answer = false;
+        const auto wait = [](auto dialog, bool* answer) -> CMwRoutine { *answer = co_await std::move(dialog); };
+        EXPECT_FALSE(wait(std::move(dialog), &answer).Resume());
+        return answer;
+    }
+
+    static constexpr const char
+        *kMain = "#Include \"Aa.Script.txt\" as A\r\n#Include \"Bb.Script.txt\" as B\r\nmain() { yield; }\r\n",
+        *kA = "Void F() { yield; }\r\n", *kB = "// \xE9t\xE9\x01\nVoid G() { yield; }\n";
+    const CMwNodRef<CControlScriptEditor> Editor = CreateControl<CControlScriptEditor>();
+    SScriptCompilationParams Params;
+};
+
+} // namespace
+
+TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
+{
+    const auto getTimes = [&] {
+        std::vector<std::filesystem::file_time_type> times;
+        for (const char* name : { "Aa", "Bb", "Main" })
+            times.push_back(
+                std::filesystem::last_write_time(Disk.Host / ("user/Scripts/" + std::string(name) + ".Script.txt")));
+        return times;
+    };
+    const auto before = getTimes();
+    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Aa.Script.txt" });
+    EXPECT_TRUE(dialog.Resume());
+    Press(Menus->SystemDialogs, "ButtonCompile");
+    EXPECT_EQ(GetMessage(), u"Script compilation ended successfully.\r\n");
+    EXPECT_EQ(getTimes(), before);
+
+    // An error in a file that it includes is shown there.
+    Editor->SetText(u"Void F() { yield; }\nVoid F( {}\n");
+    Press(Menus->SystemDialogs, "ButtonOk");
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
+    EXPECT_EQ(Editor->GetText(), u"Void F() { yield; }\nVoid F( {}\n");
+    EXPECT_EQ(Editor->GetCursorPosition().Line, 2u);
+    Editor->SetText(u"Void F() { yield; }\n// mended\n");
+    Press(Menus->SystemDialogs, "ButtonOk");
+    EXPECT_TRUE(Finish(std::move(dialog)));
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), "Void F() { yield; }\n// mended\n");
+    EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
+    EXPECT_EQ(Disk.Read("user/Scripts/Main.Script.txt"), kMain);
+}
+
+TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
+{
+    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params });
+    EXPECT_TRUE(dialog.Resume());
+    Press(Menus->SystemDialogs, "ButtonSave");
+    Frame();
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameDialogSaveAs");
+    Game->BasicDialogs->String = u"Aa";
+    Press(Game->BasicDialogs->Dialogs, "ButtonSave");
+    Frames(2);
+    EXPECT_EQ(GetMessage(), u"The file \"$<Aa.Script.txt$>\" already exists.\nOverwrite it?");
+    Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+    Frames(2);
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), kA);
+
+    std::filesystem::permissions(Disk.Host / "user/Scripts", std::filesystem::perms::owner_all);
+    Press(Menus->SystemDialogs, "ButtonCancel");
+    EXPECT_FALSE(Finish(std::move(dialog)));
+    Params.KeepSource = false;
+    EXPECT_FALSE(EditScript(*Game, { .Script = LoadMain(), .Params = Params }).Resume());
+}
+
+TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)
+{
+    const auto grid = CreateControl<CControlGrid>();
+    grid->Id = CMwId("ParametersGrid");
+    Menus->FindSystemDialog("FrameDialogSetScriptConstants")->AddControl(*grid);
+    auto& model = static_cast<CControlFrame&>(
+        *FindControlByName(Menus->FindSystemDialog("FrameScriptConstantModel"), "ScriptConstantModel"));
+    for (const char* name : { "ConstantName", "ConstantValueString" }) {
+        const CMwNodRef<CControlBase> control = model.CreateControlByTypeName("Entry");
+        control->Id = CMwId(name);
+        model.AddControl(*control);
+    }
+    CGameCtnApp::CSettings settings;
+    for (const char16_t* desc : { u"Time", u"<hidden>", u"" }) {
+        CScriptSetting& setting = *settings.emplace_back(new CScriptSetting);
+        setting.Name = "S_Limit";
+        setting.Desc = desc;
+        setting.Value = { EScriptType::Integer, 5 };
+        setting.DefaultValue = { EScriptType::Integer, 60 };
+    }
+    const auto edit = [&](std::vector<const char*> buttons) {
+        auto dialog = Game->DialogScriptSettings(settings);
+        EXPECT_TRUE(dialog.Resume());
+        EXPECT_EQ(grid->GetChilds().size(), 2u);
+        EXPECT_EQ(grid->FindChildAt(0, 1), kNoPlace) << "it is hidden";
+        EXPECT_EQ(TextOf(*grid->GetChilds()[1], "ConstantName"), u"S_Limit");
+        WriteMember(*FindControlByName(grid->GetChilds()[0].Get(), "ConstantValueString")->GetOwner(), "IntegerVal", 7);
+        for (const char* button : buttons) Press(Menus->SystemDialogs, button);
+        Finish(std::move(dialog));
+        return std::array{ settings[0]->GetInteger(), settings[1]->GetInteger(), settings[2]->GetInteger() };
+    };
+    EXPECT_EQ(edit({ "ButtonDefaults", "ButtonCancel" }), (std::array{ 5, 5, 5 }));
+    EXPECT_EQ(edit({ "ButtonOk" }), (std::array{ 7, 5, 5 }));
+    EXPECT_EQ(edit({ "ButtonDefaults", "ButtonOk" }), (std::array{ 60, 60, 60 }));
+}

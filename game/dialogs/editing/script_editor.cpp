@@ -1,0 +1,441 @@
+#include "game/dialogs/editing/script_editor.h"
+
+#include "control/editors/script_editor.h"
+#include "control/lists/list_card.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/application/task.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/menus_part.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "script/engine.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+namespace {
+
+// A text that was opened. It stays until the dialog closes, also when nobody includes it any more.
+struct SEditedFile {
+    CFastStringInt Name;
+    CMwNodRef<CSystemFid> Fid;                  // none yet
+    CMwNodRef<CPlugFileTextScript> Script = {}; // null when it cannot be loaded
+    CFastStringInt Text = {}, Edited = {};      // as the file has it, as far as its bytes can be read
+    bool IsChanged() const { return Script && Edited != Text; }
+};
+
+// One line of the panel: what a script includes stands below it.
+struct SInclude {
+    u32 File;
+    u32 Depth;
+    bool HasIncludes = false;
+};
+
+class CScriptEditorDialog : public CGameMenusPart {
+    MW_PART(CScriptEditorDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { m_Saving.Abort(); }
+
+    static CMwRoutineOf<bool> DialogEditScript(CMwNodRef<CGameCtnMenus> menus, SScriptToEdit script);
+
+private:
+    class COpening;
+    void DialogEditScript_Ok();
+    void DialogEditScript_Cancel() { Close(CDialogLayer::kCancel); }
+    void DialogEditScript_Compile() { Compile(true); }
+    void DialogEditScript_Save() { m_Saving.Start(Save(this, &Menus)); }
+    void DialogEditScript_Find();
+    void DialogEditScript_Find_Ok();
+    void DialogEditScript_ToggleIncludes();
+
+    CGameMenuFrame* Open(SScriptToEdit script);
+    void Close(u32 code);
+    void Release();
+    void Watch(); // each frame
+
+    // Files.
+    void TakeText(); // out of the editor
+    void ListFiles();
+    u32 GetFile(const SScriptDependency& dependency);
+    SEditedFile& GetCurrent() { return m_Files[m_Includes[m_Current].File]; }
+    bool IsReadOnly(const SEditedFile& file) const;
+    void SelectFile(u32 include);
+    void SelectFileByName(const CFastStringInt& name);
+    void ShowIncludes(bool isShown);
+    bool IsListed(u32 include) const;
+    void OnIncludeSelected(u32 row);
+    void WriteChanges();
+    static CMwRoutine Save(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
+
+    bool Compile(bool tellsSuccess);
+    void ShowMessage(const SScriptCompilationMessage& message);
+    void ShowText(std::u16string_view text) const { Menus.BasicDialogs->DoMessage(CFastStringInt(text), u"OK"); }
+
+    CControlBase* Find(const char* name) const
+    {
+        return FindControlByName(Menus.FindSystemDialog("FrameDialogEditScript"), name);
+    }
+
+    CFastStringInt DialogEditScript_TempSearchText;
+    SScriptToEdit m_Main;
+    std::vector<SEditedFile> m_Files; // the main script first
+    std::vector<SInclude> m_Includes; // likewise
+    u32 m_Current = 0;                // of these
+    std::vector<u32> m_Rows;          // that are listed
+    CMwNodLink<CControlScriptEditor> m_Editor;
+    GmVec2 m_EditorSize;
+    CFastStringInt m_ShownText; // in the editor, when it was last read or written
+    bool m_AreIncludesShown = false, m_IsWarned = false;
+    CGameTask m_Saving;
+    u32 m_OpeningCount = 0;
+};
+
+// What belongs to one opening ends with it, unless the next one has begun.
+class CScriptEditorDialog::COpening {
+public:
+    explicit COpening(CScriptEditorDialog& dialog) : m_Dialog(dialog), m_Number(++dialog.m_OpeningCount) {}
+    COpening(const COpening&) = delete;
+    ~COpening()
+    {
+        if (m_Number == m_Dialog.m_OpeningCount) m_Dialog.Release();
+    }
+
+private:
+    CScriptEditorDialog& m_Dialog;
+    const u32 m_Number;
+};
+
+// clang-format off
+MW_PART_TABLE(CScriptEditorDialog, MenusPart<CScriptEditorDialog>) = { 0x294, {
+    ACTION(DialogEditScript_Ok),
+    ACTION(DialogEditScript_Cancel),
+    ACTION(DialogEditScript_Compile),
+    ACTION(DialogEditScript_Save),
+    ACTION(DialogEditScript_Find),
+    ACTION(DialogEditScript_Find_Ok),
+    ACTION(DialogEditScript_ToggleIncludes),
+    FIELD(DialogEditScript_TempSearchText),
+} };
+// clang-format on
+
+CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus> menus, SScriptToEdit script)
+{
+    if (!script.Params.KeepSource || !script.Script) co_return false;
+    auto& self = menus->Part<CScriptEditorDialog>();
+    const bool compilesAtOnce = script.CompilesAtOnce;
+    const COpening opening(self);
+    const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
+    if (compilesAtOnce) self.Compile(false);
+    while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {
+        self.Watch();
+        co_await NextFrame();
+    }
+    co_return dialog.GetAnswer() == CDialogLayer::kOk;
+}
+
+CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
+{
+    CGameMenuFrame* const frame = Menus.FindSystemDialog("FrameDialogEditScript");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "DialogEditScript_Ok" },
+                       { "ButtonCancel", "DialogEditScript_Cancel" },
+                       { "ButtonCompile", "DialogEditScript_Compile" },
+                       { "ButtonSave", "DialogEditScript_Save" },
+                       { "ButtonIncludes", "DialogEditScript_ToggleIncludes" } });
+    m_Editor = FindNamed<CControlScriptEditor>(frame, "ScriptEditor");
+    if (m_Editor) {
+        m_EditorSize = m_Editor->GetSize();
+        m_Editor->EditRefused = false;
+    }
+    m_IsWarned = m_AreIncludesShown = false;
+    SetControlVisible(Find("FrameIncludes"), false);
+    m_Main = std::move(script);
+    m_Files.clear();
+    m_Includes.clear();
+    const CPlugFileTextScript& main = *m_Main.Script;
+    m_Files.push_back({ u"", main.Fid, m_Main.Script, FromUtf8(main.Text), FromUtf8(main.Text) });
+    ListFiles();
+    SelectFileByName(m_Main.File.empty() ? main.LastSelectedFileName : m_Main.File);
+    if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
+    return frame;
+}
+
+void CScriptEditorDialog::Close(u32 code)
+{
+    Menus.AnswerSystem(code);
+    Menus.HideSystemDialog();
+}
+
+void CScriptEditorDialog::Release()
+{
+    ShowIncludes(false);
+    m_Saving.Abort();
+    m_Editor = nullptr;
+    m_Files.clear();
+    m_Includes.clear();
+}
+
+void CScriptEditorDialog::Watch()
+{
+    if (!m_Editor || m_Includes.empty()) return;
+    if (std::exchange(m_Editor->EditRefused, false) && !std::exchange(m_IsWarned, true))
+        ShowText(Translated(u"This file is read-only. You can save it with another name to edit it."));
+    if (const auto& script = GetCurrent().Script) script->CursorLine = m_Editor->GetCursorPosition().Line;
+}
+
+// The files.
+
+bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
+{
+    return m_Main.IsReadOnly || (file.Fid && file.Fid->Exists() && IsWriteProtected(*file.Fid));
+}
+
+// The editor does not show all that a file may hold.
+void CScriptEditorDialog::TakeText()
+{
+    if (!m_Editor || m_Includes.empty()) return;
+    const CFastStringInt text = m_Editor->GetText();
+    if (text != std::exchange(m_ShownText, text)) GetCurrent().Edited = text;
+}
+
+u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
+{
+    const auto found = std::ranges::find(m_Files, dependency.FileName, &SEditedFile::Name);
+    if (found != m_Files.end()) return u32(found - m_Files.begin());
+    SEditedFile file{ dependency.FileName, dependency.File };
+    if (file.Fid) file.Script = LoadNodRefFromFid<CPlugFileTextScript>(*file.Fid);
+    if (file.Script) file.Text = file.Edited = FromUtf8(file.Script->Text);
+    m_Files.push_back(std::move(file));
+    return u32(m_Files.size() - 1);
+}
+
+// As the present text of the main script includes them.
+void CScriptEditorDialog::ListFiles()
+{
+    const CScriptEngine* const engine = CScriptEngine::Get();
+    std::vector<SScriptDependency> dependencies;
+    if (engine)
+        dependencies = engine->GetScriptDependencies(ToUtf8(m_Files[0].Edited), m_Files[0].Fid.Get(), m_Main.Params);
+    m_Includes.clear();
+    for (const SScriptDependency& each : dependencies) {
+        if (m_Includes.empty()) m_Files[0].Name = each.FileName;
+        if (!m_Includes.empty() && each.Depth == m_Includes.back().Depth + 1) m_Includes.back().HasIncludes = true;
+        m_Includes.push_back({ GetFile(each), each.Depth });
+    }
+    if (m_Includes.empty()) m_Includes.push_back({ 0, 0 });
+}
+
+void CScriptEditorDialog::SelectFileByName(const CFastStringInt& name)
+{
+    const auto found =
+        std::ranges::find_if(m_Includes, [&](const SInclude& each) { return m_Files[each.File].Name == name; });
+    SelectFile(found == m_Includes.end() ? 0 : u32(found - m_Includes.begin()));
+}
+
+void CScriptEditorDialog::SelectFile(u32 include)
+{
+    m_Current = std::min(include, u32(m_Includes.size() - 1));
+    const SEditedFile& file = GetCurrent();
+    m_Main.Script->LastSelectedFileName = file.Name;
+    if (m_Editor) {
+        m_Editor->SetText(file.Edited);
+        m_ShownText = m_Editor->GetText();
+        m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
+        if (file.Script && file.Script->CursorLine != 0) m_Editor->GoToLine(file.Script->CursorLine, 1);
+    }
+    if (m_AreIncludesShown) ShowIncludes(true);
+}
+
+// Changes go to the disk, and stay there whatever follows. What cannot be written stays changed.
+void CScriptEditorDialog::WriteChanges()
+{
+    TakeText();
+    for (SEditedFile& file : m_Files) {
+        if (!file.IsChanged()) continue;
+        const bool isLocked = file.Fid && IsReadOnly(file);
+        const CFastString former = file.Script->Text;
+        if (!isLocked) file.Script->Text = ToUtf8(file.Edited);
+        if (isLocked || (file.Fid && !CSystemArchiveNod::SaveNodToFid(*file.Fid, *file.Script)))
+            file.Script->Text = former;
+        else
+            file.Text = file.Edited;
+    }
+    const CFastStringInt current = GetCurrent().Name;
+    ListFiles();
+    SelectFileByName(current);
+}
+
+// The panel shows the way to the present file, and what stands beside it.
+
+bool CScriptEditorDialog::IsListed(u32 include) const
+{
+    const u32 depth = m_Includes[include].Depth;
+    const auto from = m_Includes.begin() + std::min(include, m_Current) + 1,
+               to = m_Includes.begin() + std::max(include, m_Current) + (include < m_Current ? 1 : 0);
+    if (include == m_Current) return true;
+    if (include < m_Current) return std::none_of(from, to, [&](const SInclude& each) { return each.Depth < depth; });
+    return depth <= 1 || std::all_of(from, to, [&](const SInclude& each) { return depth <= each.Depth; });
+}
+
+void CScriptEditorDialog::ShowIncludes(bool isShown)
+{
+    m_AreIncludesShown = isShown;
+    CControlBase* const panel = Find("FrameIncludes");
+    SetControlVisible(panel, isShown);
+    if (m_Editor) m_Editor->SetSize({ m_EditorSize.x - (isShown && panel ? panel->GetWidth() : 0), m_EditorSize.y });
+    auto* const list = FindNamed<CControlListCard>(panel, "ListIncludes");
+    if (!isShown || !list || list->CardsModels.empty()) return;
+    m_Rows.clear();
+    for (u32 i = 0; i < m_Includes.size(); ++i)
+        if (IsListed(i)) m_Rows.push_back(i);
+    list->SetListCards(u32(m_Rows.size()), [this, list, rows = m_Rows](u32 index) -> CMwNodRef<CControlBase> {
+        if (index >= rows.size() || rows[index] >= m_Includes.size()) return {};
+        const CMwNodRef<CSceneMobil> copy = list->CardsModels[0]->Duplicate();
+        auto& card = static_cast<CControlBase&>(*copy);
+        const SInclude& include = m_Includes[rows[index]];
+        const SEditedFile& file = m_Files[include.File];
+        CControlBase* const button = FindControlByName(&card, "ButtonName");
+        SetControlText(button, CFastStringInt(2 * include.Depth, u' ') + (include.HasIncludes ? u"+ " : u"- ") +
+                                   (IsReadOnly(file) ? u"$AAA" : u"") + file.Name);
+        SetControlUserCallCommand(
+            button, kCommandAction, this,
+            [](void* self, u32 row) { static_cast<CScriptEditorDialog*>(self)->OnIncludeSelected(row); }, index);
+        SetControlVisible(FindControlByName(&card, "QuadSelected"), rows[index] == m_Current);
+        return &card;
+    });
+    list->Draw();
+}
+
+void CScriptEditorDialog::OnIncludeSelected(u32 row)
+{
+    TakeText();
+    if (row < m_Rows.size()) SelectFile(m_Rows[row]);
+}
+
+void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
+{
+    TakeText();
+    const CFastStringInt current = GetCurrent().Name;
+    ListFiles();
+    ShowIncludes(!m_AreIncludesShown);
+    SelectFileByName(current);
+}
+
+// Compiling.
+
+// What cannot be read is not listed among the includes.
+void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
+{
+    const bool isListed = std::ranges::any_of(
+        m_Includes, [&](const SInclude& each) { return m_Files[each.File].Name == message.FileName; });
+    SScriptSource source;
+    if (!isListed && !message.FileName.empty() && m_Main.Params.FindText &&
+        m_Main.Params.FindText(message.FileName, &source))
+        m_Includes.push_back({ GetFile({ message.FileName, 1, source.File }), 1 });
+    ShowIncludes(true);
+    SelectFileByName(message.FileName);
+    if (m_Editor) m_Editor->SelectLine(u32(std::max(message.Line, 1)));
+    ShowText(FromUtf8(message.Text));
+}
+
+bool CScriptEditorDialog::Compile(bool tellsSuccess)
+{
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine) return false;
+    WriteChanges();
+    SScriptCompilationLog log;
+    CScript* const script = engine->CompileScript(ToUtf8(m_Files[0].Edited), m_Main.Params, &log);
+    if (script) engine->DestroyScript(script);
+    if (const SScriptCompilationMessage* const error = log.FirstError()) return ShowMessage(*error), false;
+    if (script && tellsSuccess) log.Messages.empty() ? ShowText(FromUtf8(log.GetText())) : ShowMessage(log.Messages[0]);
+    return script;
+}
+
+void CScriptEditorDialog::DialogEditScript_Ok()
+{
+    if (!Compile(false)) return;
+    const bool isLost =
+        std::ranges::any_of(m_Files, [&](const SEditedFile& file) { return file.IsChanged() && !IsReadOnly(file); });
+    if (isLost) return ShowText(Translated(u"Error: script not saved."));
+    Close(CDialogLayer::kOk);
+}
+
+// Searching.
+
+void CScriptEditorDialog::DialogEditScript_Find()
+{
+    if (m_Editor) DialogEditScript_TempSearchText = m_Editor->GetSelection();
+    Menus.BasicDialogs->DoAskString({ .Message = Translated(u"Search text"),
+                                      .Text = DialogEditScript_TempSearchText,
+                                      .Owner = &Menus,
+                                      .Member = "DialogEditScript_TempSearchText",
+                                      .OnOk = { *this, &CScriptEditorDialog::DialogEditScript_Find_Ok } });
+}
+
+void CScriptEditorDialog::DialogEditScript_Find_Ok()
+{
+    CFastStringInt text = DialogEditScript_TempSearchText;
+    std::erase(text, u'\r');
+    if (m_Editor) m_Editor->Find(text, false, true);
+    Menus.BasicDialogs->HideDialogs();
+}
+
+// Saving under another name.
+
+CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus)
+{
+    const CMwNodRef<CGameDialogs> dialogs = menus->BasicDialogs;
+    if (self->m_Main.IsReadOnly)
+        co_return co_await ::ShowMessage(dialogs, Translated(u"This script is read-only. You cannot save it."));
+    self->TakeText();
+    const SEditedFile edited = self->GetCurrent();
+    CGameDialogs::SFileQuestion question{ .Message = Translated(u"Save script to file"), .Name = self->m_Main.Name };
+    if (edited.Fid) {
+        question.Name = edited.Fid->FileName;
+        UserFolders().GetFidRelativePath(*edited.Fid, kScriptsFolder, &question.Path);
+        question.Path = PathGetFolder(question.Path);
+    }
+    const auto answer =
+        dialogs->DoDialogSave({ .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> }, question);
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
+    CFastStringInt path = dialogs->GetPath() + dialogs->GetChosenName();
+    if (!StringIntEndsWithNoCase(path, ".Script.txt")) path += u".Script.txt";
+
+    CSystemFids *const ofGame = UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder),
+                       *const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
+    const CSystemFid* const predefined = ofGame && ofGame != ofUser ? ofGame->GetFidByPath(path) : nullptr;
+    if (predefined && predefined->Exists())
+        co_return co_await ::ShowMessage(
+            dialogs,
+            Translated(u"A predefined game script with this name already exists.\nChoose another name to avoid "
+                       u"conflicts."));
+    const CMwNodRef<CSystemFid> file = ofUser ? ofUser->GetOrCreateFidByPath(path) : nullptr;
+    if (!file || (file != edited.Fid && !co_await MayOverwrite(dialogs, file, file->FileName))) co_return;
+    const auto current = std::ranges::find(self->m_Files, edited.Name, &SEditedFile::Name);
+    if (current == self->m_Files.end()) co_return;
+    if (!current->Script) current->Script = new CPlugFileTextScript;
+    const CFastString former = std::exchange(current->Script->Text, ToUtf8(current->Edited));
+    if (CSystemArchiveNod::SaveNodToFid(*file, *current->Script)) {
+        current->Text = current->Edited;
+        current->Fid = file;
+    } else {
+        current->Script->Text = former;
+        co_await ::ShowMessage(dialogs, Translated(u"Error: script not saved."));
+    }
+    self->ListFiles();
+    self->SelectFileByName(edited.Name);
+}
+
+} // namespace
+
+CMwRoutineOf<bool> EditScript(CGameCtnApp& app, SScriptToEdit script)
+{
+    if (!app.Menus) co_return false;
+    co_return co_await CScriptEditorDialog::DialogEditScript(app.Menus, std::move(script));
+}

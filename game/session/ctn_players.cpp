@@ -1,0 +1,227 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/online/ctn_master_server.h"
+#include "game/online/master_server_session.h"
+#include "game/players/player_info.h"
+#include "game/scores/league.h"
+#include "game/scores/league_manager.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/downloads.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/play/input_relay.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/rounds/forms.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/server_lists.h"
+#include "game/session/tuning.h"
+#include "net/master/account_rules.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+// Players who were here are known when they come back.
+
+CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
+CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
+
+CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bool create)
+{
+    const CFastString key = NormalizeLogin(login, false);
+    const auto known = m_KeptPlayers.find(key);
+    if (known != m_KeptPlayers.end()) return known->second.Get();
+    if (!create) return nullptr;
+    const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+    player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+    player->SetLogin(login);
+    player->Name = WidenLatin1(login);
+    return m_KeptPlayers.emplace(key, player).first->second.Get();
+}
+
+CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastString& login)
+{
+    return static_cast<CGameNetPlayerInfo*>(GetKeptPlayerInfo(login, false));
+}
+
+// Who may join
+
+static CGameCtnNetServerInfo::SPlaces& PlacesOf(const CGameNetwork& session)
+{
+    return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo).Places;
+}
+
+CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
+{
+    const bool passesOn = IsServer && !IsHosting;
+    if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
+    if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
+    if (!Lists->Guests.Has(request.Login)) {
+        const CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
+        const bool isPlayer = request.Role == EGameRole::Player;
+        if (isPlayer && places.Players >= places.MaxPlayers) return "There are too many players.";
+        if (!isPlayer && places.Spectators >= places.MaxSpectators) return "There are too many spectators.";
+    }
+    return CGameNetwork::CheckJoinRequest(client, request);
+}
+
+CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
+{
+    const CFastString refusal = CGameNetwork::CheckPlayer(player);
+    if (!refusal.empty()) return refusal;
+    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*ServerInfo);
+    const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced && !player.WishSpectator;
+    const float points = static_cast<const CGamePlayerInfo&>(player).Ladder.LadderScore;
+    return countsPoints && points < server.LadderServerLimitMin
+               ? "You do not have enough ladder points to connect to this server."
+               : "";
+}
+
+CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
+{
+    const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
+    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most; // those of a title are everywhere
+    return isTooLong ? "Map size exceeds the limit." : "";
+}
+
+// Several may have been let in for the last place.
+bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
+{
+    if (!CGameNetwork::AdmitPlayer(player)) return false;
+    m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
+    UpdatePlayerCounts();
+    MapContent->OnNeedsChanged();
+    CountSpectators();
+    if (!IsServer || &player == LocalPlayer.Get() || Lists->Guests.Has(player.GetLogin())) return true;
+    const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
+    return player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
+}
+
+// Guests take no places.
+void CGameCtnNetwork::UpdatePlayerCounts()
+{
+    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
+    CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
+    const bool passesOn = IsServer && !IsHosting;
+    if (!passesOn) places.Players = places.PlayerOffset = 0;
+    places.Spectators = places.SpectatorOffset = 0;
+    for (const auto& player : PlayerInfos) {
+        const bool isGuest = Lists->Guests.Has(player->GetLogin());
+        if (player->NetFlag3 && !passesOn)
+            ++(isGuest ? places.PlayerOffset : places.Players);
+        else
+            ++(isGuest ? places.SpectatorOffset : places.Spectators);
+    }
+}
+
+// Players come and go
+
+static bool HasAccount(const CGameNetPlayerInfo& player)
+{
+    return !player.GetLogin().empty() && !player.GetLogin().starts_with('*');
+}
+
+static void TellAbout(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player, const char16_t* what)
+{
+    if (session.NetPlayground && HasAccount(player))
+        session.NetPlayground->ShowLine(FormatArgs(Translated(what), { player.Name }));
+}
+
+void CGameCtnNetwork::OnPlayerSynchronised(CGameNetPlayerInfo& player)
+{
+    if (!IsServer) return;
+    MapContent->SendTo(player.GetPlayerId());
+    SendMapOverrides(*this, player.GetPlayerId());
+    if (IsHosting) AssignTeam(*this, player.GetPlayerId());
+}
+
+void CGameCtnNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
+{
+    CGameNetwork::OnPlayerInfoChanged(player);
+    MapContent->OnNeedsChanged();
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
+{
+    CGameNetwork::OnPlayerDisconnected(player);
+    if (IsPlaying(*this)) TellAbout(*this, player, u"$0F0$<%1$> left the game");
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
+{
+    InputRelay->ForgetPlayer(player.GetPlayerId());
+    UpdatePlayerCounts();
+    MapContent->OnNeedsChanged();
+    CountSpectators();
+    if (!IsServer) return;
+    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+    if (MasterServer) MasterServer->RequestLiveUpdate(false, false);
+}
+
+void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
+{
+    constexpr u32 kInRound = 0xE800;
+    CGameNetwork::UpdatePlayingPlayers(player);
+    CountSpectators();
+    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kInRound;
+    if (isThere && !std::exchange(MemberOf(*this, player).IsAnnounced, true))
+        TellAbout(*this, player, u"$0F0$<%1$> joined the game");
+    if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::CountSpectators()
+{
+    using ESpectatorMode = CGameNetPlayerInfo::ESpectatorMode;
+    if (!NetPlayground) return;
+    for (const auto& player : PlayerInfos) {
+        player->NbSpectators = 0;
+        player->SpectatorMode = ESpectatorMode::Void;
+    }
+    for (const auto& player : PlayerInfos) {
+        if (!(player->WishSpectator || player->ForcedSpectator) || player->NetFlag6) continue;
+        player->SpectatorMode = ESpectatorMode::Watcher;
+        const u8 watched = player->SpectatorTargetId;
+        CGameNetPlayerInfo* const target = FindPlayerInfoById(
+            *this, watched == SNetPlayerIdPool::kNone ? NetPlayground->GetFollowedPlayer() : watched);
+        if (!target) continue;
+        ++target->NbSpectators;
+        target->SpectatorMode = ESpectatorMode::Target;
+        if (target == LocalPlayer.Get()) player->SpectatorMode = ESpectatorMode::LocalWatcher;
+    }
+}
+
+void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
+{
+    auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(*this, infos.Login));
+    if (!player) return;
+    player->Name = infos.Name;
+    player->ZonePath = infos.ZonePath;
+    player->Ladder.LadderRank = infos.LadderRank;
+    player->Ladder.LadderScore = float(infos.LadderPoints);
+    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;
+    if (infos.TagsUrl.empty() || !PackManager || !Downloads) return;
+    player->TagsSignatureIndex = infos.TagsKeyId;
+    player->TagsSignature = infos.TagsSignature;
+    const CFastStringInt name = u"tags\\" + WidenLatin1(player->GetLogin()) + u".tags.zip";
+    CSystemPackDesc& pack = PackManager->GetPackDescForNameAndUrl(name, infos.TagsUrl, CacheFolder.Get());
+    player->SetTagsPack(&pack);
+    if (!pack.IsReady()) Downloads->CreatePackDescDataDownload(pack, {});
+}
+
+// Whichever way they came.
+void CGameCtnNetwork::LoadReceivedTags()
+{
+    for (const auto& each : PlayerInfos) {
+        auto& player = static_cast<CGamePlayerInfo&>(*each);
+        const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
+        if (!pack || !pack->IsReady()) continue;
+        player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr,
+                        &player == LocalPlayer.Get());
+    }
+}

@@ -1,0 +1,107 @@
+#include "game/session/drova_sphere_network.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/map_start.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/switcher.h"
+#include "game/session/play/input_relay.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/title_module.h"
+
+MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
+    .ClassId = 0x03011000,
+};
+
+// As the title says, where it has rules of its own.
+class CGameDrovaSphereNetwork::CRelay final : public CGameInputRelay {
+public:
+    explicit CRelay(CGameDrovaSphereNetwork& session) : CGameInputRelay(session), m_Session(session) {}
+
+private:
+    SGameTitleModule* GetRelaying() const
+    {
+        return m_Session.TitleModule && m_Session.TitleModule->RelaysInputs ? m_Session.TitleModule : nullptr;
+    }
+    u32 GetRecordSize() const override { return m_Session.TitleModule ? m_Session.TitleModule->GetRecordSize() : 0; }
+    u32 GetCaptureSize() const override { return m_Session.TitleModule ? m_Session.TitleModule->GetCaptureSize() : 0; }
+    void SendLocalRecord(u32 now) override
+    {
+        GetRelaying() ? GetRelaying()->SendLocalRecord(now) : CGameInputRelay::SendLocalRecord(now);
+    }
+    void RelayRecords(u32 now) override
+    {
+        GetRelaying() ? GetRelaying()->RelayRecords(now) : CGameInputRelay::RelayRecords(now);
+    }
+    void ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record) override
+    {
+        if (!GetRelaying()) CGameInputRelay::ApplyRecord(source, time, record);
+    }
+    void ReplayRecord(CGameInputSource& source, u32 time, std::span<const u8> record) override
+    {
+        if (!GetRelaying()) CGameInputRelay::ReplayRecord(source, time, record);
+    }
+
+    CGameDrovaSphereNetwork& m_Session;
+};
+
+CGameDrovaSphereNetwork::CGameDrovaSphereNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
+    : CGameCtnNetwork(masterServer, app)
+{
+    InputRelay.reset(new CRelay(*this));
+}
+
+void CGameDrovaSphereNetwork::Initialize()
+{
+    GameVersion = "392";
+    CGameCtnNetwork::Initialize();
+}
+
+CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
+{
+    SSetUp setUp = co_await CGameCtnNetwork::MainLoop_SetUp();
+    if (!setUp.IsCancelled && TitleModule) setUp.IsCancelled = co_await TitleModule->SetUp();
+    co_return setUp;
+}
+
+// Without rules of a title it is over at once.
+CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
+{
+    return TitleModule ? TitleModule->PlayRound() : CMwRoutineOf<ENext>();
+}
+
+CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
+{
+    if (TitleModule) co_await TitleModule->Clean();
+    InputRelay->Stop();
+    InputRelay->Reset();
+    co_await CGameCtnNetwork::MainLoop_Clean();
+}
+
+CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
+{
+    InputRelay->Reset();
+    if (!App) co_return;
+    co_await StartChallengeToPlay(*App, MapFile->Map, false);
+    PlayChallengeMusic(*App, CGameMenuSounds::Race, true);
+    if (App->GetChallenge() && App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+}
+
+CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()
+{
+    if (App && App->Switcher) App->Switcher->LeaveModules();
+    co_return IsQuitting ? ENext::Leave : ENext::GoOn;
+}
+
+void CGameDrovaSphereNetwork::OnScreenAdded(CGameNetPlayerInfo& player)
+{
+    if (TitleModule) TitleModule->OnPlayerAdded(player);
+}
+void CGameDrovaSphereNetwork::OnScreenRemoved(CGameNetPlayerInfo& player)
+{
+    if (TitleModule) TitleModule->OnPlayerRemoved(player);
+}
+
+bool CGameDrovaSphereNetwork::OnGameFormReceived(CGameNetForm& form)
+{
+    return CGameCtnNetwork::OnGameFormReceived(form) || (TitleModule && TitleModule->OnGameForm(form));
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/session/ctn_network.h"
+
+class SGameTitleModule;
+
+// Networked games of the platform. What is played in a round is up to the title.
+class CGameDrovaSphereNetwork : public CGameCtnNetwork {
+    MW_CLASS(CGameDrovaSphereNetwork, CGameCtnNetwork)
+
+    CGameDrovaSphereNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
+
+    void Initialize() override;
+    CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
+    CMwRoutineOf<ENext> MainLoop_PlayRound() override;
+    CMwRoutine MainLoop_Clean() override;
+    CMwRoutine StartRoundPlayground() override;
+    CMwRoutineOf<ENext> EndRoundPlayground() override;
+
+    void OnScreenAdded(CGameNetPlayerInfo& player) override;
+    void OnScreenRemoved(CGameNetPlayerInfo& player) override;
+    bool OnGameFormReceived(CGameNetForm& form) override;
+
+    SGameTitleModule* TitleModule = nullptr; // set while there is one
+
+private:
+    class CRelay;
+};

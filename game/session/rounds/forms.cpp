@@ -1,0 +1,143 @@
+#include "game/session/rounds/forms.h"
+
+#include "core/archive_fields.h"
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/players/player_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/players.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/sending.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+// What a server makes its players' maps wear and play
+
+static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pack, u32 kind)
+{
+    CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
+    if (pack && !archive.IsWriting) pack->Kind = kind;
+}
+
+static void ArchiveMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
+{
+    u32 count = u32(overrides.Mods.size());
+    DoFields(archive, overrides.AreModsForced, count);
+    overrides.Mods.resize(count);
+    for (SGameCtnMapOverrides::SMod& mod : overrides.Mods) {
+        CFastString collection = mod.Collection.GetText();
+        DoFields(archive, collection);
+        mod.Collection.SetText(collection);
+        ArchivePack(archive, mod.Pack, CSystemConfig::MapMod + 1);
+    }
+}
+
+static void ArchiveMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
+{
+    DoFields(archive, overrides.IsMusicForced);
+    ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
+}
+
+void SendMapOverrides(CGameCtnNetwork& session, u8 player)
+{
+    const auto current = session.App ? session.App->MapOverrides : nullptr;
+    if (!current) return;
+    SGameCtnMapOverrides overrides = *current;
+    const auto send = [&](CGameCtnNetForm::EKind kind, auto archiveFields) {
+        CGameCtnNetForm form(kind);
+        CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+        archiveFields(archive, overrides);
+        SendGameForm(session, form, player, true);
+    };
+    if (!overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveMods);
+    if (overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveMusic);
+}
+
+static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive, decltype(ArchiveMods) archiveFields)
+{
+    if (!session.App) return;
+    const auto former = session.App->MapOverrides;
+    const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
+    archiveFields(archive, *overrides);
+    session.App->MapOverrides = overrides;
+    session.MapContent->OnNeedsChanged();
+}
+
+static void TakePlayerSetting(CGameCtnNetwork& session, CClassicArchive& archive)
+{
+    enum ESetting : u16 { kTeam = 1, kWatches, kFollows };
+    u16 setting = 0;
+    u32 value = 0;
+    DoFields(archive, setting, value);
+    auto& local = static_cast<CGamePlayerInfo&>(*session.LocalPlayer);
+    if (setting == kTeam) {
+        local.PlaygroundTeamRequested = value == 2 ? 2 : 1;
+        local.MarkChanged();
+    } else if (setting == kWatches)
+        SetWishSpectator(session, local, value != 0);
+    else if (setting == kFollows && session.NetPlayground)
+        session.NetPlayground->FollowPlayer(u8(value), u16(value >> 16));
+}
+
+void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
+{
+    form.Payload.SetPosition(0);
+    CClassicArchive archive(form.Payload, CClassicArchive::Reads);
+    const bool isFollower = !session.IsHosting; // the host has said it itself
+    switch (form.Kind) {
+    case CGameCtnNetForm::MapRequest:
+        if (session.IsServer) session.MapFile->OnRequest(archive, form.Sender);
+        break;
+    case CGameCtnNetForm::MapFile:
+        session.MapFile->OnAnswer(archive);
+        break;
+    case CGameCtnNetForm::SeatRequest:
+        if (session.IsServer) OnSeatRequest(session, archive, form.Sender);
+        break;
+    case CGameCtnNetForm::SeatAnswer:
+        session.SeatRequest->OnAnswer(archive);
+        break;
+    case CGameCtnNetForm::RefereeLeft: {
+        u8 id = 0;
+        DoFields(archive, id);
+        const CGameNetPlayerInfo* const sender = FindPlayerInfoById(session, form.Sender);
+        CGameNetPlayerInfo* const referee = FindPlayerInfoById(session, id);
+        if (session.IsHosting && sender && referee && (sender->NetFlag6 || sender == referee))
+            SetReferee(session, *referee, false);
+        break;
+    }
+    case CGameCtnNetForm::ValidationSeed:
+        DoFields(archive, session.ValidationSeed);
+        session.InGetReplaysMode = false;
+        break;
+    case CGameCtnNetForm::MapResources:
+        if (isFollower) session.MapContent->OnFiles(archive);
+        break;
+    case CGameCtnNetForm::DecorationChecksum:
+        if (isFollower || form.Sender != CGameNetForm::kServer) session.MapContent->OnDecoration(archive);
+        break;
+    case CGameCtnNetForm::RefereeRequest:
+        if (session.IsServer) OnRefereeRequest(session, archive, form.Sender);
+        break;
+    case CGameCtnNetForm::ForcedMods:
+        if (isFollower) TakeMapOverrides(session, archive, ArchiveMods);
+        break;
+    case CGameCtnNetForm::ForcedMusic:
+        if (isFollower) TakeMapOverrides(session, archive, ArchiveMusic);
+        break;
+    case CGameCtnNetForm::PlayerSetting:
+        TakePlayerSetting(session, archive);
+        break;
+    case CGameCtnNetForm::Vehicles:
+        if (isFollower) session.MapContent->OnVehicles(archive);
+        break;
+    default: // nothing asks for a referee, nor sends notices
+        break;
+    }
+}

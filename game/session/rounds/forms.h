@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/types.h"
+
+class CGameCtnNetForm;
+class CGameCtnNetwork;
+
+// What players ask their server, and what it tells them, about maps, seats and teams. Messages that went the wrong way
+// have been refused before.
+void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
+
+// The mods and the music that the server forces upon maps, if there are any.
+void SendMapOverrides(CGameCtnNetwork& session, u8 player);

@@ -1,0 +1,215 @@
+#include "game/session/rounds/in_game_menu.h"
+
+#include "game/application/content/script_settings.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/replays.h"
+#include "game/menus/in_game/change_team_dialog.h"
+#include "game/menus/in_game/in_game_answers.h"
+#include "game/menus/in_game/vote_dialog.h"
+#include "game/menus/menu_answers.h"
+#include "game/players/player_info.h"
+#include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
+#include "game/session/players.h"
+#include "game/session/rounds/dialogs.h"
+#include "game/session/rounds/in_game_dialogs.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/questions.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/tools/votes.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kMenuPatience = 60000; // ms
+using FSession = CMwNodRef<CGameCtnNetwork>;
+using FAction = CMwRoutineOf<EInGameAction>;
+
+CMwRoutineOf<bool> AskInGame(const char16_t* question)
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const auto answer = dialogs->DoAskYesNo({ .Message = Translated(question) });
+    co_return co_await WaitForAnswer(dialogs, answer, kMenuPatience) == EDialogAnswer::Yes;
+}
+
+CMwRoutine TellInGame(CFastStringInt text)
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    co_await WaitForAnswer(dialogs, dialogs->DoMessage(text, u"OK"), kMenuPatience);
+}
+
+FAction AskRestart(FSession)
+{
+    co_return co_await AskInGame(u"Really restart?") ? EInGameAction::RestartMap : EInGameAction::RestartDeclined;
+}
+FAction AskNextMap(FSession)
+{
+    co_return co_await AskInGame(u"Really go to next race?") ? EInGameAction::NextMap : EInGameAction::NextMapDeclined;
+}
+FAction AskBalance(FSession)
+{
+    co_return co_await AskInGame(u"Really balance teams?") ? EInGameAction::BalanceTeams : EInGameAction::None;
+}
+
+FAction ChangeSeat(FSession session)
+{
+    co_await SwitchSeat(session);
+    co_return EInGameAction::None;
+}
+
+template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
+{
+    const auto replay = session->NetPlayground ? session->NetPlayground->MakeReplay(IsPrevious) : nullptr;
+    if (replay && session->App)
+        co_await SaveReplay(*session->App, replay,
+                            Translated(IsPrevious ? u"Save previous race replay" : u"Save network replay"));
+    co_return EInGameAction::None;
+}
+
+STeamsToJoin ListTeams(const CGameCtnNetwork& session)
+{
+    STeamsToJoin choice;
+    for (const auto& player : session.PlayingPlayers) {
+        const u32 team = static_cast<const CGamePlayerInfo&>(*player).PlaygroundTeamRequested;
+        if (team == 1 || team == 2) choice.Teams[team - 1].Players.push_back({ player->Name });
+    }
+    return choice;
+}
+
+FAction ChangeTeam(FSession session)
+{
+    constexpr u32 kPatience = 15000; // ms
+    const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
+    if (!menus) co_return EInGameAction::None;
+    const auto shown = menus->Part<CChangeTeamDialog>().DialogChangeTeam(ListTeams(*session));
+    const u32 answer = co_await WaitForAnswer(menus, shown, kPatience);
+    if (answer == kInGameJoinTeam1 || answer == kInGameJoinTeam2) {
+        static_cast<CGamePlayerInfo&>(*session->LocalPlayer).PlaygroundTeamRequested = answer - kInGameJoinTeam1 + 1;
+        session->LocalPlayer->MarkChanged();
+    }
+    co_return EInGameAction::None;
+}
+
+FAction KeepMap(FSession session)
+{
+    const char16_t* text = u"Download disabled by the server";
+    if (session->GetCtnServerInfo().AllowDownload) switch (session->MapFile->SaveAmongDownloads()) {
+        case CGameMapExchange::ESave::Saved:
+            text = u"Map downloaded";
+            break;
+        case CGameMapExchange::ESave::IsKnown:
+            text = u"Map already downloaded";
+            break;
+        case CGameMapExchange::ESave::Failed:
+            text = u"Could not save the map!";
+        }
+    co_await TellInGame(Translated(text));
+    co_return EInGameAction::None;
+}
+
+FAction Vote(FSession session)
+{
+    const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
+    if (menus && session->CallVote.IsOpen)
+        co_await CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session),
+                                         { *session, &CGameCtnNetwork::CastVote });
+    co_return EInGameAction::None;
+}
+
+// Others decide, too.
+CMwRoutine CallVoteAndTell(FSession session, CFastString command, std::optional<u32> map = {})
+{
+    CRpcEnv fault;
+    xmlrpc_value* const parameters =
+        map ? xmlrpc_build_value(fault, "(i)", xmlrpc_int32(*map)) : xmlrpc_build_value(fault, "()");
+    const CFastString refusal = co_await CallVoteOn(session.Get(), command, CRpcValue(parameters));
+    if (!refusal.empty()) co_await TellInGame(FormatCallVoteError(refusal));
+}
+
+FAction AskToCallVote(FSession session, const char16_t* question, const char* command)
+{
+    if (co_await AskInGame(question)) co_await CallVoteAndTell(session, command);
+    co_return EInGameAction::None;
+}
+FAction CallVoteRestart(FSession session)
+{
+    return AskToCallVote(session, u"Do you really want to CallVote to restart?", "RestartMap");
+}
+FAction CallVoteNextMap(FSession session)
+{
+    return AskToCallVote(session, u"Do you really want to CallVote to go to next map?", "NextMap");
+}
+FAction CallVoteBalanceTeams(FSession session)
+{
+    return AskToCallVote(session, u"Do you really want to CallVote to balance teams?", "AutoTeamBalance");
+}
+
+FAction JumpToMap(FSession session)
+{
+    const CMapListDialog::SChoice choice = co_await IngameDialog_JumpToMap(session.Get(), GetMapList(session));
+    if (choice.Action == CMapListDialog::SChoice::None) co_return EInGameAction::None;
+    const bool isOnlyNext = choice.Action == CMapListDialog::SChoice::SetNextMap;
+    const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
+    if (session->IsHosting)
+        session->RunVotedCommand(command, { std::to_string(choice.Map) });
+    else
+        co_await CallVoteAndTell(session, command, choice.Map);
+    co_return EInGameAction::None;
+}
+
+FAction EditSettings(FSession session)
+{
+    if (!session->App) co_return EInGameAction::None;
+    const auto settings = co_await EditScriptSettings(session->App.Get());
+    if (settings && !settings->empty() && session->IsHosting) {
+        session->GetCtnServerInfo().ScriptSettings = *settings;
+        session->ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    }
+    co_return EInGameAction::None;
+}
+
+FAction SwitchFavourite(FSession session)
+{
+    CGameCtnNetServerInfo& server = session->GetCtnServerInfo();
+    if (session->ChangeFavourite && co_await session->ChangeFavourite(server.NetHostName, !server.IsFavourite))
+        server.IsFavourite = !server.IsFavourite;
+    co_return EInGameAction::None;
+}
+
+template <EInGameAction Action> FAction Answer(FSession) { co_return Action; }
+
+constexpr struct {
+    u32 Chosen;
+    FAction (*Run)(FSession session);
+} kInGameHandlers[] = {
+    { 76, AskRestart },
+    { 77, AskNextMap },
+    { 78, AskBalance },
+    { kInGameSpectate, ChangeSeat },
+    { kInGameSaveReplay, SaveNetworkReplay<false> },
+    { kInGameSavePreviousReplay, SaveNetworkReplay<true> },
+    { kInGameChangeTeam, ChangeTeam },
+    { kInGameQuit, Answer<EInGameAction::Leave> },
+    { kInGameSaveChallenge, KeepMap },
+    { kInGameVote, Vote },
+    { 100, CallVoteRestart },
+    { 101, CallVoteNextMap },
+    { 102, CallVoteBalanceTeams },
+    { kInGameSwitchFavourite, SwitchFavourite },
+    { 110, EditSettings },
+    { 111, JumpToMap },
+    { kInGameBindingsDone, Answer<EInGameAction::BindingsDone> },
+};
+
+} // namespace
+
+CMwRoutineOf<EInGameAction> ProcessInGameAnswer(FSession session, u32 answer)
+{
+    const auto* const handler =
+        std::ranges::find(kInGameHandlers, answer, [](const auto& each) { return each.Chosen; });
+    return handler == std::end(kInGameHandlers) ? FAction() : handler->Run(session);
+}

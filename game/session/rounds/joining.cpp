@@ -1,0 +1,133 @@
+#include "game/session/rounds/joining.h"
+
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/online/master_server.h"
+#include "game/session/browser.h"
+#include "game/session/ctn_network.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/wait.h"
+#include "net/socket/address.h"
+
+#include <numeric>
+
+// Empty: he types none.
+static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const auto question =
+        dialogs->DoAskString({ .Message = Translated(u"Please enter the password:"), .IsPassword = true });
+    if (co_await WaitForAnswer(dialogs, question) != EDialogAnswer::Yes) co_return std::nullopt;
+    co_return ToUtf8(dialogs->String);
+}
+
+// Some servers are listed by their login alone. Who knows the password learns where they are.
+static constexpr u32 kHiddenAddress = 0xFFFFFFFF;
+
+static CMwRoutineOf<SGameMasterEnd> AskForAddress(CMwNodRef<CGameNetServerInfo> server, CFastString password)
+{
+    const CMwNodRef<CGameMasterServerRequestFor<SSockAddr>> request = new CGameMasterServerRequestFor<SSockAddr>(
+        "CheckServerPassword", { { "l", server->NetHostName }, { "p", password } },
+        [](const CGameMasterAnswer& answer, SSockAddr& address) {
+            ParseDottedAddress(answer.Text("i"), &address);
+            if (const u32 port = answer.Number("p"); port != 0 && port <= 0xFFFF) address.Port = u16(port);
+        });
+    const SGameMasterEnd end = co_await AskMasterServer(request);
+    if (end && request->Answer.Ip != 0) server->SetAddress(request->Answer);
+    co_return end;
+}
+
+static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server, CFastString* password)
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    for (;;) {
+        if (password->empty()) {
+            const std::optional<CFastString> typed = co_await AskJoinPassword();
+            if (!typed) co_return false;
+            *password = *typed;
+        }
+        SGameMasterEnd end;
+        {
+            const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Verifying password..."), {}));
+            end = co_await AskForAddress(server, *password);
+        }
+        if (server->Address.Ip != kHiddenAddress && server->Address.Ip != 0) co_return true;
+        password->clear();
+        if (CurrentGame().IsServer) co_return false; // nobody would type another one
+        const CFastStringInt reason = end.Text.empty() ? Translated(u"Incorrect password.") : end.Text;
+        const CFastStringInt question = FormatArgs(Translated(u"An error occurred:\n%1"), { reason });
+        if (!co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Retry", .No = u"Give up" })) co_return false;
+    }
+}
+
+// Its record, then the way there and back, several times.
+static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
+                                std::function<bool()> isAbandoned)
+{
+    constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
+    constexpr size_t kMostSamples = 6;
+    CGameServerBrowser& browser = *session->Browser;
+    const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };
+    server->QuickInfoReceived = false;
+    server->RoundTrip = CGameNetServerInfo::kNoRoundTrip;
+    browser.QueryServer(*server, true);
+    co_await WaitUntil([&] { return server->QuickInfoReceived || isAbandoned(); }, kPatience);
+    if (!server->QuickInfoReceived) co_return;
+    const u32 start = now();
+    for (u32 next = start; browser.RoundTrips.size() < kMostSamples && now() - start < kMeasured && !isAbandoned();) {
+        if (now() >= next) {
+            next += kInterval;
+            if (!browser.PingServer(now() - start > kDatagramTime)) break;
+        }
+        co_await NextFrame();
+    }
+    const std::vector<u32>& trips = browser.RoundTrips;
+    if (!trips.empty()) server->RoundTrip = std::accumulate(trips.begin(), trips.end(), 0u) / u32(trips.size());
+}
+
+CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwork> session, SGameJoining joining)
+{
+    struct SContact {
+        ~SContact() { Session->Browser->ForgetServerToJoin(); }
+        const CMwNodRef<CGameCtnNetwork> Session;
+    };
+    const CMwNodRef<CGameNetServerInfo> server = joining.Server;
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
+    if (!server || server->Address.Ip == 0) co_return std::nullopt;
+    if (server->Address.Ip == kHiddenAddress && !co_await FindHiddenServer(server, &joining.Password))
+        co_return std::nullopt;
+    {
+        const SContact contact{ session };
+        std::optional<CShownDialog> shown;
+        if (!isQuiet) shown.emplace(*dialogs, dialogs->DoMessage(Translated(u"Contacting server..."), u"Cancel"));
+        const bool canCancel = shown && shown->GetAnswer() == EDialogAnswer::None;
+        const auto isCancelled = [&] { return canCancel && shown->GetAnswer() != EDialogAnswer::None; };
+        co_await MeasureServer(session, server, isCancelled);
+        if (isCancelled()) co_return std::nullopt;
+    }
+    if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) {
+        CFastStringInt text = Translated(u"Could not contact server.");
+        if (!server->Refusal.empty()) text += u'\n' + Translated(FromUtf8(server->Refusal));
+        co_await ShowMessage(dialogs, text);
+        co_return std::nullopt;
+    }
+    if (!isQuiet && session->NetMenus) {
+        const std::optional<EGameRole> role =
+            co_await session->NetMenus->AskHowToJoin(server, IsPlayingOnInternet(*session));
+        if (!role) co_return std::nullopt;
+        joining.Role = *role;
+    }
+    const bool isLocked = joining.Role == EGameRole::Player      ? server->IsPrivate()
+                          : joining.Role == EGameRole::Spectator ? server->IsPrivateForSpectator()
+                                                                 : true;
+    if (!isLocked) joining.Password.clear();
+    // A dedicated server has said what it knows.
+    if (isLocked && joining.Password.empty() && !CurrentGame().IsServer) {
+        const std::optional<CFastString> typed = co_await AskJoinPassword();
+        joining.Password = typed.value_or("");
+    }
+    co_return joining;
+}

@@ -1,0 +1,144 @@
+#include "game/session/rounds/joining.h"
+
+#include "core/log.h"
+#include "game/session/rounds/surroundings.h"
+#include "tests/net_machines.h"
+#include "tests/web_game.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+// A player who is online, before the network menus.
+class NetJoining : public CWebGame {
+protected:
+    NetJoining()
+    {
+        Online->ServerNonSecurePort = Online->ServerSecurePort = Server.Web.Port;
+        Online->AddServer("127.0.0.1", "/online_game");
+        Online->SetServer("127.0.0.1", "/online_game");
+        Online->SetCredentials("bob", "secret", "", "");
+        Online->IsEnabled = Online->IsConnected = Online->IsPlayingOnline = true;
+        App->Game.MasterServer = Online.Get();
+        Dialogs->Dialogs = NewMenu(R"(
+            FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
+        Network->Config.TcpPort = Network->Config.UdpPort = Network->Config.P2PPort = 0;
+        Network->Config.BindAddress = { kLoopbackAddress };
+        Network->InitNetwork(nullptr, 0);
+        const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+        player->SetLogin("bob");
+        SetLocalPlayer(*Network, player.Get());
+        if (!EnableNetwork(*Network, true)) throw std::runtime_error("no port is free");
+    }
+    ~NetJoining() override { Network->ShutdownNetwork(); }
+
+    CGameNetwork::SMenuChoice Choose(const CGameCtnNetwork::SCommand& command,
+                                     std::vector<const char*> buttons = { "ButtonOk" })
+    {
+        Network->Command = command;
+        return CWebGame::Run(Network->MainLoop_Menus(), buttons);
+    }
+
+    const CMwNodRef<CGameCtnMasterServer> Online = new CGameCtnMasterServer;
+    const CMwNodRef<CGameCtnNetwork> Network = new CGameCtnNetwork(Online.Get(), App.Get());
+};
+
+} // namespace
+
+TEST_F(NetJoining, ServersAreFoundByTheirNames)
+{
+    Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
+    EXPECT_EQ(Choose({ .Server = "##bestserver##" }).Action, CGameNetwork::EMenuAction::Quit);
+    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
+    EXPECT_EQ(GetMessage(), "No server available...");
+    for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
+        EXPECT_EQ(Choose({ .Server = name }).Action, CGameNetwork::EMenuAction::Quit);
+        const auto asked = Server.TakeAsked();
+        ASSERT_EQ(asked.size(), 1u) << name;
+        EXPECT_EQ(asked[0].Name, "Find");
+        EXPECT_NE(asked[0].Body.find("<ns>" + std::string(name)), std::string::npos) << asked[0].Body;
+        EXPECT_EQ(GetMessage(), "Cannot join server...");
+    }
+}
+
+TEST_F(NetJoining, SilentServersAreGivenUp)
+{
+    CNetTcpUnconnectedServerSocket silent;
+    u16 port = 0;
+    ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
+    silent.Listen(1);
+    const u32 start = Core->Timer.NowMs;
+    Choose({ .Server = "127.0.0.1:" + std::to_string(port), .IsQuiet = true });
+    EXPECT_NEAR(Core->Timer.NowMs - start, 5000, 100);
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Could not contact server." });
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+}
+
+// Their address is for who knows the password. Nobody types another one before a server.
+TEST_F(NetJoining, HiddenServersWantAPassword)
+{
+    Server.Answers["CheckServerPassword"] = "<e><v>7</v><m>Wrong</m></e>";
+    const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
+    hidden->SetAddress({ 0xFFFFFFFF });
+    hidden->NetHostName = "rock";
+    const CGameCtnNetwork::SCommand command{ .Password = "guess", .Info = hidden };
+    EXPECT_EQ(Choose(command, { "ButtonNo", "ButtonOk" }).Action, CGameNetwork::EMenuAction::Quit);
+    ASSERT_EQ(Messages.size(), 1u);
+    EXPECT_TRUE(Messages[0].starts_with("An error occurred:\n")) << Messages[0];
+    const auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_NE(asked[0].Body.find("<l>rock</l><p>guess</p>"), std::string::npos) << asked[0].Body;
+
+    App->Game.IsServer = true;
+    EXPECT_EQ(Choose(command).Action, CGameNetwork::EMenuAction::Quit);
+    EXPECT_EQ(Server.TakeNames().size(), 1u);
+    EXPECT_EQ(Messages.size(), 1u);
+}
+
+TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
+{
+    CNetMachine<> host("host"), guest("ada");
+    host.Host();
+    guest.Enable();
+    const CMwNodRef<CGameNetServerInfo> server = guest->CreateServerInfo();
+    server->SetAddress(host->Server->Info->LocalTcp);
+    server->UpdateServerInfo();
+    std::optional<SGameJoining> accepted;
+    CMwRoutine routine = guest.Do([&] {
+        return [](CMwNodRef<CGameCtnNetwork> session, SGameJoining joining,
+                  std::optional<SGameJoining>* out) -> CMwRoutine {
+            *out = co_await ContactServer(session, joining);
+        }(&*guest, { .Server = server, .IsQuiet = true }, &accepted);
+    });
+    std::vector<u32> trips;
+    for (int i = 0; guest.Do([&] { return routine.Resume(); }); ++i) {
+        ASSERT_LT(i, 1000);
+        if (!guest->Browser->RoundTrips.empty()) trips = guest->Browser->RoundTrips;
+        guest.Frame();
+        if (i % 3 == 0) host.Frame(30);
+    }
+    trips = guest->Browser->RoundTrips;
+    EXPECT_TRUE(accepted);
+    ASSERT_EQ(trips.size(), 6u);
+    EXPECT_EQ(server->RoundTrip, std::accumulate(trips.begin(), trips.end(), 0u) / 6);
+    for (int i = 0; i < 10; ++i) {
+        guest.Frame();
+        host.Frame();
+    }
+    EXPECT_TRUE(host->Server->GetClients().empty());
+}
+
+// A routine that ends at any of its waits leaves nothing on the screen.
+TEST_F(NetJoining, IsGivenUpAtAnyTime)
+{
+    Server.Answers["CheckServerPassword"] = "<e><v>7</v><m>Wrong</m></e>";
+    const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
+    hidden->SetAddress({ 0xFFFFFFFF });
+    AbortAtEachWait([&] {
+        Network->Command = { .Password = "guess", .Info = hidden };
+        return [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine { co_await network->MainLoop_Menus(); }(Network);
+    });
+}

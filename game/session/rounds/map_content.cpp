@@ -1,0 +1,321 @@
+#include "game/session/rounds/map_content.h"
+
+#include "core/archive_fields.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/players/avatar.h"
+#include "game/players/player_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/file_transfer.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/players.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/sending.h"
+#include "system/file_operations.h"
+
+#include <algorithm>
+
+CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session) {}
+CGameMapContent::~CGameMapContent() = default;
+
+std::vector<SGameCtnIdentifier> CGameMapContent::GetVehicles() const
+{
+    std::vector<SGameCtnIdentifier> vehicles;
+    for (const SGameCtnIdentifier& vehicle : { m_Current.Vehicle, m_Next.Vehicle })
+        if (vehicle.Id.IsAssigned() && std::ranges::find(vehicles, vehicle) == vehicles.end())
+            vehicles.push_back(vehicle);
+    return vehicles;
+}
+
+void CGameMapContent::Forget()
+{
+    m_Current = {};
+    m_Next = {};
+    OnNeedsChanged();
+}
+
+// Of a host
+
+static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
+{
+    const auto overrides = session.App ? session.App->MapOverrides : nullptr;
+    CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
+    for (const auto& item : all.Files) // those of a title are everywhere
+        if (session.PackManager && !item->IsInContainer())
+            all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*item));
+    return std::move(all.Packs);
+}
+
+// Of the archive that brings it.
+static CSystemPackDesc* FindDecorationPack(const CGameCtnNetwork& session, const SGameCtnIdentifier& decoration)
+{
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    const CGameCtnArticle* const article = catalog ? catalog->FindArticle(decoration) : nullptr;
+    const bool isInPack = article && article->CollectorFid && article->CollectorFid->IsInContainer();
+    return isInPack && session.PackManager ? session.PackManager->FindByFid(&article->CollectorFid->GetFidOnDisk())
+                                           : nullptr;
+}
+
+CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
+{
+    const CGameServerMaps::SMap* const next = m_Session.Maps->GetNextMap();
+    CSystemFid* const file = next ? next->Info->GetFid() : nullptr;
+    if (!file) return {};
+    u64 time = 0;
+    GetFileLastWriteTime(file->GetFidOnDisk().GetFullFileName(), &time);
+    if (m_LastRead.File.Get() == file && m_LastRead.Time == time) return m_LastRead.Needs;
+
+    m_LastRead = { .File = file, .Time = time };
+    const SGameMapFile read = ReadMapFile(file, CGameCtnNetForm::kMaxMapFile);
+    if (!read.Map) return {};
+    SNextMap& needs = m_LastRead.Needs;
+    needs.Files = FindFilesOf(m_Session, *read.Map);
+    needs.Vehicle = read.Map->GetEffectiveVehicle();
+    needs.Name = read.Map->MapName;
+    needs.Map = read.Map->Identifier;
+    needs.Decoration = read.Map->GetDecorationIdentifier();
+    if (m_Session.PackManager) needs.Pack = &m_Session.PackManager->GetPackDescForFid(*file);
+    if (const CSystemPackDesc* const pack = FindDecorationPack(m_Session, needs.Decoration))
+        needs.DecorationChecksum = pack->Checksum;
+    return needs;
+}
+
+void CGameMapContent::Prepare(bool isOnlyNext)
+{
+    const std::vector<SGameCtnIdentifier> known = GetVehicles();
+    const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
+    if (!isOnlyNext) m_Current = {};
+    if (!isOnlyNext && map) m_Current = { FindFilesOf(m_Session, *map), map->GetEffectiveVehicle() };
+    m_Next = ReadNextMap();
+    const auto isNew = [&](const SGameCtnIdentifier& vehicle) {
+        return vehicle.Id.IsAssigned() && std::ranges::find(known, vehicle) == known.end();
+    };
+    const bool isSame = m_Next.Vehicle == m_Current.Vehicle;
+    SendFiles(CGameNetForm::kToAll, isOnlyNext);
+    SendVehicles(CGameNetForm::kToAll, isOnlyNext, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
+    PrepareTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    OnNeedsChanged();
+}
+
+void CGameMapContent::SendTo(u8 player)
+{
+    SendFiles(player, false);
+    SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
+}
+
+// Messages have an end. What does not fit is left out: whoever misses it asks for it later.
+
+static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
+
+template <class Count, class T, class F>
+static void WriteWhatFits(CClassicBuffer& payload, const std::vector<T>& list, u32 end, F write)
+{
+    CClassicBufferMemory all;
+    Count count = 0;
+    for (const T& each : list) {
+        CClassicBufferMemory one;
+        CClassicArchive archive(one, CClassicArchive::Writes);
+        write(archive, each);
+        if (count == Count(~Count(0)) || payload.GetSize() + all.GetSize() + one.GetSize() + sizeof count > end) break;
+        all.WriteAll(one.Bytes.data(), one.GetSize());
+        ++count;
+    }
+    payload.WriteAll(&count, sizeof count);
+    payload.WriteAll(all.Bytes.data(), all.GetSize());
+}
+
+void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
+{
+    CGameCtnNetForm form(CGameCtnNetForm::MapResources);
+    CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+    const auto write = [](CClassicArchive& one, FPack pack) {
+        CSystemPackManager::ArchivePackDescRef(one, &pack, false);
+    };
+    DoFields(archive, u8(isOnlyNext));
+    for (const std::vector<FPack>* files : { &m_Current.Files, &m_Next.Files })
+        WriteWhatFits<u16>(form.Payload, *files, kMaxContentForm - kRestOfFiles, write);
+    DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.DecorationValues);
+    write(archive, m_Next.Pack);
+    DoFields(archive, m_Next.DecorationChecksum);
+    SendGameForm(m_Session, form, player, true);
+}
+
+// Skins, each with all who wear it.
+void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
+{
+    struct SGroup {
+        SGameSkinRef Skin;
+        std::vector<u8> Players;
+    };
+    std::vector<SGroup> groups;
+    for (const auto& player : m_Session.PlayerInfos) {
+        const auto& info = static_cast<const CGamePlayerInfo&>(*player);
+        const s32 index = info.FindSkinIndex(vehicle);
+        const bool isWorn = index >= 0 && info.Skins[index].Skin.Checksum != SSha256();
+        if (!isWorn || info.GetPlayerId() == SNetPlayerIdPool::kNone) continue;
+        const SGameSkinRef& skin = info.Skins[index].Skin;
+        const auto same = [&](const SGroup& group) { return group.Skin.Checksum == skin.Checksum; };
+        auto group = std::ranges::find_if(groups, same);
+        if (group == groups.end()) group = groups.insert(group, { skin, {} });
+        group->Players.push_back(info.GetPlayerId());
+    }
+    WriteWhatFits<u8>(payload, groups, kMaxContentForm - kRestOfFiles, [](CClassicArchive& archive, SGroup group) {
+        DoFields(archive, group.Skin, u8(group.Players.size()));
+        for (u8& player : group.Players) DoFields(archive, player);
+    });
+}
+
+void CGameMapContent::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle)
+{
+    u8 groupCount = 0;
+    DoFields(archive, groupCount);
+    while (groupCount--) {
+        SGameSkinRef skin;
+        u8 playerCount = 0;
+        DoFields(archive, skin, playerCount);
+        while (playerCount--) {
+            u8 id = 0;
+            DoFields(archive, id);
+            CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, id);
+            if (player && player != m_Session.LocalPlayer.Get())
+                static_cast<CGamePlayerInfo&>(*player).TakeSkin(vehicle, skin);
+        }
+    }
+}
+
+void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent, bool withNext)
+{
+    CGameCtnNetForm form(CGameCtnNetForm::Vehicles);
+    CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+    DoFields(archive, u8(isOnlyNext), m_Current.Vehicle);
+    withCurrent ? WriteSkins(form.Payload, m_Current.Vehicle) : DoFields(archive, u8(0));
+    DoFields(archive, m_Next.Vehicle);
+    withNext ? WriteSkins(form.Payload, m_Next.Vehicle) : DoFields(archive, u8(0));
+    SendGameForm(m_Session, form, player, true);
+}
+
+void CGameMapContent::SendDecoration(u8 player)
+{
+    CGameCtnNetForm form(CGameCtnNetForm::DecorationChecksum);
+    form.Payload.Write(m_Next.Map.Id, m_Next.Decoration.Id, m_Next.DecorationChecksum);
+    SendGameForm(m_Session, form, player, player != CGameNetForm::kServer);
+}
+
+// What the others hear
+
+void CGameMapContent::OnFiles(CClassicArchive& archive)
+{
+    const auto readPack = [&](FPack& pack, u32 kind) {
+        CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
+        if (pack) pack->Kind = kind;
+    };
+    u8 isOnlyNext = 0;
+    DoFields(archive, isOnlyNext);
+    SMapNeeds current{ .Vehicle = m_Current.Vehicle };
+    SNextMap next;
+    next.Vehicle = m_Next.Vehicle;
+    for (std::vector<FPack>* files : { &current.Files, &next.Files }) {
+        u16 count = 0;
+        DoFields(archive, count);
+        while (count--) {
+            FPack pack;
+            readPack(pack, CSystemConfig::MapSkin + 1);
+            if (pack) files->push_back(pack);
+        }
+    }
+    DoFields(archive, next.Name, next.Map, next.Decoration, next.DecorationValues);
+    readPack(next.Pack, CSystemConfig::Map + 1);
+    DoFields(archive, next.DecorationChecksum);
+    m_Current = std::move(current);
+    m_Next = std::move(next);
+    OnNeedsChanged();
+    const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
+    if (m_Next.DecorationChecksum != SSha256() || !own) return;
+    m_Next.DecorationChecksum = own->Checksum;
+    SendDecoration(CGameNetForm::kServer);
+}
+
+void CGameMapContent::OnVehicles(CClassicArchive& archive)
+{
+    u8 isOnlyNext = 0;
+    DoFields(archive, isOnlyNext);
+    for (SGameCtnIdentifier* vehicle : { &m_Current.Vehicle, &m_Next.Vehicle }) {
+        DoFields(archive, *vehicle);
+        ReadSkins(archive, *vehicle);
+    }
+    OnNeedsChanged();
+}
+
+void CGameMapContent::OnDecoration(CClassicArchive& archive)
+{
+    CMwId map, decoration;
+    SSha256 checksum = {};
+    DoFields(archive, map, decoration, checksum);
+    const bool isKnown = m_Session.IsHosting && m_Next.DecorationChecksum != SSha256();
+    if (map != m_Next.Map.Id || decoration != m_Next.Decoration.Id || isKnown) return;
+    m_Next.DecorationChecksum = checksum;
+    OnNeedsChanged();
+    if (m_Session.IsHosting) SendDecoration(CGameNetForm::kToAll);
+}
+
+// What is fetched
+
+static constexpr u32 kNeededNow = 0, kNeededNext = 100;
+
+CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
+{
+    FNeeds needs;
+    const auto add = [&](CSystemPackDesc* pack, u32 priority) {
+        if (!pack) return;
+        SNeed& need = needs.try_emplace(pack, SNeed{ pack, priority }).first->second;
+        need.Priority = std::min(need.Priority, priority);
+    };
+    for (const FPack& file : m_Current.Files) add(file.Get(), kNeededNow);
+    for (const FPack& file : m_Next.Files) add(file.Get(), kNeededNext);
+    add(m_Next.Pack.Get(), kNeededNow);
+    if (m_Session.PackManager && m_Next.DecorationChecksum != SSha256())
+        add(m_Session.PackManager->GetOrCreatePackDesc(m_Next.DecorationChecksum, u""), kNeededNext);
+    if (const auto overrides = m_Session.App ? m_Session.App->MapOverrides : nullptr) {
+        for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
+        add(overrides->Music.Get(), kNeededNext);
+    }
+    if (!m_Session.IsServer && CurrentGame().RefusesCustomData) return needs;
+    for (const auto& player : m_Session.PlayerInfos) {
+        if (player == m_Session.LocalPlayer) continue;
+        for (const auto& [vehicle, priority] :
+             { std::pair(&m_Current.Vehicle, kNeededNow), { &m_Next.Vehicle, kNeededNext } }) {
+            std::vector<CSystemPackDesc*> skins;
+            static_cast<const CGamePlayerInfo&>(*player).CollectSkinPacks(skins, *vehicle);
+            for (CSystemPackDesc* const skin : skins) add(skin, priority);
+        }
+        if (player->Avatar) add(player->Avatar->GetPack(), kNeededNow);
+    }
+    return needs;
+}
+
+void CGameMapContent::UpdateDownloads()
+{
+    constexpr u32 kRenewal = 10000; // ms: when much is fetched, the last ones are dropped
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;
+    m_UpdateTime = now;
+    const FNeeds former = std::exchange(m_Needs, FindNeeds());
+    CGameNetFileTransfer& transfer = *m_Session.FileTransfer;
+    // Something on stage may miss it, too.
+    const auto release = [&](const CSystemPackDesc& pack) {
+        CNetFileTransferDownload* const running = transfer.FindDownload(pack);
+        if (running && !m_Session.PackManager->HasPendingRequest(pack)) running->PriorityFlags = 0;
+    };
+    for (const auto& [key, need] : former) {
+        const auto now = m_Needs.find(key);
+        if (now == m_Needs.end() || now->second.Priority > need.Priority) release(*need.Pack);
+        if (now == m_Needs.end()) transfer.SetBackgroundPriority(*need.Pack);
+    }
+    for (const auto& [key, need] : m_Needs)
+        if (!need.Pack->IsReady()) transfer.RequestDownload(*need.Pack, need.Priority);
+}

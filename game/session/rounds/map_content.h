@@ -1,0 +1,75 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "game/identifier.h"
+#include "system/crypto/digest.h"
+
+#include <unordered_map>
+
+class CClassicArchive;
+class CGameCtnNetwork;
+class CSystemFid;
+class CSystemPackDesc;
+
+// What maps need besides themselves, and what the players wear on their vehicles. The host of a game finds it out and
+// tells the others. Each machine fetches what it lacks: first that of the current map, then that of the next one.
+class CGameMapContent {
+public:
+    explicit CGameMapContent(CGameCtnNetwork& session);
+    ~CGameMapContent();
+
+    void Prepare(bool isOnlyNext); // of a host
+    void SendTo(u8 player);
+    void Forget();
+    std::vector<SGameCtnIdentifier> GetVehicles() const; // of both maps, each once
+
+    // What a host says. Each may be told the checksum of a decoration that he lacks by the others.
+    void OnFiles(CClassicArchive& archive);
+    void OnVehicles(CClassicArchive& archive);
+    void OnDecoration(CClassicArchive& archive);
+
+    // Fetches things in another order once something has changed: each frame.
+    void OnNeedsChanged() { m_AreNeedsKnown = false; }
+    void UpdateDownloads();
+    using FPack = CMwNodRef<CSystemPackDesc>;
+    struct SNeed {
+        FPack Pack;
+        u32 Priority; // of the file transfer
+    };
+    using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
+    FNeeds FindNeeds() const;
+
+    u32 PrepareTime = 0;
+
+private:
+    struct SMapNeeds {
+        std::vector<FPack> Files;
+        SGameCtnIdentifier Vehicle;
+    };
+    struct SNextMap : SMapNeeds {
+        CFastStringInt Name;
+        SGameCtnIdentifier Map, Decoration;
+        u64 DecorationValues = 0; // of older games
+        FPack Pack;
+        SSha256 DecorationChecksum = {};
+    };
+    SNextMap ReadNextMap();
+    void SendFiles(u8 player, bool isOnlyNext);
+    void SendVehicles(u8 player, bool isOnlyNext, bool withCurrent, bool withNext);
+    void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
+    void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
+    void SendDecoration(u8 player);
+
+    CGameCtnNetwork& m_Session;
+    SMapNeeds m_Current;
+    SNextMap m_Next;
+    struct SReadMap {
+        CMwNodRef<CSystemFid> File;
+        u64 Time = 0;
+        SNextMap Needs;
+    } m_LastRead; // maps take long to load
+    bool m_AreNeedsKnown = true;
+    u32 m_UpdateTime = 0; // ms
+    FNeeds m_Needs;       // as they were last applied
+};

@@ -1,0 +1,162 @@
+#include "game/session/rounds/map_file.h"
+
+#include "core/archive_fields.h"
+#include "core/text/format.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/session/ctn_network.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/sending.h"
+#include "game/session/tuning.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <cstring>
+
+static std::vector<u8> ReadContent(const CSystemFid& file)
+{
+    const std::unique_ptr<CClassicBuffer> content = file.OpenForReading();
+    return content ? content->ReadRest() : std::vector<u8>();
+}
+
+SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
+{
+    if (!file || !file->Exists()) return { .Error = u"File not found." };
+    if (file->GetSize() > maxSize) return { .Error = u"Map size exceeds the limit." };
+    std::vector<u8> bytes = ReadContent(*file);
+    return bytes.empty() ? SGameMapFile{ .Error = u"File not readable." } : ReadMapFile(std::move(bytes));
+}
+
+SGameMapFile ReadMapFile(std::vector<u8> bytes)
+{
+    CClassicBufferMemory buffer(std::move(bytes));
+    buffer.IsFromPeer = true;
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(buffer);
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallenge>)) return { .Error = u"File corrupted?" };
+    return { .Bytes = std::move(buffer.Bytes), .Map = static_cast<CGameCtnChallenge*>(nod.Get()) };
+}
+
+u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid)
+{
+    constexpr size_t kUsedUid = 24;
+    constexpr std::string_view kName = "DrovaMap";
+    std::array<u8, 32> key;
+    for (size_t i = 0; i < key.size(); ++i) {
+        key[i] = u8(kName[i % kName.size()]);
+        if (uid.size() >= kUsedUid && i < kUsedUid) key[i] ^= u8(uid[i]);
+    }
+    const u32 size = u32(file.size());
+    for (size_t i = 0; i < sizeof size; ++i) key[28 + i] ^= u8(size >> 8 * i);
+    const SSha256 digest = HmacSha256(key, { reinterpret_cast<const char*>(file.data()), file.size() });
+    u32 words[8];
+    std::memcpy(words, digest.data(), sizeof words);
+    return words[1] ^ words[3];
+}
+
+void CGameMapExchange::Take(SGameMapFile file, CMwId uid)
+{
+    Uid = uid;
+    Bytes = std::move(file.Bytes);
+    Map = file.Map;
+    Check = ComputeMapCheck(Bytes, uid.GetText());
+    Checksum = ComputeSha256({ reinterpret_cast<const char*>(Bytes.data()), Bytes.size() });
+    if (Map) Map->FileDigest = Checksum;
+}
+
+void CGameMapExchange::Forget()
+{
+    Uid = {};
+    Map = {};
+    Bytes.clear();
+}
+
+// Where it is kept.
+
+static bool WriteMapFile(CSystemFid* file, std::span<const u8> bytes) { return file && file->WriteContent(bytes); }
+
+// Players find it there when they come to that map again.
+bool CGameMapExchange::SaveInCache()
+{
+    CSystemPackManager* const packs = m_Session.PackManager.Get();
+    if (!packs || !m_Session.CacheFolder || !Map) return false;
+    const CFastStringInt name = PathSanitize(Map->MapName, 0) + u".Map.Kvz";
+    const CMwNodRef<CSystemFid> file =
+        m_Session.CacheFolder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, Checksum));
+    if (!WriteMapFile(file.Get(), Bytes)) return false;
+    CSystemPackDesc& desc = packs->FindOrCreatePackDesc(Checksum, name, file.Get());
+    desc.Kind = CSystemConfig::Map + 1;
+    desc.MarkUsed();
+    packs->CacheNeedsTrim = true;
+    return true;
+}
+
+CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
+{
+    if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
+    if (MapInfoCache().FindByUid(Uid)) return ESave::IsKnown;
+    const auto toName = [](const CFastStringInt& text) {
+        const CFastStringInt name = PathSanitize(text, 0);
+        return IsSingleName(name) ? name : CFastStringInt(u"_");
+    };
+    const CFastStringInt path = toName(FromUtf8(Map->Identifier.Author.GetText())) + u'\\' + toName(Map->MapName);
+    CMwNodRef<CSystemFid> file;
+    for (u32 number = 1; !file || file->Exists(); ++number) {
+        const CFastStringInt suffix = number == 1 ? u"" : Widen(Format(" (%u)", number));
+        file = UserFolders().FindFid(kDownloadedMapsFolder, path + suffix + u".Map.Kvz", true);
+        if (!file) return ESave::Failed;
+    }
+    if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
+    return MapInfoCache().GetOrCreateForFid(*file) ? ESave::Saved : ESave::Failed;
+}
+
+// How it travels.
+
+void CGameMapExchange::Request(CMwId uid)
+{
+    m_Requested = uid;
+    Answer = EAnswer::None;
+    Received.clear();
+    CGameCtnNetForm form(CGameCtnNetForm::MapRequest);
+    form.Payload.Write(uid);
+    SendGameFormToServer(m_Session, form);
+}
+
+void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
+{
+    CMwId uid;
+    DoFields(archive, uid);
+    std::vector<u8> other;
+    if (uid != Uid && uid.IsAssigned()) {
+        const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(uid);
+        const CSystemFid* const file = info ? info->GetFid() : nullptr;
+        if (file && file->GetSize() <= CGameCtnNetForm::kMaxMapFile) other = ReadContent(*file);
+    }
+    const std::vector<u8>& bytes = uid == Uid ? Bytes : other;
+    CGameCtnNetForm form(CGameCtnNetForm::MapFile);
+    if (!uid.IsAssigned() || bytes.empty())
+        form.Payload.Write(CMwId());
+    else {
+        form.Payload.Write(uid, u32(bytes.size()));
+        form.Payload.Bytes.insert(form.Payload.Bytes.end(), bytes.begin(), bytes.end());
+    }
+    SendGameForm(m_Session, form, player, true);
+}
+
+void CGameMapExchange::OnAnswer(CClassicArchive& archive)
+{
+    CMwId uid;
+    DoFields(archive, uid);
+    if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return; // nobody waits for it any more
+    if (uid != m_Requested) {
+        Answer = EAnswer::Refused;
+        return;
+    }
+    u32 size = 0;
+    DoFields(archive, size);
+    Received = archive.Buffer->ReadRest();
+    Answer = EAnswer::Received;
+}

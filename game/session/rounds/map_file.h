@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "system/crypto/digest.h"
+
+class CClassicArchive;
+class CGameCtnNetwork;
+class CSystemFid;
+
+// A map that was read whole. Without a map the text says why.
+struct SGameMapFile {
+    std::vector<u8> Bytes = {};
+    CMwNodRef<CGameCtnChallenge> Map = {};
+    CFastStringInt Error = {};
+};
+SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize);
+SGameMapFile ReadMapFile(std::vector<u8> bytes);
+
+// By which players and their server see that they have the same file. Only the game itself can compute it.
+u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid);
+
+// The file of the map that is played. Who lacks it, or has another one, gets that of the server.
+class CGameMapExchange {
+public:
+    explicit CGameMapExchange(CGameCtnNetwork& session) : m_Session(session) {}
+
+    void Take(SGameMapFile file, CMwId uid); // it will be played
+    void Forget();
+    enum class ESave { Failed, IsKnown, Saved };
+    bool SaveInCache();
+    ESave SaveAmongDownloads();
+
+    // Of a player
+    enum class EAnswer { None, Received, Refused };
+    void Request(CMwId uid);
+    void EndRequest() { m_Requested = {}; }
+    void OnAnswer(CClassicArchive& archive);
+    EAnswer Answer = EAnswer::None;
+    std::vector<u8> Received;
+
+    void OnRequest(CClassicArchive& archive, u8 player); // to a server
+
+    CMwId Uid; // unassigned: there is none yet
+    std::vector<u8> Bytes;
+    CMwNodRef<CGameCtnChallenge> Map; // until the next one
+    u32 Check = 0;
+    SSha256 Checksum = {};
+
+private:
+    CGameCtnNetwork& m_Session;
+    CMwId m_Requested;
+};

@@ -1,0 +1,97 @@
+#include "game/session/rounds/map_list.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/map/collection_names.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/listener.h"
+#include "game/session/rounds/pack_mask.h"
+#include "system/fids.h"
+
+#include <algorithm>
+
+static u32 GetMapListNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+void CGameMapList::Set(std::vector<SMap> maps)
+{
+    m_Maps = std::move(maps);
+    m_Next = 0;
+    m_ListTime = GetMapListNow();
+    m_IsMaskKnown = false;
+    if (m_Session.ServerInfo) m_Session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+}
+
+void CGameMapList::Reset()
+{
+    Set({});
+    NextTime = m_ListTime = m_ToldTime = 0;
+}
+
+s32 CGameMapList::Find(CMwId uid) const
+{
+    const auto found = std::ranges::find(m_Maps, uid, [](const SMap& map) { return map.Info->MapIdent.Id; });
+    return found == m_Maps.end() ? -1 : s32(found - m_Maps.begin());
+}
+
+const CGameServerMaps::SMap* CGameMapList::GetNextMap() const
+{
+    return m_Maps.empty() ? nullptr : &m_Maps[m_Next % m_Maps.size()];
+}
+
+void CGameMapList::SetNext(u32 index)
+{
+    if (m_Maps.empty() || index == 0xFFFFFFFF || index % m_Maps.size() == m_Next) return;
+    m_Next = u32(index % m_Maps.size());
+    NextTime = GetMapListNow();
+}
+
+CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
+{
+    for (size_t i = 0; i < m_Maps.size(); ++i) {
+        const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
+        m_Next = u32(m_Next % m_Maps.size()) + 1;
+        NextTime = GetMapListNow();
+        if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMap(map->GetFid()).empty()) return map;
+    }
+    return {};
+}
+
+void CGameMapList::TellChanges()
+{
+    constexpr u32 kQuiet = 50; // ms
+    const u32 now = GetMapListNow(), latest = std::max(NextTime, m_ListTime);
+    if (latest <= m_ToldTime || now - latest <= kQuiet) return;
+    const bool isOtherList = m_ListTime > m_ToldTime;
+    m_ToldTime = now;
+    if (m_Session.Listener && !m_Maps.empty())
+        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_Next % m_Maps.size()), isOtherList);
+}
+
+u32 CGameMapList::GetCurrentServerMap() const
+{
+    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session.ServerInfo);
+    return u32(std::max(Find(server.StateId), 0));
+}
+
+static SPackMask GetPackMaskOf(const CGameCtnChallengeInfo& map)
+{
+    return map.PackMask == SPackMask() ? PackMaskFromName(GetCollectionName(map.MapIdent.Collection)) : map.PackMask;
+}
+
+void CGameMapList::UpdatePackMask(CGameCtnNetServerInfo& server)
+{
+    if (std::exchange(m_IsMaskKnown, true)) return;
+    SPackMask all = {};
+    bool areSame = true;
+    for (const SMap& map : m_Maps) {
+        const SPackMask mask = GetPackMaskOf(*map.Info);
+        areSame &= mask == GetPackMaskOf(*m_Maps.front().Info);
+        for (size_t i = 0; i < all.size(); ++i) all[i] |= mask[i];
+    }
+    server.PackMask = { all[0] | u64(all[1]) << 32, all[2] | u64(all[3]) << 32 };
+    server.PackMaskName = areSame && !m_Maps.empty() ? GetCollectionName(m_Maps.front().Info->MapIdent.Collection)
+                                                     : PackMaskNameFromMask(all);
+}
+
+bool CGameMapList::HasPlayground() const { return m_Session.App && m_Session.App->CurrentPlayground; }

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/application/server_request.h"
+#include "game/online/ctn_server_info.h"
+
+class CGameCtnNetwork;
+
+// The maps that a server plays, one after the other and from the start again.
+class CGameMapList final : public CGameServerMaps {
+public:
+    explicit CGameMapList(CGameCtnNetwork& session) : m_Session(session) {}
+
+    void Set(std::vector<SMap> maps); // others; the first one comes next
+    const std::vector<SMap>& Get() const { return m_Maps; }
+    s32 Find(CMwId uid) const; // its place, or -1
+
+    u32 GetNext() const { return m_Next; } // may be the place behind the last one
+    const SMap* GetNextMap() const;        // null without maps
+    void SetNext(u32 index);
+    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // that players can be sent; null: there is none
+    void Reset();                                // as in the menus
+
+    // Tells whoever watches the server, once it has been quiet for a moment.
+    void TellChanges();
+
+    std::vector<SMap> GetServerMaps() const override { return m_Maps; }
+    u32 GetCurrentServerMap() const override;
+    void UpdatePackMask(CGameCtnNetServerInfo& server) override;
+    bool HasPlayground() const override;
+
+    u32 NextTime = 0; // when the next one changed; 0: not yet
+
+private:
+    CGameCtnNetwork& m_Session;
+    std::vector<SMap> m_Maps;
+    u32 m_Next = 0;
+    u32 m_ListTime = 0, m_ToldTime = 0;
+    bool m_IsMaskKnown = false;
+};

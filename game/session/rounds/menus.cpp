@@ -1,0 +1,219 @@
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/settings.h"
+#include "game/online/ctn_master_server.h"
+#include "game/online/remote_buffer_pool.h"
+#include "game/online/search_request.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/session/browser.h"
+#include "game/session/ctn_network.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
+#include "game/session/rounds/joining.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/wait.h"
+#include "net/socket/address.h"
+
+namespace {
+
+using EMenuAction = CGameNetwork::EMenuAction;
+using FSession = CMwNodRef<CGameCtnNetwork>;
+using FServer = CMwNodRef<CGameNetServerInfo>;
+
+struct SMenusResult {
+    EMenuAction Action = EMenuAction::Quit;
+    FServer Server = {};
+};
+
+// What was asked for beforehand
+
+FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
+{
+    const u32 place = session.Browser->AddServerAddress(address);
+    return place < session.OnlineServers.size() ? session.OnlineServers[place].Get() : nullptr;
+}
+
+CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, const CGameCtnNetwork::SCommand& command,
+                                               bool isForBest)
+{
+    CGameNetSearchRequest_Servers search;
+    search.Level = static_cast<const CGamePlayerInfo&>(*session.LocalPlayer).Ladder.LadderScore;
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (profile && profile->AccountSettings) search.FilterText = profile->AccountSettings->OnlinePath;
+    CGameMasterServerRequestParams params;
+    search.FillParams(params);
+    if (isForBest) return params;
+    params.Set("t", "s");
+    if (!command.Login.empty()) params.Set("tn", command.Login);
+    SSockAddr address;
+    const bool isAddress = ParseDottedAddress(command.Server, &address);
+    for (const char* name : { "is", "ps", "ns" }) params.Remove(name);
+    if (isAddress) {
+        params.Set("is", SockAddrToString(address, false));
+        params.Set("ps", address.Port);
+    } else
+        params.Set("ns", command.Server);
+    return params;
+}
+
+CMwRoutineOf<FServer> SearchServer(FSession session, CGameCtnNetwork::SCommand command)
+{
+    constexpr u32 kPatience = 30000; // ms
+    const bool isForBest = EqualsNoCase(command.Server, "##BestServer##");
+    CGameRemoteBufferPool* const pool = session->MasterServer->GetRemotePool(isForBest ? "Searchs" : "Finds");
+    const CMwNodRef<CGameRemoteBuffer> list =
+        pool ? pool->GetBuffer(MakeServerQuery(*session, command, isForBest)) : nullptr;
+    SGameRemoteBufferReader reader;
+    CMwNodRef<CMwNod> found;
+    if (list) {
+        reader.Attach(list.Get());
+        if (reader.Request(0)) co_await WaitUntil([&] { return !list->IsRangePending(0, 0); }, kPatience);
+        reader.GetItem(0, &found);
+    }
+    if (found && found->IsKindOf(ClassIdOf<CGameNetServerInfo>))
+        co_return static_cast<CGameNetServerInfo*>(found.Get());
+
+    CFastStringInt text = Translated(isForBest ? u"No server available..." : u"Cannot join server...");
+    if (reader.ErrorCode != 0) {
+        const CFastStringInt reason =
+            reader.ErrorText.empty() ? session->MasterServer->GetErrorText(reader.ErrorCode) : reader.ErrorText;
+        text = FormatArgs(Translated(isForBest ? u"No server available:\n%1" : u"Cannot join server:\n%1"), { reason });
+    }
+    GetDialogs()->DoMessage(text, u"Cancel"); // nobody waits for him
+    co_return FServer();
+}
+
+CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, CGameCtnNetwork::SCommand command)
+{
+    if (command.Kind == CGameCtnNetwork::SCommand::Host) co_return SMenusResult{ EMenuAction::Host };
+    if (command.Info) co_return SMenusResult{ EMenuAction::Join, command.Info };
+    SSockAddr address;
+    if (ParseDottedAddress(command.Server, &address))
+        co_return SMenusResult{ EMenuAction::Join, FindServerByAddress(*session, address) };
+    if (!IsPlayingOnInternet(*session)) co_return SMenusResult();
+    co_return SMenusResult{ EMenuAction::Join, co_await SearchServer(session, command) };
+}
+
+// What the player chooses
+
+void TakePasswords(CGameCtnNetwork& session)
+{
+    const SGameNetMenus::SPasswords passwords = session.NetMenus->GetPasswords();
+    session.ServerInfo->SetPlayerPassword(passwords.Player);
+    session.ServerInfo->SetSpectatorPassword(passwords.Spectator);
+    session.ServerInfo->SetRefereePassword(passwords.Referee);
+}
+
+CMwRoutineOf<u32> WaitForMenus(FSession session)
+{
+    u32 result = SGameNetMenus::kNone;
+    while (!session->IsQuitting && session->NetMenus && result == SGameNetMenus::kNone) {
+        result = session->NetMenus->TakeResult();
+        if (result == SGameNetMenus::kNone) co_await NextFrame();
+    }
+    co_return result == SGameNetMenus::kNone ? u32(SGameNetMenus::kBack) : result;
+}
+
+CMwRoutine WarnOfAvatars(FSession session)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = CurrentGame().Profile.Get();
+    if (CurrentGame().IsServer || !profile || !profile->InterfaceSettings || !profile->GameSettings) co_return;
+    if (!profile->InterfaceSettings->WarnUserForAvatars || !session->App || !CanDisplayAvatars(*session->App))
+        co_return;
+    const bool isAllowed = co_await AskYesNo(
+        GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
+                                              u"the game using pictures.\n\nDo you want to allow these images to be "
+                                              u"displayed ?") });
+    profile->GameSettings->EnableAvatars = isAllowed;
+    profile->InterfaceSettings->WarnUserForAvatars = false;
+}
+
+CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session)
+{
+    co_await WarnOfAvatars(session);
+    bool searchesAnew = true;
+    while (!session->IsQuitting && session->NetMenus) {
+        session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
+        u32 result = co_await WaitForMenus(session);
+        if (result == SGameNetMenus::kShowCard && session->NetMenus)
+            result = co_await session->NetMenus->ShowServerInfoCard() == SGameNetMenus::kJoin ? SGameNetMenus::kJoin
+                                                                                              : SGameNetMenus::kNone;
+        if (!session->NetMenus || result == SGameNetMenus::kBack) break;
+        searchesAnew = result == SGameNetMenus::kRefresh;
+        if (result == SGameNetMenus::kCreate) {
+            TakePasswords(*session);
+            co_return SMenusResult{ EMenuAction::Host };
+        }
+        const FServer server = result == SGameNetMenus::kJoin ? session->NetMenus->GetSelectedServer() : FServer();
+        if (server) co_return SMenusResult{ EMenuAction::Join, server };
+    }
+    co_return SMenusResult();
+}
+
+CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
+{
+    while (!session->IsQuitting && session->NetMenus) {
+        session->NetMenus->ShowLanPage();
+        session->NetMenus->SetSearching(true);
+        co_await session->Browser->FindServers();
+        if (session->NetMenus) session->NetMenus->SetSearching(false);
+        const u32 result = co_await WaitForMenus(session);
+        if (!session->NetMenus || result == SGameNetMenus::kBack) break;
+        if (result == SGameNetMenus::kCreate) {
+            TakePasswords(*session);
+            co_return SMenusResult{ EMenuAction::Host };
+        }
+        if (result == SGameNetMenus::kJoin)
+            co_return SMenusResult{ EMenuAction::Join, session->NetMenus->GetSelectedServer() };
+    }
+    co_return SMenusResult();
+}
+
+// Tools ask the application.
+void TakeRequestOfApplication(CGameCtnNetwork& session)
+{
+    if (session.Command || !session.App || session.App->ServerRequest.Kind == SGameServerRequest::None) return;
+    const SGameServerRequest request = std::exchange(session.App->ServerRequest, {});
+    const bool isJoining = request.Kind == SGameServerRequest::Join;
+    session.Command = { .Kind = isJoining ? CGameCtnNetwork::SCommand::Join : CGameCtnNetwork::SCommand::Host,
+                        .Server = request.Server,
+                        .Password = request.Password,
+                        .IsQuiet = true };
+}
+
+} // namespace
+
+CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
+{
+    const FSession held = Hold(this);
+    TakeRequestOfApplication(*this);
+    ResetForMenus();
+    while (Command || !CurrentGame().IsServer) {
+        const std::optional<SCommand> command = std::exchange(Command, {});
+        SMenusResult result;
+        if (command)
+            result = co_await ApplyCommand(held, *command);
+        else if (IsPlayingOnInternet(*this))
+            result = co_await ChooseOnInternet(held);
+        else
+            result = co_await ChooseInLan(held);
+        if (result.Action == EMenuAction::Quit) break;
+        if (result.Action == EMenuAction::Host) co_return SMenuChoice{ .Action = EMenuAction::Host };
+
+        SGameJoining joining{ .Server = result.Server };
+        if (command) {
+            joining.Role = command->Role;
+            joining.Password = command->Password;
+            joining.IsQuiet = command->IsQuiet || command->Role == EGameRole::Referee;
+        }
+        const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
+        if (accepted) co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password };
+        if (command) break;
+    }
+    ResetForMenus();
+    co_return SMenuChoice();
+}

@@ -1,0 +1,231 @@
+#include "game/session/rounds/prepare.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
+#include "game/application/maps/checks.h"
+#include "game/application/maps/translated.h"
+#include "game/application/server_wait.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/players/player_info.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/file_transfer.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/sending.h"
+#include "game/session/server_log.h"
+#include "game/session/tuning.h"
+#include "game/session/wait.h"
+
+#include <algorithm>
+
+static void LogOfServer(CGameCtnNetwork& session, const CFastStringInt& text)
+{
+    if (CurrentGame().IsServer) Log(ToUtf8(text));
+    LogServerLine(session, {}, ToUtf8(text));
+}
+
+// Empty: it can be played here.
+static CFastStringInt CheckRoundMap(const CGameCtnNetwork& session, const CGameCtnChallenge& map, CMwId uid)
+{
+    if (map.Identifier.Id.IsAssigned() && map.Identifier.Id.GetText() != uid.GetText()) return u"File corrupted?";
+    return session.App ? CheckChallengeContent(*session.App, map, false) : CFastStringInt();
+}
+
+static CFastStringInt TellMapFailed(const CFastStringInt& reason)
+{
+    return Translated(u"Could not load map!") + u'\n' + Translated(reason);
+}
+
+// The host
+
+static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChallengeInfo& info)
+{
+    const CMwId uid = info.MapIdent.Id;
+    const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
+    LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { info.Name, WidenLatin1(uid.GetText()) }));
+    SGameMapFile file = ReadMapFile(info.GetFid(), most);
+    CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
+    if (error.empty()) session.MapFile->Take(std::move(file), uid);
+    LogOfServer(session, error.empty() ? CFastStringInt(u"...Load succeeds") : u"...ERROR: Load failed: " + error);
+    return error;
+}
+
+static void AnnounceMap(CGameCtnNetwork& session)
+{
+    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.StateId = session.MapFile->Uid;
+    server.StateValue = session.MapFile->Check;
+    server.StateChecksum = session.MapFile->Checksum;
+    session.MapContent->Prepare(false);
+    session.IsRoundRunning = true;
+    server.UpgradeInfoLevel(EServerInfoUpdate::State);
+    SendServerInfo(session);
+}
+
+CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
+{
+    constexpr u32 kHeadStart = 1000; // ms, for the players
+    CFastStringInt error;
+    for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
+        if (failures != 0) co_await NextFrame();
+        const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
+        if (!map) {
+            session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
+            LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
+            co_return false;
+        }
+        error = LoadMapToHost(session, *map);
+        if (!error.empty()) continue;
+        AnnounceMap(session);
+        co_await WaitUntil([] { return false; }, kHeadStart);
+        co_return IsPlaying(session);
+    }
+    session.ErrorText = TellMapFailed(error);
+    co_return false;
+}
+
+// The others
+
+// Its bytes are the server's, whatever it is called.
+static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> bytes, CMwId uid)
+{
+    return ComputeMapCheck(bytes, uid.GetText()) == session.GetCtnServerInfo().StateValue;
+}
+
+static SGameMapFile FindMapHere(const CGameCtnNetwork& session, CMwId uid)
+{
+    const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(uid);
+    const CSystemPackDesc* const pack =
+        session.PackManager ? session.PackManager->FindPackDescByChecksum(session.GetCtnServerInfo().StateChecksum)
+                            : nullptr;
+    for (CSystemFid* const file : { info ? info->GetFid() : nullptr, pack ? pack->GetFid() : nullptr }) {
+        SGameMapFile read = file ? ReadMapFile(file, CGameCtnNetForm::kMaxMapFile) : SGameMapFile();
+        if (read.Map && IsFileOfServer(session, read.Bytes, uid)) return read;
+    }
+    return {};
+}
+
+static CMwRoutine AskForMap(CGameCtnNetwork& session, CMwId uid)
+{
+    constexpr u32 kQuietTime = 5000; // ms
+    struct SAsking {
+        ~SAsking() { Exchange.EndRequest(); }
+        CGameMapExchange& Exchange;
+    } const asking{ *session.MapFile };
+    const auto isOver = [&] {
+        return asking.Exchange.Answer != CGameMapExchange::EAnswer::None || !IsPlaying(session) ||
+               session.GetCtnServerInfo().StateId != uid;
+    };
+    asking.Exchange.Request(uid);
+    if (co_await WaitUntil(isOver, kQuietTime)) co_return;
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
+    co_await WaitUntil(isOver, GameNetTuning.MapWait - std::min(GameNetTuning.MapWait, kQuietTime));
+}
+
+CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
+{
+    const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    for (;;) {
+        co_await WaitUntil([&] { return server.StateId.IsAssigned() || !IsPlaying(session); });
+        if (!IsPlaying(session)) co_return false;
+        const CMwId uid = server.StateId;
+        SGameMapFile file = FindMapHere(session, uid);
+        const bool isHere = bool(file.Map);
+        if (!isHere) {
+            co_await AskForMap(session, uid);
+            if (!IsPlaying(session)) co_return false;
+            if (server.StateId != uid) continue; // the server has taken another one
+            if (session.MapFile->Answer != CGameMapExchange::EAnswer::Received) co_return false;
+            file = ReadMapFile(std::move(session.MapFile->Received));
+            if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
+        }
+        const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
+        if (!error.empty()) {
+            session.ErrorText = TellMapFailed(error);
+            co_return false;
+        }
+        session.MapFile->Take(std::move(file), uid);
+        if (!isHere) session.MapFile->SaveInCache();
+        session.ErrorText.clear();
+        co_return true;
+    }
+}
+
+// The steps of the main loop
+
+// Content whose signature no longer counts.
+static CMwRoutineOf<bool> PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> server)
+{
+    const auto request = server->GetBannedCryptedChecksumsList();
+    const SGameMasterEnd end =
+        co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
+    if (end) server->PrepareForPlaying(request->Answer);
+    co_return server->IsPreparedForPlaying;
+}
+
+CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
+{
+    constexpr u32 kLoadingPageTime = 200; // ms
+    const SSetUp cancelled{ .IsCancelled = true };
+    if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying &&
+        !co_await PrepareForPlayingOnInternet(MasterServer))
+        co_return cancelled;
+    FileTransfer->RevalidateDownloads();
+    PublishServerAddress(*this);
+    ApplyNetRates(*this);
+    if (IsHosting) {
+        GetCtnServerInfo().PlaygroundRoundNum = 1;
+        GetCtnServerInfo().PlaygroundRoundNumToPlay = 2;
+    }
+    ResetSession();
+    if (!IsInGame(*this)) co_return cancelled;
+    if (const CFastString refusal = IsHosting ? CheckPlaylist() : CFastString(); !refusal.empty()) {
+        co_await ShowMessage(GetDialogs(), Translated(u"No maps in the playlist match the server settings.") + u'\n' +
+                                               Translated(FromUtf8(refusal)));
+        co_return cancelled;
+    }
+    if (NetMenus && !CurrentGame().IsServer) {
+        NetMenus->ShowLoadingPage(true);
+        co_await WaitUntil([] { return false; }, kLoadingPageTime);
+    }
+    co_return SSetUp();
+}
+
+CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
+{
+    constexpr u32 kReadingTime = 3000; // ms
+    ErrorText.clear();
+    if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
+    if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();
+    const bool isLoaded = IsHosting ? co_await HostNextMap(*this) : co_await FetchMapOfServer(*this);
+    if (NetMenus) NetMenus->ShowLoadingPage(false);
+    if (!isLoaded) co_return ENext::Leave;
+    if (IsRelay && !IsRelayReady(*this)) {
+        Log("The game server doesn't accept relays.");
+        co_return ENext::Leave;
+    }
+    ValidationMode = GetCtnServerInfo().ValidationMode;
+    if (!App) CurrentGame().Map = MapFile->Map.Get();
+    co_await StartRoundPlayground();
+    if (App && !IsHosting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
+    co_return ENext::GoOn;
+}
+
+CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
+{
+    const ENext next = co_await EndRoundPlayground();
+    App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
+    MapFile->Map = nullptr;
+    if (IsHosting) GetCtnServerInfo().StateId = {};
+    co_return next;
+}

@@ -1,0 +1,86 @@
+#include "game/session/rounds/questions.h"
+
+#include "game/application/maps/translated.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/sending.h"
+#include "game/session/wait.h"
+
+static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& session)
+{
+    std::vector<CGameNetFormCallVote::SMap> maps;
+    for (const CGameServerMaps::SMap& map : session.Maps->Get()) maps.push_back({ map.Info->Name, map.Info->MapIdent });
+    return maps;
+}
+
+// Nothing when there is no answer in time.
+template <class T>
+static CMwRoutineOf<std::optional<T>> AskServer(CMwNodRef<CGameCtnNetwork> session, CGameNetFormCallVote::EKind kind,
+                                                std::optional<T> SGameServerAnswers::*answer,
+                                                bool SGameServerAnswers::*waits)
+{
+    constexpr u32 kPatience = 10000; // ms
+    struct SWaiting {
+        ~SWaiting() { IsWaiting = false; }
+        bool& IsWaiting;
+    };
+    SGameServerAnswers& answers = *session->ServerAnswers;
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
+    answers.*waits = true;
+    answers.*answer = {};
+    const SWaiting waiting{ answers.*waits };
+    CGameNetFormCallVote question(kind);
+    SendGameFormToServer(*session, question);
+    co_await WaitUntil([&] { return answers.*answer || !IsPlaying(*session); }, kPatience);
+    co_return std::exchange(answers.*answer, {});
+}
+
+CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameCtnNetwork> session)
+{
+    std::optional<std::vector<CGameNetFormCallVote::SMap>> maps;
+    if (session->IsServer)
+        maps = ListMaps(*session);
+    else
+        maps = co_await AskServer(session, CGameNetFormCallVote::MapsRequest, &SGameServerAnswers::Maps,
+                                  &SGameServerAnswers::WaitsForMaps);
+    if (!maps) co_return std::nullopt;
+    std::vector<SServerMap> shown;
+    for (const CGameNetFormCallVote::SMap& map : *maps) shown.push_back({ map.Name, map.Identifier.Author.GetText() });
+    co_return shown;
+}
+
+CMwRoutineOf<SGameServerScriptSettings> AskForScriptSettings(CMwNodRef<CGameCtnNetwork> session)
+{
+    if (!session->IsInNetworkGame) co_return SGameServerScriptSettings();
+    if (session->IsServer)
+        co_return SGameServerScriptSettings{ true, true, session->GetCtnServerInfo().ScriptSettings };
+    std::optional<CScriptSettings> settings =
+        co_await AskServer(session, CGameNetFormCallVote::SettingsRequest, &SGameServerAnswers::Settings,
+                           &SGameServerAnswers::WaitsForSettings);
+    co_return SGameServerScriptSettings{ true, settings.has_value(), std::move(settings).value_or(CScriptSettings()) };
+}
+
+void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form)
+{
+    SGameServerAnswers& answers = *session.ServerAnswers;
+    const auto answer = [&](CGameNetFormCallVote::EKind kind) {
+        CGameNetFormCallVote told(kind);
+        if (kind == CGameNetFormCallVote::Maps)
+            told.MapList = ListMaps(session);
+        else
+            told.ScriptSettings = session.GetCtnServerInfo().ScriptSettings;
+        SendGameForm(session, told, form.Sender, true);
+    };
+    if (form.Kind == CGameNetFormCallVote::MapsRequest && session.IsServer)
+        answer(CGameNetFormCallVote::Maps);
+    else if (form.Kind == CGameNetFormCallVote::SettingsRequest && session.IsServer)
+        answer(CGameNetFormCallVote::Settings);
+    else if (form.Kind == CGameNetFormCallVote::Maps && answers.WaitsForMaps)
+        answers.Maps = std::move(form.MapList);
+    else if (form.Kind == CGameNetFormCallVote::Settings && answers.WaitsForSettings)
+        answers.Settings = std::move(form.ScriptSettings);
+}

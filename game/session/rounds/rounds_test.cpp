@@ -1,0 +1,492 @@
+#include "core/log.h"
+#include "core/text/encode.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/players/player_services.h"
+#include "game/players/player_tags.h"
+#include "game/session/drova_sphere_network.h"
+#include "game/session/listener.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/map_list.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/sending.h"
+#include "game/session/title_module.h"
+#include "system/file.h"
+#include "tests/fixtures.h"
+#include "tests/net_players.h"
+#include "tests/tiny_picture.h"
+#include "tests/write_zip.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <random>
+
+namespace {
+
+// Rounds last for some frames of the host. He ends the game after the last one.
+class CPlayedNetwork : public CGameCtnNetwork {
+public:
+    using CGameCtnNetwork::CGameCtnNetwork;
+
+    CMwRoutineOf<ENext> MainLoop_PlayRound() override
+    {
+        constexpr int kFrames = 30;
+        const CMwId map = GetCtnServerInfo().StateId;
+        Played.push_back(ToUtf8(MapFile->Map->MapName));
+        PlayedFiles.push_back(MapFile->Bytes);
+        if (IsHosting)
+            for (int i = 0; i < kFrames; ++i) co_await NextFrame();
+        else
+            while (IsPlaying(*this) && GetCtnServerInfo().StateId == map) co_await NextFrame();
+        co_return IsHosting&& Played.size() == Rounds ? ENext::Leave : ENext::GoOn;
+    }
+
+    size_t Rounds = 2;
+    std::vector<std::string> Played;
+    std::vector<std::vector<u8>> PlayedFiles;
+};
+
+template <class Session> struct SPlayerOf : SNetPlayer<Session> {
+    using SNetPlayer<Session>::SNetPlayer, SNetPlayer<Session>::Files, SNetPlayer<Session>::Machine,
+        SNetPlayer<Session>::Do, SNetPlayer<Session>::Frame;
+
+    static CMwNodRef<CGameCtnChallenge> MakeMap(const char* uid, const CFastStringInt& name)
+    {
+        const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
+        map->OnCreate();
+        map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("ada") };
+        map->MapName = name;
+        return map;
+    }
+    CGameServerMaps::SMap AddMap(const char* uid, const CFastStringInt& name, std::vector<u8> file = {})
+    {
+        if (file.empty()) file = SaveFile(*MakeMap(uid, name));
+        const std::string path = "Maps/" + std::string(uid) + ".Map.Kvz";
+        Files.Disk.Write("user/" + path, { reinterpret_cast<const char*>(file.data()), file.size() });
+        CSystemFid* const fid = Files->GetUserFolder()->GetFidByPath(u"Maps\\" + WidenLatin1(uid) + u".Map.Kvz");
+        const CMwNodRef<CGameCtnChallengeInfo> info(new CGameCtnChallengeInfo);
+        info->ReadFromFid(*fid);
+        info->MapIdent.Id = CMwId::FromUniqueName(uid);
+        info->SetFid(fid);
+        Do([&] { MapInfoCache().AddToCache(*info); });
+        return { info };
+    }
+    void StartHosting(std::vector<CGameServerMaps::SMap> maps)
+    {
+        Do([&] { Machine->Maps->Set(std::move(maps)); });
+        Start({ .Kind = CGameCtnNetwork::SCommand::Host });
+    }
+    void Start(CGameCtnNetwork::SCommand command)
+    {
+        Do([&] {
+            IsPlaying = true;
+            Machine->Command = command;
+            m_Loop = Machine->MainLoop();
+        });
+    }
+    void Step()
+    {
+        Frame();
+        Do([&] { IsPlaying = m_Loop.Resume(); });
+    }
+    void Stop()
+    {
+        Do([&] { m_Loop = {}; });
+    }
+
+    bool IsPlaying = true;
+
+private:
+    CMwRoutine m_Loop;
+};
+using SPlayer = SPlayerOf<CPlayedNetwork>;
+
+struct NetRounds : testing::Test {
+    template <class F> bool StepUntil(F isTrue)
+    {
+        for (int i = 0; i < 3000; ++i) {
+            if (isTrue()) return true;
+            for (SPlayer* player : { &Host, &Guest }) player->Step();
+        }
+        return false;
+    }
+    void Join()
+    {
+        Host.Step(), Host.Step();
+        ASSERT_TRUE(StepUntil([&] { return IsServerStateIn(*Host.Machine, kNetAnyGame & ~kNetMenus); }));
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+    }
+
+    CLogCapture Log;
+    SPlayer Host{ "host", 2 }, Guest{ "ada", 3 };
+};
+
+} // namespace
+
+TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
+{
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"),
+                        Host.AddMap("SecondMapOfThisServer000002", u"Second") });
+    Join();
+    ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
+    const std::vector<std::string> expected = { "First", "Second" };
+    EXPECT_EQ(Host.Machine->Played, expected);
+    EXPECT_EQ(Guest.Machine->Played, expected);
+    EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);
+    for (const std::vector<u8>& file : Host.Machine->PlayedFiles) {
+        const CSystemPackDesc* const kept = Guest.Packs->FindPackDescByChecksum(
+            ComputeSha256({ reinterpret_cast<const char*>(file.data()), file.size() }));
+        ASSERT_TRUE(kept && kept->GetFid());
+        EXPECT_TRUE(Guest.Packs->IsInCacheFolder(*kept) || kept->GetFid()->Folder == Guest.Machine->CacheFolder.Get());
+    }
+}
+
+TEST(NetMaps, AreKnownByACheckValueOfTheGame)
+{
+    const std::vector<u8> file = { 'a', 'b', 'c' };
+    EXPECT_EQ(ComputeMapCheck(file, "0123456789ABCDEFGHIJKLMNOPQ"), 0x9D2C4527u);
+    EXPECT_EQ(ComputeMapCheck(file, "abc"), 0xAA1049B9u);
+}
+
+// Each attempt takes a frame. When all have failed the host is told why.
+TEST_F(NetRounds, DamagedMapsAreLeftOut)
+{
+    const std::vector<u8> damaged = { 'K', 'v', 'z', 1, 2, 3 };
+    const auto bad = [&](const char* uid) { return Host.AddMap(uid, u"Bad", damaged); };
+    Host.Machine->ServerLog = std::make_unique<CSystemFile>(Host.Files.Disk.Path + u"log", CSystemFile::Appends);
+    const auto countAttempts = [&] {
+        const std::string log = Host.Files.Disk.Read("log");
+        int count = 0;
+        for (size_t at = 0; (at = log.find("ERROR: Load failed", at)) != log.npos; ++at) ++count;
+        return count;
+    };
+    Host.StartHosting({ bad("A"), bad("B"), bad("C") });
+    std::vector<int> attempts; // after each frame in which there was one
+    for (int i = 0; i < 1000 && Host.IsPlaying; ++i) {
+        const int before = countAttempts();
+        Host.Step();
+        if (countAttempts() != before) attempts.push_back(countAttempts());
+    }
+    EXPECT_EQ(attempts, (std::vector<int>{ 1, 2, 3 }));
+    EXPECT_NE(Log.Text.find("Could not load map!\nFile corrupted?"), Log.Text.npos) << Log.Text;
+    EXPECT_TRUE(Host.Machine->Played.empty());
+
+    Host.Machine->Rounds = 1;
+    Host.StartHosting({ bad("A"), Host.AddMap("GoodMapOfThisServer00000001", u"Good"), bad("C") });
+    for (int i = 0; i < 1000 && Host.IsPlaying; ++i) Host.Step();
+    EXPECT_EQ(Host.Machine->Played, std::vector<std::string>{ "Good" });
+}
+
+TEST_F(NetRounds, LongMapsStayAtHome)
+{
+    for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {
+        std::vector<u8> file = SaveFile(*Host.MakeMap("LongMapOfThisServer00000001", u"Long"));
+        file.resize(size); // what follows the map is nobody's
+        const auto map = Host.AddMap("LongMapOfThisServer00000001", u"Long", file);
+        Host.Do([&] {
+            Host.Machine->Maps->Set({ map });
+            EXPECT_EQ(bool(Host.Machine->Maps->TakeNext()), size == CGameCtnNetForm::kMaxMapFile);
+            const SGameMapFile read = ReadMapFile(map.Info->GetFid(), CGameCtnNetForm::kMaxMapFile);
+            EXPECT_EQ(ToUtf8(read.Error), size == CGameCtnNetForm::kMaxMapFile ? "" : "Map size exceeds the limit.");
+        });
+    }
+}
+
+// The host goes while others fetch his map, or wait for the next one.
+TEST_F(NetRounds, NobodyIsLeftInAWait)
+{
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
+    Join();
+    for (int frames = 0; frames < 200; frames += 23) {
+        SCOPED_TRACE(frames);
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+        for (int i = 0; i < frames; ++i) {
+            Host.Step();
+            Guest.Step();
+        }
+        Guest.Stop();
+    }
+    Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+    StepUntil([&] { return IsPlaying(*Guest.Machine); });
+    Host.Stop();
+    for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
+        Host.Frame();
+        Guest.Step();
+    }
+    EXPECT_FALSE(Guest.IsPlaying);
+}
+
+// On random sessions: each download has the priority of whoever needs it most.
+TEST(NetContent, IsFetchedInTheOrderOfNeed)
+{
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    SPlayer host("host", 2);
+    host.Machine.Host(250, 4);
+    std::mt19937 random(1);
+    const auto draw = [&](u32 end) { return u32(random() % end); };
+    const auto identify = [](u32 number) {
+        return SGameCtnIdentifier{ CMwId("Car" + std::to_string(number)), kVehiclesCollection, kMakerId };
+    };
+    const auto checksumOf = [](u32 number) { return ComputeSha256("skin" + std::to_string(number)); };
+    const auto makeMap = [&](u32 vehicle) {
+        const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
+        map->VehicleIdentifier = identify(vehicle);
+        return map;
+    };
+    std::vector<CMwNodRef<CGamePlayerInfo>> players;
+    std::array<u32, 2> vehicles = {};
+    host.Do([&] {
+        CGameCtnNetwork& session = *host.Machine;
+        for (u32 step = 0; step < 1000; ++step) {
+            const u32 action = draw(10);
+            if (action < 5 && players.size() < 60) {
+                const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+                player->SetLogin("p" + std::to_string(step));
+                player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+                for (u32 vehicle = 0; vehicle < 3; ++vehicle) {
+                    const u32 skin = draw(20);
+                    player->Skins.push_back({ identify(vehicle),
+                                              { .Name = u"Skins\\" + Widen(std::to_string(skin)) + u".zip",
+                                                .Checksum = checksumOf(skin) } });
+                }
+                players.push_back(player);
+                session.PlayerInfos.push_back(player.Get());
+                session.AdmitPlayer(*player);
+            } else if (action < 9 && !players.empty()) {
+                const u32 place = draw(u32(players.size()));
+                RemovePlayer(session, *players[place]);
+                players.erase(players.begin() + place);
+            } else {
+                vehicles = { draw(3), draw(3) };
+                session.MapFile->Map = makeMap(vehicles[0]);
+                const auto next =
+                    host.AddMap(("Next" + std::to_string(step)).c_str(), u"Next", SaveFile(*makeMap(vehicles[1])));
+                session.Maps->Set({ next });
+                session.MapContent->Prepare(false);
+            }
+            session.MapContent->UpdateDownloads();
+            std::map<u32, u32> needed; // priorities by skins
+            for (const auto& player : players)
+                for (const u32 place : { 1u, 0u }) {
+                    const s32 index = player->FindSkinIndex(identify(vehicles[place]));
+                    for (u32 skin = 0; skin < 20 && index >= 0; ++skin)
+                        if (player->Skins[index].Skin.Checksum == checksumOf(skin))
+                            needed[skin] = place == 0 ? 0 : std::min(needed.contains(skin) ? needed[skin] : 100, 100u);
+                }
+            for (u32 skin = 0; skin < 20; ++skin) {
+                const CSystemPackDesc* const pack = host.Packs->FindPackDescByChecksum(checksumOf(skin));
+                const CNetFileTransferDownload* const download =
+                    pack ? session.FileTransfer->FindDownload(*pack) : nullptr;
+                const u32 expected = needed.contains(skin) ? needed[skin] : 200;
+                if (download)
+                    ASSERT_EQ(download->PriorityLevel / 100 * 100, expected) << step << ' ' << skin;
+                else
+                    ASSERT_EQ(expected, 200u) << step << ' ' << skin;
+            }
+        }
+        session.PlayerInfos.resize(1);
+    });
+}
+
+// Nobody does anything for it but play.
+TEST(NetContent, SkinsReachEverybody)
+{
+    NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+    NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& text, u8, SSha256* checksum) {
+        CFastString bytes;
+        Base64Decode(text, &bytes);
+        std::ranges::copy(bytes, checksum->begin());
+        return true;
+    };
+    static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
+    PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
+    {
+        SPlayer host("host", 2), ada("ada", 3), bob("bob", 4);
+        const std::string content(5000, 'x');
+        const SSha256 checksum = ComputeSha256(content);
+        ada.Files.Disk.Write("user/Skins/a.zip", content);
+        ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
+        static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer)
+            .Skins.push_back({ s_Car,
+                               { .Name = u"Skins\\a.zip",
+                                 .Checksum = checksum,
+                                 .SignedChecksum = Base64Encode(CFastString(checksum.begin(), checksum.end())),
+                                 .SignatureKeyIndex = 1 } });
+        host.Do([&] {
+            host.Machine->MapFile->Map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
+            host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
+        });
+        host.Machine.Host();
+        host.Do([&] { host.Machine->MapContent->Prepare(false); });
+        const auto has = [&](SPlayer& player) {
+            const CSystemPackDesc* const pack = player.Packs->FindPackDescByChecksum(checksum);
+            return pack && pack->IsReady();
+        };
+        for (SPlayer* player : { &ada, &bob }) player->Do([&] { player->Machine.Join(host.Machine); });
+        for (int i = 0; i < 10000 && !(has(host) && has(bob)); ++i) {
+            for (SPlayer* player : { &host, &ada, &bob }) player->Frame(20);
+            if (i == 20)
+                for (SPlayer* player : { &ada, &bob })
+                    player->Do([&] { SetGameState(*player->Machine, kNetPreparing, true); });
+        }
+        EXPECT_TRUE(has(host));
+        EXPECT_TRUE(has(bob));
+    }
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    NetTransferParams = {};
+    PlayerServices = {};
+}
+
+// Whichever way their file comes, they are shown from then on, and never when somebody has changed them.
+TEST(NetContent, TagsShowOnceTheyAreHere)
+{
+    const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
+                             "<image>a.tga</image></tag></tags>";
+    for (const bool isForged : { false, true }) {
+        SPlayer host("host", 2);
+        const std::string file = ZipOf({ { "Tags.xml", tags }, { "a.tga", TinyPicture() } }, false);
+        const CMwNodRef<CGamePlayerInfo> ada(new CGamePlayerInfo);
+        ada->SetLogin("ada");
+        host.Machine.Enable();
+        host.Do([&] {
+            if (isForged) { // there is somebody who would have signed them
+                CRsaKey key;
+                ASSERT_TRUE(key.Generate(1024));
+                host.Machine->MasterServer = new CGameMasterServer;
+                host.Machine->MasterServer->AddKey(std::move(key), 0xFFFFFFFF, 7);
+                ada->TagsSignatureIndex = 7;
+            }
+            host.Machine->PlayerInfos.push_back(ada.Get());
+            ada->SetTagsPack(host.Packs->GetOrCreatePackDesc(ComputeSha256(file), u"tags\\ada.tags.zip"));
+        });
+        host.Frame();
+        EXPECT_TRUE(ada->GetTags().empty());
+        host.Files.Disk.Write("user/ada.tags.zip", file);
+        host.Do([&] { ada->GetTagsPack()->SetFid(host.Files->GetFidByPath(u":user:\\ada.tags.zip")); });
+        host.Frame();
+        EXPECT_EQ(ada->GetTags().size(), isForged ? 0u : 1u);
+        host.Do([&] { host.Machine->PlayerInfos.resize(1); });
+    }
+}
+
+// Names may be as long as they like.
+TEST(NetContent, MessagesCarryWhatFits)
+{
+    SPlayer host("host", 2), guest("ada", 3);
+    host.Machine.Host(250, 4);
+    guest.Machine.Join(host.Machine);
+    for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
+    const SGameCtnIdentifier car{ CMwId("Car"), kVehiclesCollection, kMakerId };
+    host.Do([&] {
+        CGameCtnNetwork& session = *host.Machine;
+        const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
+        map->VehicleIdentifier = car;
+        session.MapFile->Map = map;
+        for (u32 id = 30; id < 250; ++id) {
+            const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+            player->SetLogin("p" + std::to_string(id));
+            player->SetPlayerId(u8(id));
+            const CFastStringInt name = CFastStringInt(500, u'x') + Widen(std::to_string(id));
+            player->Skins.push_back({ car, { .Name = name, .Checksum = ComputeSha256(std::to_string(id)) } });
+            session.PlayerInfos.push_back(player.Get());
+        }
+        session.MapContent->Prepare(false);
+        session.PlayerInfos.resize(2);
+    });
+    for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
+    guest.Do([&] { EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car }); });
+}
+
+// Once, and not before the host has stopped changing it.
+TEST(NetMaps, ChangesAreToldOnce)
+{
+    struct SListener : CGameRemoteControlListener {
+        void OnMapListChanged(s32, u32 next, bool isOtherList) override { Told.push_back({ next, isOtherList }); }
+        std::vector<std::pair<u32, bool>> Told;
+    } listener;
+    SPlayer host("host", 2);
+    host.Machine.Host();
+    host.Machine->Listener = &listener;
+    const auto first = host.AddMap("A", u"A"), second = host.AddMap("B", u"B");
+    host.Frame();
+    host.Do([&] { host.Machine->Maps->Set({ first, second }); });
+    for (int i = 0; i < 5; ++i) host.Frame();
+    EXPECT_TRUE(listener.Told.empty());
+    for (int i = 0; i < 10; ++i) host.Frame();
+    host.Do([&] { host.Machine->Maps->SetNext(3); });
+    for (int i = 0; i < 20; ++i) host.Frame();
+    EXPECT_EQ(listener.Told, (std::vector<std::pair<u32, bool>>{ { 0, true }, { 1, false } }));
+    host.Machine->Listener = nullptr;
+}
+
+TEST(NetMaps, NextOnesGoRound)
+{
+    SPlayer host("host", 2);
+    host.Do([&] {
+        CGameMapList& maps = *host.Machine->Maps;
+        maps.SetNext(2);
+        EXPECT_EQ(maps.GetNext(), 0u);
+        maps.Set({ host.AddMap("A", u"A"), host.AddMap("B", u"B"), host.AddMap("C", u"C") });
+        maps.SetNext(5);
+        EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "C");
+        EXPECT_EQ(ToUtf8(maps.TakeNext()->Name), "A");
+        maps.SetNext(0xFFFFFFFF);
+        EXPECT_EQ(maps.GetNext(), 1u);
+        CGameCtnNetServerInfo server;
+        maps.UpdatePackMask(server);
+        EXPECT_EQ(server.PackMask[0], 8u);
+        EXPECT_EQ(server.PackMaskName, "Vorrit");
+    });
+}
+
+namespace {
+
+// Writes down what it is asked for.
+struct SRecordingModule final : SGameTitleModule {
+    CMwRoutineOf<bool> SetUp() override { return Note("set up", false); }
+    CMwRoutineOf<CGameNetwork::ENext> PlayRound() override { return Note("play", CGameNetwork::ENext::Leave); }
+    CMwRoutine Clean() override { co_await Note("clean", 0); }
+    bool OnGameForm(CGameNetForm&) override { return Calls.push_back("form"), true; }
+    void OnPlayerAdded(CGameNetPlayerInfo&) override { Calls.push_back("added"); }
+    void OnPlayerRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
+    void RelayRecords(u32) override { Calls.push_back("relay"); }
+    void SendLocalRecord(u32) override { Calls.push_back("send"); }
+    u32 GetRecordSize() const override { return 0; }
+    u32 GetCaptureSize() const override { return 0; }
+
+    template <class T> CMwRoutineOf<T> Note(const char* call, T result)
+    {
+        Calls.push_back(call);
+        co_await NextFrame();
+        co_return result;
+    }
+    std::vector<std::string> Calls;
+};
+
+} // namespace
+
+// What is played in a round is up to the title. Without one it is over at once.
+TEST(NetTitles, RuleTheRounds)
+{
+    for (const bool hasModule : { true, false }) {
+        SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);
+        SRecordingModule module;
+        if (hasModule) host.Machine->TitleModule = &module;
+        host.StartHosting({ host.AddMap("FirstMapOfThisServer0000001", u"First") });
+        for (int i = 0; i < 1000 && host.IsPlaying; ++i) host.Step();
+        if (hasModule) {
+            EXPECT_FALSE(host.IsPlaying);
+            EXPECT_GT(std::erase(module.Calls, "form"), 0u);
+            EXPECT_EQ(module.Calls, (std::vector<std::string>{ "set up", "added", "play", "clean" }));
+        } else {
+            EXPECT_TRUE(host.IsPlaying) << "such a server goes through its maps";
+            EXPECT_GT(host.Machine->ServerInfo->ChallengeSequenceNumber, 3u);
+        }
+        host.Stop();
+    }
+}

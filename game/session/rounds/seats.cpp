@@ -1,0 +1,215 @@
+#include "game/session/rounds/seats.h"
+
+#include "core/archive_fields.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/i18n.h"
+#include "game/current_game.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "game/players/player_info.h"
+#include "game/session/ctn_network.h"
+#include "game/session/game_server.h"
+#include "game/session/play/chat.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+
+#include <algorithm>
+
+void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches)
+{
+    if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.WishSpectator == watches) return;
+    player.WishSpectator = watches;
+    player.NetFlag3 |= !watches;
+    player.MarkChanged();
+    session.LocalPlayer->MarkChanged();
+}
+
+// The server decides
+
+using ESeatRefusal = CGameCtnNetForm::ESeatRefusal;
+
+static SNetServerConnectionRef FindConnection(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player)
+{
+    return session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
+}
+
+static void SetRole(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player, EGameRole role)
+{
+    if (const SNetServerConnectionRef client = FindConnection(session, player)) InfoOf(*client).Role = role;
+}
+
+// He may play from now on, unless there is a reason against it.
+static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, const SMd5& proof)
+{
+    const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced;
+    if (!session.IsHosting) return ESeatRefusal::NotNow;
+    if (countsPoints && player.Ladder.LadderScore < server.LadderServerLimitMin) return ESeatRefusal::TooFewPoints;
+    if (player.NetFlag3) return ESeatRefusal::None;
+    if (!session.Lists->Guests.Has(player.GetLogin())) {
+        const CFastString& password = server.GetPlayerPassword();
+        if (server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
+        if (!password.empty() && !VerifyCheckValue(password, proof)) return ESeatRefusal::WrongPassword;
+    }
+    player.NetFlag3 = true;
+    SetRole(session, player, EGameRole::Player);
+    session.UpdatePlayerCounts();
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
+    return ESeatRefusal::None;
+}
+
+void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
+{
+    bool wantsToWatch = false;
+    SMd5 proof = {};
+    DoFields(archive, wantsToWatch, proof);
+    auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoById(session, id));
+    const ESeatRefusal refusal = player && !wantsToWatch ? GiveSeat(session, *player, proof) : ESeatRefusal::None;
+    CGameCtnNetForm answer(CGameCtnNetForm::SeatAnswer);
+    answer.Payload.Write(u8(player && refusal == ESeatRefusal::None), u8(refusal));
+    SendGameForm(session, answer, id, true);
+}
+
+void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
+{
+    SetPlayerReferee(session, player, isReferee);
+    if (isReferee || player.NetFlag3)
+        SetRole(session, player, isReferee ? EGameRole::Referee : EGameRole::Player);
+    else
+        SetRole(session, player, EGameRole::Spectator);
+}
+
+void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
+{
+    using ERefusal = CGameCtnNetForm::ERefereeRefusal;
+    SMd5 proof = {};
+    DoFields(archive, proof);
+    CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
+    const ERefusal refusal = !session.IsHosting || !session.ServerInfo->AcceptsReferees() ? ERefusal::NotNow
+                             : !player                                                    ? ERefusal::None
+                             : player->NetFlag6                                           ? ERefusal::AlreadyOne
+                             : !VerifyCheckValue(session.ServerInfo->GetRefereePassword(), proof)
+                                 ? ERefusal::WrongPassword
+                                 : ERefusal::None;
+    const bool isAccepted = player && refusal == ERefusal::None;
+    if (isAccepted) SetReferee(session, *player, true);
+    CGameCtnNetForm answer(CGameCtnNetForm::RefereeAnswer);
+    answer.Payload.Write(u8(isAccepted), u8(refusal));
+    SendGameForm(session, answer, id, true);
+}
+
+// Teams
+
+void SetTeam(CGameCtnNetwork& session, u8 player, u32 team)
+{
+    constexpr u16 kTeam = 1;
+    if (!session.IsHosting) return;
+    CGameCtnNetForm form(CGameCtnNetForm::PlayerSetting);
+    form.Payload.Write(kTeam, team);
+    SendGameForm(session, form, player, true);
+}
+
+static u32 GetTeam(const CGameNetPlayerInfo& player)
+{
+    return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
+}
+
+void AssignTeam(CGameCtnNetwork& session, u8 player)
+{
+    const auto count = [&](u32 team) {
+        return std::ranges::count_if(session.PlayingPlayers, [&](const auto& each) {
+            return each->GetPlayerId() != player && GetTeam(*each) == team;
+        });
+    };
+    SetTeam(session, player, count(2) < count(1) ? 2 : 1);
+}
+
+void BalanceTeams(CGameCtnNetwork& session)
+{
+    SendChatMessage(session, { .Text = u"Notice: Balancing teams.", .Style = SGameChatLine::OfServer });
+    std::vector<CMwNodRef<CGameNetPlayerInfo>> players(session.PlayingPlayers.begin(), session.PlayingPlayers.end());
+    std::ranges::stable_sort(players, {}, [](const auto& each) { // those without a rank first
+        const u32 rank = static_cast<const CGamePlayerInfo&>(*each).Ladder.LadderRank;
+        return rank == 0 ? -1 : s32(rank);
+    });
+    for (size_t i = 0; i < players.size(); ++i)
+        if (const u32 team = u32((i + 1) / 2 % 2 + 1); GetTeam(*players[i]) != team)
+            SetTeam(session, players[i]->GetPlayerId(), team);
+}
+
+// The player asks
+
+void SGameSeatRequest::OnAnswer(CClassicArchive& archive)
+{
+    u8 isAccepted = 0, refusal = 0;
+    DoFields(archive, isAccepted, refusal);
+    if (IsWaiting) Answer = { isAccepted == 1, refusal };
+}
+
+static constexpr u32 kSeatPatience = 60000; // ms
+
+// Empty: he has changed his mind.
+static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameCtnNetwork> session)
+{
+    const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
+    if (session->LocalPlayer->NetFlag3) co_return CFastString();
+    if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
+    if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
+    const auto question = dialogs->DoAskString(
+        { .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(u"Please enter the password:")),
+          .IsPassword = true });
+    if (co_await WaitForAnswer(dialogs, question, kSeatPatience) != EDialogAnswer::Yes) co_return std::nullopt;
+    co_return ToUtf8(dialogs->String);
+}
+
+static const char16_t* GetRefusalText(u8 refusal, bool watches)
+{
+    constexpr const char16_t* kTexts[][2] = {
+        { u"Incorrect password.", u"Incorrect password." },
+        { u"There are too many players.", u"There are too many spectators." },
+        { u"Already a player.", u"Already a spectator." },
+        { u"You are not permitted to switch to player mode.", u"You are not permitted to switch to spectator mode." },
+        { u"You do not have enough ladder points to switch to player mode.", u"Unknown error." },
+    };
+    return refusal >= 1 && refusal <= std::size(kTexts) ? kTexts[refusal - 1][watches] : u"Unknown error.";
+}
+
+CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session)
+{
+    constexpr u8 kAlreadyThere = 3;
+    const auto translate = [](const char16_t* text) {
+        return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
+    };
+    const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
+    const std::optional<CFastString> password = co_await AskSeatPassword(session);
+    if (!password) co_return;
+
+    struct SWaiting {
+        explicit SWaiting(SGameSeatRequest& request) : Request(request) { Request = { .IsWaiting = true }; }
+        ~SWaiting() { Request.IsWaiting = false; }
+        SGameSeatRequest& Request;
+    };
+    const bool watches = !session->LocalPlayer->WishSpectator;
+    SGameSeatRequest::SAnswer answer = { .IsAccepted = false, .Refusal = 0 };
+    {
+        const SWaiting waiting(*session->SeatRequest);
+        std::optional<CShownDialog> shown;
+        if (dialogs) shown.emplace(*dialogs, dialogs->DoMessage(translate(u"Please wait..."), {}));
+        CGameCtnNetForm form(CGameCtnNetForm::SeatRequest);
+        form.Payload.Write(watches, MakeCheckValue(*password));
+        SendGameFormToServer(*session, form);
+        const u32 start = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+        const auto isLate = [&] { return CMwCmdBufferCore::s_Instance->Timer.NowMs - start >= kSeatPatience; };
+        while (!session->SeatRequest->Answer && IsPlaying(*session) && !isLate()) co_await NextFrame();
+        if (session->SeatRequest->Answer) answer = *session->SeatRequest->Answer;
+    }
+    if (answer.IsAccepted || answer.Refusal == kAlreadyThere)
+        SetWishSpectator(*session, *session->LocalPlayer, watches);
+    else if (dialogs) {
+        const CFastStringInt text =
+            translate(u"Unable to change.\n") + translate(GetRefusalText(answer.Refusal, watches));
+        co_await WaitForAnswer(dialogs, dialogs->DoMessage(text, u"OK"), kSeatPatience);
+    }
+}

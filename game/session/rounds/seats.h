@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "game/session/messages/ctn_form.h"
+
+#include <optional>
+
+class CGameCtnNetwork;
+class CGameNetPlayerInfo;
+class CGamePlayerInfo;
+
+// Who plays, who watches, who is a referee, and in which team somebody is. Players ask, and their server decides.
+
+// The local player's question whether he may change between playing and watching.
+struct SGameSeatRequest {
+    struct SAnswer {
+        bool IsAccepted;
+        u8 Refusal;
+    };
+    void OnAnswer(CClassicArchive& archive);
+
+    bool IsWaiting = false;
+    std::optional<SAnswer> Answer = {};
+};
+CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
+// Players of other machines are theirs to change. Who has played once keeps his seat while he watches.
+void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
+
+// On a server
+void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
+void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
+void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
+
+void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
+void AssignTeam(CGameCtnNetwork& session, u8 player);        // the smaller one
+void BalanceTeams(CGameCtnNetwork& session);                 // by rank

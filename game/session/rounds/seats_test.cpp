@@ -1,0 +1,275 @@
+#include "control/label.h"
+#include "control/lookup.h"
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/session/messages/ctn_form.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/questions.h"
+#include "game/session/rounds/seats.h"
+#include "game/session/sending.h"
+#include "game/session/server_lists.h"
+#include "tests/fixtures.h"
+#include "tests/menus.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+// Writes down what it is sent about maps, seats and teams.
+class CHearingNetwork : public CGameCtnNetwork {
+public:
+    using CGameCtnNetwork::CGameCtnNetwork;
+
+    bool OnGameFormReceived(CGameNetForm& form) override
+    {
+        if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) {
+            CClassicBufferMemory body;
+            CClassicArchive archive(body, CClassicArchive::Writes);
+            form.Archive(archive);
+            Heard.push_back(ToHex(body.Bytes));
+        }
+        return CGameCtnNetwork::OnGameFormReceived(form);
+    }
+    bool HasHeard(const char* body) const { return std::ranges::find(Heard, ToHex(Hex(body))) != Heard.end(); }
+
+    std::vector<std::string> Heard;
+};
+using CPlayer = CNetMachine<CHearingNetwork>;
+
+class NetSeats : public ControlScene {
+protected:
+    NetSeats() { Host.Host(); }
+
+    CPlayer& Join(const char* login, EGameRole role = EGameRole::Player)
+    {
+        CPlayer& player = *Players.emplace_back(std::make_unique<CPlayer>(login));
+        player.Join(Host, role);
+        Run(20);
+        player.Do([&] { SetGameState(*player, kNetPreparing, true); });
+        Run(60);
+        return player;
+    }
+    void Run(int frames)
+    {
+        while (frames--) {
+            Host.Frame();
+            for (const auto& player : Players) player->Frame();
+        }
+    }
+    static u8 IdOf(const CPlayer& player) { return player->LocalPlayer->GetPlayerId(); }
+    CGamePlayerInfo& OnHost(const CPlayer& player) const
+    {
+        return static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*Host, IdOf(player)));
+    }
+    static u32 TeamOf(const CPlayer& player)
+    {
+        return static_cast<const CGamePlayerInfo&>(*player->LocalPlayer).PlaygroundTeamRequested;
+    }
+
+    CPlayer Host{ "host" };
+    std::vector<std::unique_ptr<CPlayer>> Players;
+};
+
+} // namespace
+
+TEST_F(NetSeats, TeamsAreBalancedByRank)
+{
+    for (const char* login : { "a", "b", "c", "d", "e" }) Join(login);
+    u32 rank = 10;
+    Host.Do([&] {
+        for (const auto& player : Host->PlayingPlayers) {
+            auto& info = static_cast<CGamePlayerInfo&>(*player);
+            info.Ladder.LadderRank = rank--;
+            info.PlaygroundTeamRequested = 1;
+        }
+        std::erase(Host->PlayingPlayers, Host->LocalPlayer);
+    });
+    ASSERT_EQ(Host->PlayingPlayers.size(), 5u);
+    for (const auto& player : Players)
+        player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
+    Host.Do([&] { BalanceTeams(*Host); });
+    Run(5);
+    std::vector<u32> teams; // the last one has the best rank
+    for (const auto& player : Players) teams.insert(teams.begin(), TeamOf(*player));
+    EXPECT_EQ(teams, (std::vector<u32>{ 1, 2, 2, 1, 1 }));
+}
+
+TEST_F(NetSeats, NewcomersStrengthenTheSmallerTeam)
+{
+    CPlayer &ada = Join("ada"), &bob = Join("bob");
+    const auto setTeams = [&](u32 ofAda) {
+        OnHost(ada).PlaygroundTeamRequested = ofAda;
+        static_cast<CGamePlayerInfo&>(*Host->LocalPlayer).PlaygroundTeamRequested = 2;
+        Host.Do([&] { AssignTeam(*Host, IdOf(bob)); });
+        Run(5);
+        return TeamOf(bob);
+    };
+    std::erase(Host->PlayingPlayers, Host->LocalPlayer);
+    EXPECT_EQ(setTeams(2), 1u);
+    EXPECT_EQ(setTeams(1), 2u);
+    std::erase_if(Host->PlayingPlayers, [&](const auto& player) { return player->GetPlayerId() == IdOf(ada); });
+    EXPECT_EQ(setTeams(1), 1u) << "they are equal";
+}
+
+TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
+{
+    CPlayer& ada = Join("ada");
+    Host.Do([&] { SetTeam(*Host, IdOf(ada), 2); });
+    ada.Do([&] { ada->MapFile->Request(CMwId::FromUniqueName("Unknown")); });
+    Run(5);
+    char head[16];
+    std::snprintf(head, sizeof head, "%02X FE ", IdOf(ada));
+    EXPECT_TRUE(ada->HasHeard((head + std::string("11 06 00 01 00 02 00 00 00")).c_str()));
+    EXPECT_TRUE(ada->HasHeard((head + std::string("05 08 00 00 00 03 00 00 00 FF FF FF FF")).c_str()));
+    EXPECT_EQ(TeamOf(ada), 2u);
+    EXPECT_EQ(ada->MapFile->Answer, CGameMapExchange::EAnswer::Refused);
+}
+
+// Players ask; what they are not asked to say changes nothing.
+TEST_F(NetSeats, PlayersDoNotRuleTheServer)
+{
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    CPlayer &ada = Join("ada"), &bob = Join("bob");
+    Host.Do([&] {
+        Host->App = app.Get();
+        Host->ValidationSeed = 7;
+        Host->InGetReplaysMode = true;
+        Host->MapFile->Bytes = { 1, 2, 3 };
+    });
+    const auto send = [&](CPlayer& sender, CGameCtnNetForm::EKind kind, auto... values) {
+        sender.Do([&] {
+            CGameCtnNetForm form(kind);
+            form.Payload.Write(values...);
+            SendGameFormToServer(*sender, form);
+        });
+        Run(5);
+    };
+    Host->Heard.clear();
+    const SSha256 none = {};
+    send(ada, CGameCtnNetForm::MapFile, CMwId());
+    send(ada, CGameCtnNetForm::ValidationSeed, 8u);
+    send(ada, CGameCtnNetForm::ForcedMods, true, 1u, CFastString("Moon"), u8(3), none, CFastStringInt(), CFastString());
+    send(ada, CGameCtnNetForm::ForcedMusic, true, u8(3), none, CFastStringInt(), CFastString());
+    EXPECT_TRUE(Host->Heard.empty());
+    EXPECT_EQ(Host->ValidationSeed, 7u);
+    EXPECT_TRUE(Host->InGetReplaysMode);
+    EXPECT_EQ(Host->MapFile->Bytes.size(), 3u);
+    EXPECT_FALSE(app->MapOverrides);
+
+    Host.Do([&] {
+        for (CPlayer* player : { &ada, &bob }) SetReferee(*Host, OnHost(*player), true);
+        SetReferee(*Host, OnHost(ada), false);
+    });
+    send(ada, CGameCtnNetForm::RefereeLeft, IdOf(bob));
+    EXPECT_TRUE(OnHost(bob).NetFlag6);
+    send(bob, CGameCtnNetForm::RefereeLeft, IdOf(bob));
+    EXPECT_FALSE(OnHost(bob).NetFlag6);
+
+    ada->Heard.clear();
+    Host.Do([&] {
+        CGameCtnNetForm form(CGameCtnNetForm::MapRequest);
+        form.Payload.Write(CMwId::FromUniqueName("His"));
+        SendGameForm(*Host, form, IdOf(ada), true);
+    });
+    Run(5);
+    EXPECT_TRUE(ada->Heard.empty());
+    Host.Do([&] { Host->App = {}; });
+}
+
+TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
+{
+    CTestMenuContext context;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &context;
+    dialogs->Dialogs = NewMenu(R"(
+        FrameMessage: Label LabelMessage, Button ButtonOk
+        FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel)");
+    const auto shown = [&](const char* name) {
+        return dialogs->IsDialogShown() ? FindControlByName(dialogs->Dialogs->GetCurrentFrame(), name) : nullptr;
+    };
+    CPlayer& ada = Join("ada", EGameRole::Spectator);
+    ada.Game.Dialogs = dialogs.Get();
+    CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
+    server.SetPlayerPassword("secret");
+    Run(20);
+    // Answers the password question, and says what the player is told in the end.
+    const auto change = [&](const char* typed) -> std::string {
+        CMwRoutine routine = ada.Do([&] { return SwitchSeat(&*ada); });
+        std::string told;
+        for (int i = 0; i < 100 && ada.Do([&] { return routine.Resume(); }); ++i) {
+            if (shown("ButtonCancel")) {
+                dialogs->String = FromUtf8(typed);
+                ada.Do([&] { shown("ButtonOk")->OnAction(); });
+                told = "?";
+            } else if (auto* const label = static_cast<CControlLabel*>(shown("LabelMessage"));
+                       label && ToUtf8(label->Label) != "Please wait...") {
+                told = ToUtf8(label->Label);
+                ada.Do([&] { shown("ButtonOk")->OnAction(); });
+            }
+            Run(1);
+        }
+        EXPECT_FALSE(dialogs->IsDialogShown());
+        return told;
+    };
+    const std::string failed = "Unable to change.\n";
+    EXPECT_EQ(change("wrong"), failed + "Incorrect password.");
+    server.Places.MaxPlayers = 1;
+    EXPECT_EQ(change("secret"), failed + "There are too many players.");
+    server.Places.MaxPlayers = 8;
+    server.LadderMode = CGameCtnNetServerInfo::ELadderMode::Forced;
+    server.LadderServerLimitMin = 100;
+    EXPECT_EQ(change("secret"), failed + "You do not have enough ladder points to switch to player mode.");
+    server.LadderServerLimitMin = 0;
+    Host->IsHosting = false; // he passes on what others host
+    EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.");
+    Host->IsHosting = true;
+    EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
+
+    EXPECT_EQ(change("secret"), "?");
+    EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
+    Run(60);
+    EXPECT_FALSE(OnHost(ada).WishSpectator);
+    EXPECT_EQ(change(""), "") << "nobody asks a player whether he may watch";
+    EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
+    EXPECT_EQ(change(""), "") << "and he keeps his seat";
+    EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
+}
+
+// Nobody answers, or the question is given up: nothing waits behind a message.
+TEST_F(NetSeats, QuestionsEnd)
+{
+    CTestMenuContext context;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &context;
+    dialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    CPlayer& ada = Join("ada");
+    ada.Game.Dialogs = dialogs.Get();
+    // The host does not get round to it.
+    const auto waitAlone = [&](CMwRoutine routine, u32 most) {
+        u32 seconds = 0;
+        while (seconds < most && ada.Do([&] { return routine.Resume(); })) {
+            ada.Frame(1000);
+            ++seconds;
+        }
+        return seconds;
+    };
+    const auto askForMaps = [&]() -> CMwRoutine {
+        return [](CMwNodRef<CGameCtnNetwork> session) -> CMwRoutine { co_await GetMapList(session); }(&*ada);
+    };
+    for (const u32 seconds : { 1, 3, 5 }) {
+        waitAlone(ada.Do([&] { return SwitchSeat(&*ada); }), seconds);
+        waitAlone(ada.Do(askForMaps), seconds);
+        EXPECT_FALSE(dialogs->IsDialogShown());
+        EXPECT_FALSE(ada->SeatRequest->IsWaiting);
+        EXPECT_FALSE(ada->ServerAnswers->WaitsForMaps);
+    }
+    EXPECT_NEAR(waitAlone(ada.Do(askForMaps), 1000), 10, 1);
+    CMwRoutine asking = ada.Do([&] { return SwitchSeat(&*ada); });
+    u32 seconds = 0;
+    for (; seconds < 1000 && !dialogs->IsDialogShown(); ++seconds) ada.Do([&] { asking.Resume(); });
+    EXPECT_LE(waitAlone(std::move(asking), 1000), 121u) << "a minute for the answer, and one for the message";
+    EXPECT_FALSE(dialogs->IsDialogShown());
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "game/session/handshake.h"
+
+#include <optional>
+
+class CGameNetServerInfo;
+
+// The pages of the menus on which players find servers, and make their own.
+class SGameNetMenus {
+public:
+    enum EResult : u32 { kNone, kSearchLan = 34, kCreate = 35, kJoin = 36, kBack = 37, kShowCard = 38, kRefresh = 57 };
+
+    virtual void ShowInternetPage(bool searchesAnew) = 0;
+    virtual void ShowLanPage() = 0;
+    virtual void SetSearching(bool isSearching) = 0; // in the local network
+    virtual void OnServersChanged() = 0;             // or the players of this one
+    virtual u32 TakeResult() = 0;                    // what the player has chosen; none: not yet
+
+    virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
+    virtual CMwRoutineOf<u32> ShowServerInfoCard() = 0;
+    // Empty: he has changed his mind.
+    virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+                                                                bool isOnInternet) = 0;
+    struct SPasswords {
+        CFastString Player, Spectator, Referee;
+    };
+    virtual SPasswords GetPasswords() = 0; // of the server that he makes
+    virtual void ShowLoadingPage(bool isShown) = 0;
+
+protected:
+    ~SGameNetMenus() = default;
+};
+
+// What is on the screen while a round runs.
+class SGameNetPlayground {
+public:
+    virtual void ShowLine(const CFastStringInt& text) = 0;              // somebody comes or goes
+    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is none
+    virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
+    virtual u8 GetFollowedPlayer() const = 0;
+    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
+
+protected:
+    ~SGameNetPlayground() = default;
+};

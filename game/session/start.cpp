@@ -1,0 +1,20 @@
+#include "game/session/start.h"
+
+#include "game/application/ctn_app.h"
+#include "game/menus/ctn_menus.h"
+#include "game/online/ctn_master_server.h"
+#include "game/session/drova_sphere_network.h"
+
+void StartNetwork(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameDrovaSphereNetwork> network(new CGameDrovaSphereNetwork(new CGameCtnMasterServer, &app));
+    app.Network = network.Get();
+    if (app.Menus) app.Menus->Network = network.Get();
+    network->Initialize();
+}
+
+void EndNetwork(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameNetwork> network = std::exchange(app.Network, {});
+    if (network) network->ShutdownNetwork();
+}

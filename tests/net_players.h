@@ -1,0 +1,64 @@
+#pragma once
+
+#include "game/map/lists/map_info_cache.h"
+#include "game/session/file_transfer.h"
+#include "system/std_folders.h"
+#include "tests/installation.h"
+#include "tests/net_machines.h"
+
+// A player of a networked game with files and a list of maps of his own, at an address of his own: transfers leave out
+// 127.0.0.1.
+template <class Session = CGameCtnNetwork> struct SNetPlayer {
+    SNetPlayer(const char* login, u8 number) : Machine(login)
+    {
+        constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Skins\\", SSystemStdFolders::kOfUser },
+                                                        { u"Cache\\", SSystemStdFolders::kOfUser } };
+        Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
+        Packs->SetStdFolders(Folders);
+        Machine->Config.BindAddress = SockAddrFromOctets(127, 0, 0, number);
+        Machine->PackManager = Packs.Get();
+        Do([&] { Machine->InitNetwork(Folders.GetFolder(SSystemStdFolders::kOfUser, 1), 1 << 30); });
+    }
+    ~SNetPlayer()
+    {
+        Do([&] { Machine->ShutdownNetwork(); });
+        Machine->PackManager = {};
+    }
+
+    template <class F> auto Do(F action)
+    {
+        const SActive active(*this);
+        return Machine.Do(action);
+    }
+    void Frame(u32 ms = 10)
+    {
+        const SActive active(*this);
+        Machine.Frame(ms);
+    }
+
+    CInstallation Files;
+    SSystemStdFolders Folders;
+    const CMwNodRef<CSystemPackManager> Packs = new CSystemPackManager;
+    CNetMachine<Session> Machine;
+
+private:
+    // What a program has once is this player's for a while.
+    struct SActive {
+        explicit SActive(SNetPlayer& player)
+            : Player(player), Engine(std::exchange(CSystemEngine::s_Instance, player.Files.operator->())),
+              Packs(std::exchange(CSystemPackManager::s_Instance, player.Packs.Get()))
+        {
+            std::swap(MapInfoCache(), Player.m_Maps);
+        }
+        ~SActive()
+        {
+            std::swap(MapInfoCache(), Player.m_Maps);
+            CSystemPackManager::s_Instance = Packs;
+            CSystemEngine::s_Instance = Engine;
+        }
+        SNetPlayer& Player;
+        CSystemEngine* const Engine;
+        CSystemPackManager* const Packs;
+    };
+    CGameMapInfoCache m_Maps;
+};

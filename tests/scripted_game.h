@@ -1,0 +1,102 @@
+#pragma once
+
+#include "core/log.h"
+#include "game/application/flow.h"
+#include "game/application/module.h"
+#include "game/application/switcher.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/dialogs.h"
+#include "tests/application.h"
+
+#include <functional>
+
+// The main loop of a game whose player does what a test has written down.
+
+// Menus in which the player chooses one thing after the other, and then nothing.
+class CScriptedMenus : public CGameCtnMenusDrovaSphere {
+public:
+    CMwRoutineOf<u32> DoMenus() override
+    {
+        ++VisitCount;
+        if (ThrowsAt == VisitCount) throw std::runtime_error("a page is broken");
+        while (Next == Results.size()) co_await NextFrame();
+        co_return Results[Next++];
+    }
+    std::vector<u32> Results;
+    size_t Next = 0;
+    u32 VisitCount = 0, ThrowsAt = 0;
+};
+
+class CLoggingFlow : public CGameFlow {
+public:
+    using CGameFlow::CGameFlow;
+    void SetGameState(EGameState state) override
+    {
+        CGameFlow::SetGameState(state);
+        if (!States.empty()) States += ' ';
+        States += std::to_string(state);
+    }
+    CMwRoutineOf<bool> AfterStartUp() override
+    {
+        if (OnStarted) OnStarted();
+        co_return false;
+    }
+    std::function<void()> OnStarted; // when all files have been looked through
+    std::string States;
+};
+
+class CScriptedApp : public CGameCtnApp {
+public:
+    CScriptedApp() { Switcher = new CGameSwitcher(*this); }
+    ~CScriptedApp() override { Switcher = {}; }
+    void TerminateGame() override
+    {
+        ++TerminateCount;
+        CGameCtnApp::TerminateGame();
+    }
+    CMwNodRef<CGameEditorModule> CreateEditorModule(u32) override { return MakeEditor ? MakeEditor() : nullptr; }
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override
+    {
+        return MakePlayground ? MakePlayground() : nullptr;
+    }
+
+    std::function<CMwNodRef<CGameEditorModule>()> MakeEditor;
+    std::function<CMwNodRef<CGamePlaygroundModule>()> MakePlayground;
+    u32 TerminateCount = 0;
+};
+
+struct SScriptedGame : SGameProgram {
+    ~SScriptedGame() { Close(); }
+    // The test may change the application before its first frame.
+    void Open(std::vector<u32> results, bool isServer = false, const std::function<void()>& prepare = {})
+    {
+        Close();
+        Game = new CScriptedApp;
+        Equip(*Game);
+        Game->Game.IsServer = isServer;
+        const auto flow = std::make_shared<CLoggingFlow>(*Game);
+        Flow = flow.get();
+        Game->Flow = flow;
+        Menus = new CScriptedMenus;
+        Menus->Results = std::move(results);
+        Game->Menus = Menus.Get();
+        if (prepare) prepare();
+        Game->Start();
+    }
+    void Close()
+    {
+        if (Game) Game->Shutdown();
+        Game = nullptr;
+    }
+    // Until the player has nothing more to choose.
+    void Play(u32 frames = 200)
+    {
+        for (u32 i = 0; i < frames && Menus->VisitCount <= Menus->Results.size(); ++i) Frame();
+        Frames(3);
+    }
+
+    const CLogCapture Lines;
+    CMwNodRef<CScriptedApp> Game;
+    CMwNodRef<CScriptedMenus> Menus;
+    CLoggingFlow* Flow = nullptr;
+};
