@@ -10,6 +10,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/online/master_server.h"
 #include "game/session/network.h"
+#include "game/session/start.h"
 
 #include <chrono>
 #include <thread>
@@ -26,6 +27,7 @@ void CGameCtnApp::Start()
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
     }
+    if (!Network) StartNetwork(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 
@@ -107,6 +109,6 @@ void CGameCtnApp::Shutdown()
     for (CGameTask* const task : { &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
     if (IsStarted()) UnloadChallenge();
     CurrentReplay = {};
-    if (Network) Network->ShutdownNetwork();
+    EndNetwork(*this);
     CGameApp::Shutdown();
 }
