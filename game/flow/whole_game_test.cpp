@@ -1,0 +1,148 @@
+// The game as a player has it, from its start to its end.
+#include "control/label.h"
+#include "control/lookup.h"
+#include "game/application/flow.h"
+#include "game/application/profiles/profiles.h"
+#include "game/flow/quick_save.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/map/object_info.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/profile/profile.h"
+#include "scene/vehicles/vehicle_car.h"
+#include "tests/menus.h"
+#include "tests/playground.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A road of 30 metres, with the finish at its end.
+class CShortRace : public CTestPlayground {
+public:
+    void Update() override
+    {
+        CTestPlayground::Update();
+        constexpr float kLength = 30;
+        if (IsQuitRequested || !Car || !App->GameScene) return;
+        const GmVec3 place = Car->GetLocationPtr()->Transl;
+        if (!m_Start) m_Start = place;
+        if (Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z }) < kLength) return;
+        ReplayRecord->StopRecord();
+        ReplayRecord->Ghosts[0]->Result.RaceTime = ReplayRecord->GetDuration();
+        IsQuitRequested = true;
+    }
+
+private:
+    std::optional<GmVec3> m_Start;
+};
+
+class CShortGame : public CPlayingApp<CShortRace> {
+public:
+    CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt) override
+    {
+        co_return { .Kind = SProfileAnswer::Create, .NickName = u"Ann" };
+    }
+    void OnTerminated() { HasEnded = true; }
+    bool HasEnded = false;
+};
+
+class CShortFlow : public CGameFlow {
+public:
+    using CGameFlow::CGameFlow;
+    CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override
+    {
+        const SPlayed played = co_await CGameFlow::LocalLoopAfterPlay();
+        co_await QuickSavePlayerBestGhost(App, false, false);
+        co_return played;
+    }
+    CMwRoutineOf<u32> DialogReplayLoaded() override { co_return kWatch; }
+};
+
+struct WholeGame : testing::Test, SGameProgram {
+    WholeGame()
+    {
+        Equip(*Game);
+        Game->TerminateTarget = { *Game, &CShortGame::OnTerminated };
+        Game->Flow = std::make_shared<CShortFlow>(*Game);
+        Game->Game.LocalPlayer = Player.Get();
+        Menus->Menus = NewMenu("FrameMain:");
+        Menus->Dialogs = NewMenu("");
+        Menus->SystemDialogs = NewMenu("");
+        Game->Menus = Menus.Get();
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    }
+    ~WholeGame() override { Game->Shutdown(); }
+
+    template <class F> bool RunUntil(F isDone, u32 frames = 3000)
+    {
+        while (frames-- > 0 && !isDone()) Frame();
+        return isDone();
+    }
+    std::string GetState() const
+    {
+        const auto* const label =
+            FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+        return Lines.Text + (label ? ToUtf8(label->GetText()) : "no message");
+    }
+    bool IsMainMenuShown() const
+    {
+        return Menus->Menus->IsDisplayed && Menus->Menus->GetCurrentFrame() == Menus->FindPage("FrameMain");
+    }
+
+    const CLogCapture Lines;
+    SStagedEnvironment Environment;
+    const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
+    const CMwNodRef<CGamePlayerInfo> Player = new CGamePlayerInfo;
+    const CMwNodRef<CShortGame> Game = new CShortGame;
+    const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
+};
+
+} // namespace
+
+TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
+{
+    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+    map->MapName = u"Oasis";
+    map->CreateUid();
+    ASSERT_TRUE(
+        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
+    CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+
+    Game->Start();
+    ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
+    ASSERT_TRUE(Game->Game.Profile);
+    EXPECT_EQ(Game->Game.Profile->ProfileName, "ann");
+
+    Game->GlobalCatalog->Chapters.push_back(Environment.Chapter); // as if it lay in the folder of the game
+    Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+    Game->Game.DefaultVehicle = Environment.Ident(CMwId("Car"));
+
+    // As the pages of maps and replays do it.
+    Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(*file);
+    Menus->MenuResult = 1;
+    ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
+    Frames(5);
+    Key(SDL_SCANCODE_UP, true);
+    ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->CurrentPlayground);
+
+    CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+    ASSERT_TRUE(replay && replay->Exists());
+    Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
+    EXPECT_GT(Menus->ReplayInfos[0]->Summary.BestTime, 500u);
+    Menus->MenuResult = 4;
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
+    Frames(50);
+    EXPECT_TRUE(Game->ClipViewer);
+    Key(SDL_SCANCODE_ESCAPE, true);
+    ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
+    EXPECT_FALSE(Game->GetChallenge() || Game->ClipViewer);
+
+    Menus->RunAction("MenuMain_OnQuit");
+    ASSERT_TRUE(RunUntil([&] { return Game->HasEnded; })) << GetState();
+    Game->Shutdown();
+    EXPECT_TRUE(Game->ActiveMenus.empty());
+    EXPECT_TRUE(Viewport.GetLayerSet().Cameras.empty());
+}
