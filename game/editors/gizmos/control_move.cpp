@@ -120,6 +120,16 @@ void CGameControlMove::End()
     m_GizmoLocation = m_Location;
 }
 
+// Where handles are drawn, and how.
+struct CGameControlMove::SDrawing {
+    GmVec3 Project(const GmVec3& point) const { return GmVec3().SetProjected(point, Matrix); }
+
+    const GmMat4& Matrix;
+    CPlugVisualIndexedLines& Lines;
+    CPlugVisualIndexedTriangles& Triangles;
+    const SGameControlStyle& Style;
+};
+
 void CGameControlMove::Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const
 {
     GmIso4 place = m_GizmoLocation;
@@ -129,41 +139,39 @@ void CGameControlMove::Draw(const SSceneHelperDrawSet& visuals, const SGameContr
     const GmMat4 matrix = m_View.GetScreenSizedMatrix(place, Size, &worldSize);
     if (!IsGizmoInFront(matrix)) return;
 
-    GmVec2 pointer;
-    if (IsDragging() && m_Handle < kFirstPlane) return DrawArrow(m_Handle - 1, true, matrix, visuals, style);
-    if (IsDragging()) return DrawPlane(m_Handle - kFirstPlane, true, matrix, visuals, style);
-    if (Kind == EKind::FacingCamera) return DrawPlane(PickHandle(pointer) - kFirstPlane, false, matrix, visuals, style);
+    const SDrawing drawing{ matrix, *(style.IsInFirstLines ? visuals.Lines0 : visuals.Lines1), *visuals.Triangles1,
+                            style };
+    if (IsDragging() && m_Handle < kFirstPlane) return DrawArrow(m_Handle - 1, true, drawing);
+    if (IsDragging()) return DrawPlane(m_Handle - kFirstPlane, true, drawing);
+    if (Kind == EKind::FacingCamera) return DrawPlane(PickHandle({}) - kFirstPlane, false, drawing);
 
+    GmVec2 pointer;
     const u32 hovered = m_View.IsCursorInView(&pointer) ? PickHandle(pointer) : 0;
     std::array<u32, 3> axes = { 0, 1, 2 };
-    std::ranges::sort(axes, {}, [&](u32 axis) { return GmVec3().SetProjected(GetUnitAxis(axis), matrix).z; });
+    std::ranges::sort(axes, {}, [&](u32 axis) { return drawing.Project(GetUnitAxis(axis)).z; });
     for (u32 axis : std::span(axes).subspan(m_View.Is2D ? 2 : 0)) {
-        DrawPlane(axis, hovered == kFirstPlane + axis, matrix, visuals, style);
-        DrawArrow(axis, hovered == 1 + axis, matrix, visuals, style);
+        DrawPlane(axis, hovered == kFirstPlane + axis, drawing);
+        DrawArrow(axis, hovered == 1 + axis, drawing);
     }
 }
 
-void CGameControlMove::DrawArrow(u32 axis, bool isHighlighted, const GmMat4& matrix, const SSceneHelperDrawSet& visuals,
-                                 const SGameControlStyle& style) const
+void CGameControlMove::DrawArrow(u32 axis, bool isHighlighted, const SDrawing& drawing) const
 {
-    const auto& [colors, planes, width] = style.GetHandles(isHighlighted);
+    const SGameControlStyle::SHandles& look = drawing.Style.GetHandles(isHighlighted);
     const GmVec3 tip = GetUnitAxis(axis), from = Kind == EKind::Centred ? -tip : GmVec3();
-    (style.IsInFirstLines ? visuals.Lines0 : visuals.Lines1)
-        ->AddLine(GmVec3().SetProjected(from, matrix), GmVec3().SetProjected(tip * 0.8f, matrix), colors[axis], width);
-    DrawGizmoCone(*visuals.Triangles1, tip, colors[axis], matrix);
+    drawing.Lines.AddLine(drawing.Project(from), drawing.Project(tip * 0.8f), look.Axes[axis], look.LineWidth);
+    DrawGizmoCone(drawing.Triangles, tip, look.Axes[axis], drawing.Matrix);
 }
 
-void CGameControlMove::DrawPlane(u32 axis, bool isHighlighted, const GmMat4& matrix, const SSceneHelperDrawSet& visuals,
-                                 const SGameControlStyle& style) const
+void CGameControlMove::DrawPlane(u32 axis, bool isHighlighted, const SDrawing& drawing) const
 {
-    const auto& [colors, color, width] = style.GetHandles(isHighlighted);
+    const SGameControlStyle::SHandles& look = drawing.Style.GetHandles(isHighlighted);
     std::array<GmVec3, 4> c = GetSquare(axis);
-    for (GmVec3& corner : c) corner = GmVec3().SetProjected(corner, matrix);
+    for (GmVec3& corner : c) corner = drawing.Project(corner);
     if (Kind == EKind::Centred) {
-        CPlugVisualIndexedLines& lines = *(style.IsInFirstLines ? visuals.Lines0 : visuals.Lines1);
-        for (u32 i = 0; i < 4; ++i) lines.AddLine(c[i], c[(i + 1) % 4], color, width);
+        for (u32 i = 0; i < 4; ++i) drawing.Lines.AddLine(c[i], c[(i + 1) % 4], look.Planes, look.LineWidth);
     } else {
         if (Cross(c[1] - c[0], c[2] - c[1]).z > 0) std::swap(c[1], c[3]); // its front is what one sees
-        visuals.Triangles1->AddPolygon({ c.begin(), c.end() }, color);
+        drawing.Triangles.AddPolygon({ c.begin(), c.end() }, look.Planes);
     }
 }

@@ -34,10 +34,9 @@ private:
     u32 PickAxis(GmVec2 pointer, const GmMat4& matrix) const;
     u32 PickPlane(GmVec2 pointer, float worldSize) const;
     std::array<GmVec3, 4> GetSquare(u32 axis) const;
-    void DrawArrow(u32 axis, bool isHighlighted, const GmMat4& matrix, const SSceneHelperDrawSet& visuals,
-                   const SGameControlStyle& style) const;
-    void DrawPlane(u32 axis, bool isHighlighted, const GmMat4& matrix, const SSceneHelperDrawSet& visuals,
-                   const SGameControlStyle& style) const;
+    struct SDrawing;
+    void DrawArrow(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
+    void DrawPlane(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
 
     const CGameControlSelection& m_Selection;
     GmIso4 m_Location, m_GizmoLocation;
