@@ -16,7 +16,7 @@
 #include "game/map/document/challenge.h"
 #include "game/play_actions.h"
 #include "game/playground/chat.h"
-#include "game/playground/layer_pages.h"
+#include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
 #include "game/resources.h"
@@ -96,7 +96,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
-    m_Pages = std::make_unique<CLayerPages>(std::move(params), DrovalinkPage.Get());
+    m_Pages = std::make_unique<CPlayerPages>(std::move(params), DrovalinkPage.Get());
     if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
     UpdateVisibility();
 }

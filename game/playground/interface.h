@@ -12,7 +12,7 @@ class CGamePlaygroundUIConfig;
 class CGameShownPages;
 class CGameTerminal;
 class CLastingBalance;
-class CLayerPages;
+class CPlayerPages;
 class CPlaygroundChat;
 class CPlugSound;
 struct SGameUINotice;
@@ -74,7 +74,7 @@ private:
     CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
-    std::unique_ptr<CLayerPages> m_Pages;
+    std::unique_ptr<CPlayerPages> m_Pages;
     std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
     std::unique_ptr<CLastingBalance> m_Balance;
 

@@ -15,12 +15,11 @@
 #include "game/replays/scene_ghosts.h"
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
-#include "game/session/role.h"
 #include "hms/view/viewport.h"
-#include "net/socket/address.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/pocs/listener.h"
 #include "tests/fixtures.h"
+#include "tests/net_machines.h"
 #include "tests/playground.h"
 
 #include <cstring>
@@ -33,10 +32,7 @@ struct Playground : testing::Test, SPlayedGame<> {
     CGameNetwork& GoOnline() const
     {
         CGameNetwork& session = *Game->Network;
-        session.GameName = "DrovaSphere";
-        session.GameVersion = "392";
-        session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
-        session.InitNetwork(nullptr, 0);
+        SetUpNetwork(session);
         EXPECT_TRUE(EnableNetwork(session, true));
         session.IsInNetworkGame = true;
         return session;
