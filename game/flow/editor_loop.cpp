@@ -1,4 +1,5 @@
 // While a map is edited: what its editor cannot do alone.
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/local_game.h"
@@ -9,7 +10,10 @@
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
+#include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/editor_menus.h"
+#include "game/dialogs/editing/imports.h"
+#include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/dialogs/editing/shadow_quality.h"
 #include "game/flow/downloads/install.h"
 #include "game/flow/local_play.h"
@@ -19,6 +23,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
@@ -88,6 +93,35 @@ CMwRoutine EditComments(CGameCtnApp& app)
         map->Comments = app.BasicDialogs->String;
 }
 
+CMwRoutine ChooseMusic(CGameCtnApp& app)
+{
+    const std::optional<u32> chosen =
+        co_await CPackDialog::DialogChoosePackDesc(app.Menus, { .Packs = app.MusicFids.Get(),
+                                                                .Title = Translated(u"Select music"),
+                                                                .HasDefault = true,
+                                                                .AddLabel = Translated(u"Add your own music"),
+                                                                .Import = [&app] { return ImportMusicFile(app); } });
+    auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+    const auto& musics = app.MusicFids.Get(); // there may be a new one
+    if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
+}
+
+CMwRoutine LockMap(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
+    if (!password) co_return;
+    if (password->empty()) {
+        map->HashedPassword = {};
+        co_return co_await Tell(app, u"Map unlocked.");
+    }
+    const CFastStringInt question =
+        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { *password });
+    const bool isLocked =
+        co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
+    map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();
+}
+
 // As long as it takes until it is in a file, or the player has given up.
 FEdit SaveMacroblock(CGameCtnApp& app)
 {
@@ -135,6 +169,14 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             co_await EditComments(app);
         else if (answer == CEditorMenus::kMapType)
             co_await ChooseMapType(app);
+        else if (answer == CEditorMenus::kObjectives && app.GetChallenge()->IsRaceMapType())
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
+        else if (answer == CEditorMenus::kDifficulty)
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+        else if (answer == CEditorMenus::kMusic)
+            co_await ChooseMusic(app);
+        else if (answer == CEditorMenus::kPassword)
+            co_await LockMap(app);
         else if (answer == CEditorMenus::kShadows) {
             const auto& choice = app.Menus->Part<CShadowQualityDialog>();
             co_await HmsLightMapComputeCurrent(
@@ -169,6 +211,7 @@ static void StartEditor(CGameCtnApp& app)
     auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
     editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
+    if (app.Menus) editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->StartEditing(editor->GetDefaultSetup());
 }
 

@@ -10,6 +10,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/online/master_server.h"
 #include "game/session/network.h"
+#include "game/session/start.h"
 
 #include <chrono>
 #include <thread>
@@ -20,6 +21,7 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
+    if (Menus) StartNetwork(*this); // from them players go there
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
     if (Menus) {
@@ -107,6 +109,6 @@ void CGameCtnApp::Shutdown()
     for (CGameTask* const task : { &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
     if (IsStarted()) UnloadChallenge();
     CurrentReplay = {};
-    if (Network) Network->ShutdownNetwork();
+    EndNetwork(*this);
     CGameApp::Shutdown();
 }

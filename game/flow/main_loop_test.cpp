@@ -20,7 +20,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         { 1, " 5 5 12 2" }, // no map
         { 2, " 2" },        // no environment was chosen
         { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },   { 32, " 2" },
-        { 33, " 2" },        { 39, " 2" },        { 45, " 2" },   { 56, " 2" },   { 99, " 2" }, // unknown
+        { 33, " 256 2" },    { 39, " 256 2" },    { 45, " 2" },   { 56, " 2" },   { 99, " 2" }, // unknown
     };
     for (const auto& [result, states] : cases) {
         SCOPED_TRACE(result);

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
 #include "game/map/document/challenge.h"
 #include "game/online/ctn_master_server.h"
 #include "game/players/avatar.h"
@@ -80,6 +81,7 @@ void CGameCtnNetwork::Initialize()
     if (MasterServer) {
         Downloads = new CGameDownloads(app, *MasterServer);
         WebResources = new CGameWebResources(Downloads);
+        app.Scores->Downloads = Downloads;
     }
     app.OnlineGame = this;
     PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
@@ -110,6 +112,7 @@ void CGameCtnNetwork::ShutdownNetwork()
     if (ServerInfo) GetCtnServerInfo().Maps = nullptr;
     if (App && App->OnlineGame == this) {
         App->OnlineGame = nullptr;
+        App->Scores->Downloads = nullptr;
         App->MapOverrides = nullptr;
         PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
         PlayerServices.ExchangesSkins = [] { return true; };

@@ -34,6 +34,7 @@ bool IsSafeMessage(std::string_view xml)
             continue;
         }
         if (tag.starts_with("<!")) return false; // a document type, with its entities
+        if (tag.starts_with("<i8") || tag.starts_with("<ex:i8")) return false;
         if (tag.starts_with("<member") && ++members[depth] > kMaxMembers) return false;
         at = FindTagEnd(xml, at);
         if (at == xml.npos) return false;

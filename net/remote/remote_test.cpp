@@ -193,10 +193,10 @@ TEST_F(Remote, HarmfulMessagesAreRefused)
     CFastString wide = "\xFF\xFE";
     for (const char c : entities) wide += { c, '\0' };
     CTool tool(*Core, Ipc);
-    for (const CFastString& message :
-         { levels, "<?x <!-- ?>" + levels, "<a b='<!--'>" + levels, "<a></a <!-- >" + levels,
-           "<a" + repeat(" b='c'", 40000) + "/>",
-           "<struct>" + repeat("<member><name/><value><struct/></value></member>", 20000), entities, wide }) {
+    for (const CFastString& message : { levels, "<?x <!-- ?>" + levels, "<a b='<!--'>" + levels,
+                                        "<a></a <!-- >" + levels, "<a" + repeat(" b='c'", 40000) + "/>",
+                                        "<struct>" + repeat("<member><name/><value><struct/></value></member>", 20000),
+                                        entities, wide, Call("Echo", { "<i8>x</i8>" }) }) {
         SCOPED_TRACE(message.substr(0, 40));
         EXPECT_FALSE(IsSafeMessage(message));
         const CFastString answer = tool.Ask(message);

@@ -8,30 +8,27 @@
 namespace {
 
 // While it lives, remote calls are written down instead of being made.
-struct SWrittenCall {
-    SWrittenCall() { RpcPushStringifier(&Text); }
-    SWrittenCall(const SWrittenCall&) = delete;
-    ~SWrittenCall() { RpcPopStringifier(); }
-    CFastString Text;
+struct SWrittenCalls {
+    explicit SWrittenCalls(CFastString* text) { RpcPushStringifier(text); }
+    SWrittenCalls(const SWrittenCalls&) = delete;
+    ~SWrittenCalls() { RpcPopStringifier(); }
 };
 
-CMwRoutineOf<CFastString> WriteCall(CFastString method, CRpcValue parameters)
+CMwRoutine WriteCall(CFastString method, CRpcValue parameters, CFastString* request, CFastString* whyNot)
 {
-    const SWrittenCall written;
+    const SWrittenCalls written(request);
     CRpcValue answer;
-    CFastString fault;
-    co_await RpcCall(std::move(method), std::move(parameters), &answer, &fault);
-    co_return written.Text;
+    co_await RpcCall(std::move(method), std::move(parameters), &answer, whyNot);
 }
 
 } // namespace
 
 CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters)
 {
-    const CFastString request = co_await WriteCall(std::move(method), std::move(parameters));
-    if (request.empty()) co_return "Internal error.";
+    CFastString request, refusal;
+    co_await WriteCall(std::move(method), std::move(parameters), &request, &refusal);
+    if (request.empty()) co_return refusal;
     bool isOpen = false;
-    CFastString refusal;
     co_await RpcCallTwoStrings("InternalCallVote", session->LocalPlayer->GetLogin(), request, &isOpen, &refusal);
     co_return isOpen ? CFastString() : refusal;
 }
