@@ -67,7 +67,7 @@ private:
     const CMwNodLink<CGamePlayground> m_Playground;
     CMwNodRef<CScene2d> m_Scene; // null: nothing to see
     CMwNodLink<CControlContainer> InterfaceRoot;
-    CMwNodLink<CGameHud3d> Hud3d;
+    CMwNodRef<CGameHud3d> Hud3d; // null where nobody looks
     CMwNodLink<CGameCtnChallenge> Challenge;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of the terminals, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;

@@ -6,6 +6,7 @@
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
+#include "game/hud/hud3d.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/decoration/audio.h"
 #include "game/playground/analyzer.h"
@@ -87,6 +88,29 @@ TEST_F(Playground, ItsRunIsAReplay)
     SceneGhostServices = former;
     EXPECT_GT(farthest, 3);
     EXPECT_LT(worst, 0.5f);
+}
+
+TEST_F(Playground, GhostsHaveNames)
+{
+    const SSceneGhostServices former = SceneGhostServices;
+    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
+        return CTestPlayground::NewCar().Get();
+    };
+    const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
+    best->Driver.Nickname = u"Bob";
+    CGameScene& scene = *Game->GameScene;
+    CGameCtnGhost& ghost = CSceneGhosts::Of(scene).Add(*best, 0);
+    const auto count = [&] {
+        ghost.SceneGhost->SceneMobil->SetLocation(Running.Car->GetLocation());
+        Frames(2);
+        return scene.Hud3d->GetShownCount();
+    };
+    EXPECT_EQ(count(), 0u);
+    ghost.AddToScene(0);
+    EXPECT_EQ(count(), 1u);
+    ghost.RemoveFromScene();
+    EXPECT_EQ(count(), 0u);
+    SceneGhostServices = former;
 }
 
 TEST_F(Playground, ThePlayerPausesAndQuits)
@@ -215,7 +239,7 @@ TEST_F(Playground, ItIsGoneAfterItsEnd)
     const CMwNodRef<CTestPlayground> held = &Running;
     for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 1);
+    EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 2) << "the screen and the labels";
     EXPECT_FALSE(Game->CurrentPlayground);
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_FALSE(held->IsQuitRequested);
