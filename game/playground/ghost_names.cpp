@@ -39,7 +39,7 @@ void CGhostNames::Show()
     if (!m_Game || !m_Camera) return;
     std::erase_if(m_Names, [this](const SName& name) {
         if (IsThere(*name.Ghost)) return false;
-        RemoveObjectMarker(name.Label);
+        RemoveObjectMarker(*name.Label);
         return true;
     });
     if (m_Game->Ghosts)
@@ -49,7 +49,7 @@ void CGhostNames::Show()
             label.Text = ghost->Driver.Nickname;
             if (const auto avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName))
                 label.Avatar = avatar->GetImage(0);
-            m_Names.push_back({ ghost, label });
+            m_Names.push_back({ ghost, &label });
         }
     Update(*m_Camera->SceneCamera);
 }

@@ -21,7 +21,7 @@ private:
     const CMwNodRef<CMwCmdFastCall> m_ShowCommand;
     struct SName {
         CMwNodRef<CGameCtnGhost> Ghost;
-        SHud3dMarker& Label;
+        SHud3dMarker* Label;
     };
     std::vector<SName> m_Names;
 };

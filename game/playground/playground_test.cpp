@@ -22,6 +22,7 @@
 #include "tests/fixtures.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
+#include "tests/scenes.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -93,23 +94,31 @@ TEST_F(Playground, ItsRunIsAReplay)
 TEST_F(Playground, GhostsHaveNames)
 {
     const SSceneGhostServices former = SceneGhostServices;
-    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
-        return CTestPlayground::NewCar().Get();
+    bool isCar = true;
+    SceneGhostServices.CreateMobil = [&](auto&&...) {
+        return isCar ? CMwNodRef<CSceneMobil>(CTestPlayground::NewCar().Get()) : NewMobil();
     };
     const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
     best->Driver.Nickname = u"Bob";
     CGameScene& scene = *Game->GameScene;
-    CGameCtnGhost& ghost = CSceneGhosts::Of(scene).Add(*best, 0);
-    const auto count = [&] {
-        ghost.SceneGhost->SceneMobil->SetLocation(Running.Car->GetLocation());
-        Frames(2);
-        return scene.Hud3d->GetShownCount();
-    };
-    EXPECT_EQ(count(), 0u);
-    ghost.AddToScene(0);
-    EXPECT_EQ(count(), 1u);
-    ghost.RemoveFromScene();
-    EXPECT_EQ(count(), 0u);
+    Frames(50);
+    for (;; isCar = false) {
+        SCOPED_TRACE(isCar);
+        CGameCtnGhost& ghost = CSceneGhosts::Of(scene).Add(*best, 0);
+        const auto count = [&] {
+            GmIso4 ahead = Game->GameCamera->SceneCamera->GetLocation();
+            ahead.Transl += ahead.GetAxisZ() * 50;
+            ghost.SceneGhost->SceneMobil->SetLocation(ahead);
+            Frame();
+            return scene.Hud3d->GetShownCount();
+        };
+        EXPECT_EQ(count(), 0u);
+        ghost.AddToScene(0);
+        EXPECT_EQ(count(), 1u);
+        ghost.RemoveFromScene();
+        EXPECT_EQ(count(), 0u);
+        if (!isCar) break;
+    }
     SceneGhostServices = former;
 }
 
