@@ -1,8 +1,6 @@
 #include "game/playground/net_playground.h"
 
 #include "game/session/role.h"
-#include "game/session/rounds/map_list.h"
-#include "game/session/tools/votes.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
 
@@ -15,11 +13,9 @@ struct NetPlaygrounds : testing::Test, SPlayedGame<> {
     {
         Vote->Id = CMwId("CallVoteLabel");
         static_cast<CControlContainer&>(*Screen->GetInterfaceRoot()).AddControl(*Vote);
-        Session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
-        Session.InitNetwork(nullptr, 0);
+        SetUpNetwork(Session);
         EnableNetwork(Session, true);
-        SetHosting(Session, true);
-        Session.IsInNetworkGame = true;
+        HostGame(Session);
         SetGameState(Session, kNetPlaying, true);
     }
     ~NetPlaygrounds() override { Session.ShutdownNetwork(); }
