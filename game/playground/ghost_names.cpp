@@ -29,26 +29,29 @@ CGhostNames::~CGhostNames()
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
-static bool IsThere(const CGameCtnGhost& ghost)
+static CSceneMobil* FindMobil(const CGameCtnGhost& ghost) // null: it is not there
 {
-    return ghost.SceneGhost && ghost.SceneGhost->SceneMobil && ghost.SceneGhost->SceneMobil->IsInScene;
+    CSceneMobil* const mobil = ghost.SceneGhost ? ghost.SceneGhost->SceneMobil.Get() : nullptr;
+    return mobil && mobil->IsInScene ? mobil : nullptr;
 }
 
 void CGhostNames::Show()
 {
     if (!m_Game || !m_Camera) return;
     std::erase_if(m_Names, [this](const SName& name) {
-        if (IsThere(*name.Ghost)) return false;
+        const CSceneMobil* const mobil = FindMobil(*name.Ghost);
+        if (mobil && mobil == name.Label->Mobil.Get()) return false;
         RemoveObjectMarker(*name.Label);
         return true;
     });
     if (m_Game->Ghosts)
         for (const CMwNodRef<CGameCtnGhost>& ghost : m_Game->Ghosts->GetGhosts()) {
-            if (!IsThere(*ghost) || std::ranges::find(m_Names, ghost, &SName::Ghost) != m_Names.end()) continue;
-            SHud3dMarker& label = AddObjectMarker(*ghost->SceneGhost->SceneMobil);
+            CSceneMobil* const mobil = FindMobil(*ghost);
+            if (!mobil || std::ranges::find(m_Names, ghost, &SName::Ghost) != m_Names.end()) continue;
+            SHud3dMarker& label = AddObjectMarker(*mobil);
             label.Text = ghost->Driver.Nickname;
             if (const auto avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName))
-                label.Avatar = avatar->GetImage(0);
+                label.Avatar = avatar->GetImage(CGameAvatar::Normal);
             m_Names.push_back({ ghost, &label });
         }
     Update(*m_Camera->SceneCamera);

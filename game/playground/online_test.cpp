@@ -77,6 +77,14 @@ TEST_F(OnlinePlayground, ShowsThePagesOfItsServer)
     Other.Do([&] { Other->UIConfigMgr->UILayerDestroy(layer); });
     Run(100);
     EXPECT_EQ(CountPages(), 0u);
+
+    Other.Do([&] { ShowLayer(*Other); });
+    send("<drovalink id=\"1\"><label text=\"Hello\"/></drovalink>");
+    Run(100);
+    EXPECT_EQ(CountPages(), 2u);
+    Other.Do([&] { EnableNetwork(*Other, false); });
+    Run(100);
+    EXPECT_EQ(CountPages(), 0u) << "there is no server any more";
 }
 
 TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
