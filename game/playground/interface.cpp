@@ -293,6 +293,13 @@ void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlay
     if (m_Messages && !text.empty()) m_Messages->AddMessage(MwGetTime(EMwClock::Computer), text, player, avatarVariant);
 }
 
+void CGamePlaygroundInterface::ShowVoteLine(const CFastStringInt& text)
+{
+    CControlBase* const label = FindControlByName(InterfaceRoot.Get(), "CallVoteLabel");
+    SetControlText(label, text);
+    SetControlVisible(label, !text.empty());
+}
+
 void CGamePlaygroundInterface::TakeNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;

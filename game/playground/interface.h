@@ -36,6 +36,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void StepDisplayMode(); // shown, only for itself, hidden
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
+    void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
 
