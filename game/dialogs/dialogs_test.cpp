@@ -17,6 +17,7 @@
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
+#include "plug/sound/file_ogg_vorbis.h"
 #include "plug/sound/sound_multi.h"
 #include "system/engine.h"
 #include "tests/cards.h"
@@ -175,8 +176,8 @@ TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
 // The credits play beside the game and end by themselves. Their music goes with them.
 TEST_F(Dialogs, Credits)
 {
-    const CMwNodRef<CPlugFileSndGen> music = new CPlugFileSndGen;
-    CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Credits.SoundGen.Kvz");
+    const CMwNodRef<CPlugFileOggVorbis> music = new CPlugFileOggVorbis;
+    CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Credits.ogg");
     file.AttachNod(*music);
     Game->SetResources(new CGameResources);
     Game->Resources->CreditsMusicFid.Fid = &file;

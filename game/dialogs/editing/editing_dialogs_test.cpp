@@ -81,10 +81,9 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;
     Map->Decoration->DecoMood->HmsLightMap.Nod = lightMap;
     lightMap->LoadedCache = new CHmsLightMapCache;
-    CHmsSolidVisCst_Static constants;
-    constants.LightMapRect = { 0, 0, 8, 8 };
-    ASSERT_TRUE(lightMap->LoadedCache->Fill(lightMap->MapKey, lightMap->Param, EHmsLightMapQuality::High,
-                                            std::vector<SHmsLightMapReceiver>{ { &constants, nullptr, {} } }));
+    lightMap->Param.OutsideBlockMode = 1;
+    lightMap->LoadedCache->Fill(lightMap->MapKey, lightMap->Param, EHmsLightMapQuality::High, {});
+    ASSERT_EQ(Map->GetLightMapQuality(), EHmsLightMapQuality::High);
     dialog.DialogComputeShadowsQuality_Show(true);
     for (const auto& [button, quality] : kButtons)
         EXPECT_EQ(Find(Menus->Dialogs, button)->IsReadOnly, quality != EHmsLightMapQuality::Ultra) << button;
