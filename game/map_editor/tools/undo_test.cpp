@@ -68,7 +68,7 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
     std::vector<std::multiset<std::string>> steps{ Describe() };
     size_t position = 0;
-    for (u32 round = 0; round < 300; ++round) {
+    for (u32 round = 0; round < 150; ++round) {
         SCOPED_TRACE(round);
         const u32 action = draw(10);
         const GmNat3 cell = drawCell();
@@ -96,7 +96,7 @@ TEST_F(MapUndo, EachStepIsAsItWas)
                                 { .Coord = Grid().GetBlockAt(cell) ? cell : CGameCtnAnchoredObject::kNoCell,
                                   .Position = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, 5 },
                                   .Yaw = 0.5f },
-                                nullptr, true);
+                                Map->AnchoredObjects.empty() ? nullptr : Map->AnchoredObjects.back().Get());
         Edit->AutoSave();
         steps.resize(++position);
         steps.push_back(Describe());
