@@ -24,7 +24,7 @@ class CProfileDialogs : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     enum EAnswer : u32 { kAdd = 8, kCreate, kLeaveCreation = 12, kSelect, kLeave, kRemove, kReconnect, kPickAvatar };
-    CGameMenuFrame* SetUpChooser(const CGameCtnApp::SProfileQuestion& question);
+    CGameMenuFrame* SetUpChooser(const CGameCtnApp& app, const CGameCtnApp::SProfileQuestion& question);
     CGameMenuFrame* SetUpCreation();
 
     CMwNodRef<CGameAvatar> MenuProfile_Avatar;
@@ -55,7 +55,7 @@ MW_PART_TABLE(CProfileDialogs, MenusPart<CProfileDialogs>) = { 0x300, {
 
 // One of those who are here.
 
-CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp::SProfileQuestion& question)
+CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp& app, const CGameCtnApp::SProfileQuestion& question)
 {
     m_CanRemove = question.CanDelete;
     m_CanReconnect = question.CanReconnect;
@@ -67,7 +67,7 @@ CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp::SProfileQuestio
         const auto cards = MakeCardManager([](CMwNod*) -> CFastString { return "Profile"; });
         cards->CardCreatedCallback = { *this, &CProfileDialogs::OnCardCreated };
         grid->SetSelectCallback({ *this, &CProfileDialogs::DialogChooseProfile_OnSelect });
-        grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), Menus.App->PlayerProfiles);
+        grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), app.PlayerProfiles);
     }
     return frame;
 }
@@ -172,7 +172,7 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return {};
     if (!question.NickName.empty()) co_return co_await AddProfile(*this, question);
-    for (COpenDialog dialog(*menus, menus->Part<CProfileDialogs>().SetUpChooser(question));; dialog.AskAgain()) {
+    for (COpenDialog dialog(*menus, menus->Part<CProfileDialogs>().SetUpChooser(*this, question));; dialog.AskAgain()) {
         while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame();
         const u32 answer = dialog.GetAnswer();
         if (answer == CProfileDialogs::kAdd) co_return co_await AddProfile(*this, question);

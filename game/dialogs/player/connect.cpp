@@ -186,11 +186,17 @@ CGameMenuFrame* CConnectDialogs::SetUpChangePassword()
 // A typed password stays no longer than its dialog.
 class CTypedPassword {
 public:
-    explicit CTypedPassword(CFastString& text) : m_Text(text) { WipeText(m_Text); }
+    explicit CTypedPassword(CFastString& text) : m_Text(text) { Wipe(); }
     CTypedPassword(const CTypedPassword&) = delete;
-    ~CTypedPassword() { WipeText(m_Text); }
+    ~CTypedPassword() { Wipe(); }
 
 private:
+    void Wipe()
+    {
+        WipeText(m_Text);
+        m_Text.clear();
+    }
+
     CFastString& m_Text;
 };
 
