@@ -11,10 +11,12 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/players/player_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
+#include "game/session/network.h"
 #include "game/user_folders.h"
 #include "tests/map_editor.h"
 #include "tests/menus.h"
@@ -200,6 +202,35 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
     }
     Flow->SplitScreen.Mode = CGameFlow::SSplitScreen::kParty;
     EXPECT_EQ(GetModeScriptName(*Game), u"SKSplitScreen_Party");
+}
+
+TEST_F(LocalPlay, PlayersShareAScreen)
+{
+    Open({});
+    Play();
+    const auto list = [this] {
+        std::string players;
+        for (const auto& player : Game->Network->PlayerInfos)
+            players += player == Game->Network->LocalPlayer
+                           ? "local "
+                           : player->GetLogin() + ":" + std::to_string(player->GetPlayerId()) + " ";
+        return players;
+    };
+    Game->LocalGameKind = kLocalSplitScreen;
+    for (const auto& [count, players] :
+         { std::pair(1, "local "), { 3, "*splitscreen_0*:100 *splitscreen_1*:101 *splitscreen_2*:102 " } }) {
+        Flow->SplitScreen.Profiles.assign(2, { nullptr });
+        for (int i = 0; i < count; ++i) {
+            const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+            profile->Init();
+            Flow->SplitScreen.Profiles[i % 2].push_back(profile);
+        }
+        {
+            const CSplitScreenPlayers shared(*Game);
+            EXPECT_EQ(list(), players);
+        }
+        EXPECT_EQ(list(), "local ");
+    }
 }
 
 // "a;b": a video of each.
