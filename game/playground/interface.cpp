@@ -16,7 +16,8 @@
 #include "game/map/document/challenge.h"
 #include "game/play_actions.h"
 #include "game/playground/chat.h"
-#include "game/playground/layer_pages.h"
+#include "game/playground/ghost_names.h"
+#include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
 #include "game/resources.h"
@@ -27,6 +28,7 @@
 #include "game/session/players.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
+#include "plug/font/font.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
@@ -39,7 +41,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
     .ClassId = 0x030E2000,
     .Members = {
         FIELD(InterfaceRoot, .Access = kRead),
-        FIELD(Hud3d, .Access = kRead),
+        NODE(Hud3d, CGameHud3d, .Access = kRead),
         FIELD(Challenge, .Access = kRead),
         VALUE(CMwNod*, Podium, .Access = kRead, GET(GetPodium)),
         VALUE(CFastStringInt, ChatEntry, GET(GetChatEntry), SET(SetChatEntry)),
@@ -57,7 +59,6 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 {
     CGameCtnApp& app = *playground.App;
     Challenge = app.GetChallenge();
-    if (app.GameScene) Hud3d = app.GameScene->Hud3d;
     if (app.Network) UIConfigs.emplace_back(&app.Network->UIConfigMgr->GetLocalPlayerConfig());
     UpdateBalance();
     Attach(app);
@@ -71,6 +72,10 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     constexpr u32 kPriority = 4;
     if (!app.Viewport || !app.Resources) return;
     CGameResources& resources = *app.Resources;
+    if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
+        Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
+        app.GameScene->Hud3d = Hud3d.Get();
+    }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
                                                                       : resources.RaceInterfaceFid.GetOrLoad();
@@ -96,7 +101,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
-    m_Pages = std::make_unique<CLayerPages>(std::move(params), DrovalinkPage.Get());
+    m_Pages = std::make_unique<CPlayerPages>(std::move(params), DrovalinkPage.Get());
     if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
     UpdateVisibility();
 }
@@ -107,6 +112,7 @@ void CGamePlaygroundInterface::Clear()
     if (m_Pages) ClearPages();
     m_Pages = nullptr;
     m_Balance = nullptr;
+    Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
     DrovalinkScriptHandler = {};
