@@ -27,6 +27,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
         Equip(*Game);
         Game->SystemOverlay->Overlay = Overlay;
         Game->Start();
+        SGameDrovalinkHost::s_Web = &Web; // not that of its session
         Frames(20);
     }
     ~ProgramWithPages() override { Game->Shutdown(); }

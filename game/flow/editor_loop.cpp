@@ -13,6 +13,7 @@
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/editor_menus.h"
 #include "game/dialogs/editing/imports.h"
+#include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/dialogs/editing/shadow_quality.h"
 #include "game/flow/downloads/install.h"
 #include "game/flow/local_play.h"
@@ -21,8 +22,8 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
-#include "game/menus/editing/map_dialogs.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
@@ -116,8 +117,8 @@ CMwRoutine LockMap(CGameCtnApp& app)
     }
     const CFastStringInt question =
         FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { *password });
-    const bool isLocked = co_await AskYesNo(
-        app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
+    const bool isLocked =
+        co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
     map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();
 }
 
@@ -210,6 +211,7 @@ static void StartEditor(CGameCtnApp& app)
     auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
     editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
+    if (app.Menus) editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->StartEditing(editor->GetDefaultSetup());
 }
 

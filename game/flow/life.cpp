@@ -29,6 +29,7 @@ void CGameCtnApp::Start()
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
     }
+    if (!Network) StartNetwork(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 

@@ -155,6 +155,8 @@ static FNext PlayOnline(CGameCtnApp& app)
     };
     const CMenuPageBack page{ *app.Menus };
     app.Flow->SetGameState(EGameState(0x100));
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get())
+        server->IsPlayingOnline = server->IsConnected && !app.ServerRequest.IsLan;
     co_await network->MainLoop();
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
@@ -163,7 +165,7 @@ static FNext PlayOnline(CGameCtnApp& app)
 
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
-    app.ServerRequest = {};
+    app.ServerRequest = { .IsLan = false };
     if (app.Game.IsConnectedToMasterServer) co_return co_await PlayOnline(app);
     co_await Tell(app, u"You are not connected to an online account.");
     co_return EMenuNext::MainMenu;

@@ -16,6 +16,7 @@
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/playground_script.h"
+#include "game/session/play/round_start.h"
 #include "game/session/players.h"
 #include "plug/file/file_text_script.h"
 #include "system/archive_nod.h"
@@ -53,6 +54,8 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const auto script = LoadScriptFile(app, u"Modes", GetModeScriptName(app));
     if (!script || IsRaceMap(*map)) co_return co_await app.Flow->LocalLoopAfterPlay();
+    auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod());
+    if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
     const CMwNodRef<CGamePlaygroundScript> rules = app.Flow->CreateModeRules();
     rules->SetScriptFromFile(script.Get());
     AddOpponents(*rules, *map);

@@ -87,7 +87,8 @@ void CGameCtnNetwork::Initialize()
     PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
     PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
 
-    const CMwNodRef<CGamePlayerInfo> player(static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get()));
+    CMwNodRef<CGamePlayerInfo> player = app.Game.LocalPlayer.Get();
+    if (!player) player = static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get());
     player->SetPlayerId(0);
     player->Language = app.Config ? app.Config->Language : CFastString();
     app.Game.LocalPlayer = player.Get();

@@ -7,7 +7,9 @@
 
 void StartNetwork(CGameCtnApp& app)
 {
-    const CMwNodRef<CGameDrovaSphereNetwork> network(new CGameDrovaSphereNetwork(new CGameCtnMasterServer, &app));
+    CMwNodRef<CGameMasterServer> masterServer = app.Game.MasterServer.Get();
+    if (!masterServer) masterServer = new CGameCtnMasterServer;
+    const CMwNodRef<CGameDrovaSphereNetwork> network(new CGameDrovaSphereNetwork(masterServer.Get(), &app));
     app.Network = network.Get();
     if (app.Menus) app.Menus->Network = network.Get();
     network->Initialize();

@@ -33,6 +33,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
+    if (!m_IsShown) CursorBox->Hide(); // filling it has shown it
 }
 
 namespace {
@@ -50,14 +51,15 @@ struct SBlockCells {
     }
     bool FitsInto(const GmNat3& size) const
     {
-        return u32(Box.Max.x - Box.Min.x) < size.x && u32(Box.Max.y - Box.Min.y) < size.y &&
-               u32(Box.Max.z - Box.Min.z) < size.z;
+        const auto& [min, max] = Box; // from a file: differences wrap round
+        return u32(max.x) - u32(min.x) < size.x && u32(max.y) - u32(min.y) < size.y && u32(max.z) - u32(min.z) < size.z;
     }
 };
 
 SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerrain)
 {
     constexpr u32 kMaxOffset = 0xFFFF; // whatever is beyond is beyond every map
+    constexpr s32 kMaxHeight = 255;
     SBlockCells cells;
     for (const auto& unit : variant.BlockUnitInfos) {
         const auto [x, y, z] = unit->Offset;
@@ -69,8 +71,8 @@ SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerra
     for (const auto& terrain : ground.AutoTerrains) {
         const CGameCtnZoneGenealogy* const column = terrain->Genealogy.Get();
         if (!column || column->Zones.size() <= 1) continue;
-        for (s32 y = std::max(column->BottomHeight, 0); y < std::min(column->TopHeight, 255); ++y)
-            cells.Add({ terrain->Offset.x, y + ground.AutoTerrainHeightOffset, terrain->Offset.z });
+        for (s32 y = std::max(column->BottomHeight, -kMaxHeight); y < std::min(column->TopHeight, kMaxHeight); ++y)
+            cells.Add({ terrain->Offset.x, WrappingSum(y, ground.AutoTerrainHeightOffset), terrain->Offset.z });
     }
     return cells;
 }

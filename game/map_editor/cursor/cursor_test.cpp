@@ -57,6 +57,8 @@ TEST_F(MapCursor, HidesAndShowsItsParts)
     Cursor->SetPartsVisible(parts);
     parts = Cursor->GetVisibleParts();
     Cursor->Hide(), Cursor->Hide();
+    Cursor->SetTarget({});
+    Cursor->SetUnitBox(); // as the editor goes on to do
     EXPECT_EQ(Cursor->GetVisibleParts(), CGameCtnCursor::PartFlags());
     Cursor->Show();
     EXPECT_EQ(Cursor->GetVisibleParts(), parts);

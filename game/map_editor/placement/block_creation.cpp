@@ -25,10 +25,11 @@ SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 
              .Editable = editor.IsLimited() };
 }
 
+// By the rules of the map alone: kinds of editors may allow users less.
 static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, SPlace place)
 {
     if (place.VariantIndex != CGameCtnBlock::kNone) return place;
-    const SBlockPlacementCheck check = editor.CanPlaceBlock(model, place.Coord, place.Dir, false);
+    const SBlockPlacementCheck check = editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false);
     place.Dir = check.Dir;
     place.IsGround = check.IsGround;
     place.VariantIndex = check.VariantIndex;
@@ -294,7 +295,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
         place.IsGround = Placement->PreviewPlace.IsGround;
         place.VariantIndex = Placement->PreviewPlace.VariantIndex;
     } else {
-        const SBlockPlacementCheck check = CanPlaceBlock(model, cell, dir, noDestruction);
+        const SBlockPlacementCheck check = CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction);
         place.Dir = check.Dir;
         place.IsGround = check.IsGround;
         place.VariantIndex = check.VariantIndex;

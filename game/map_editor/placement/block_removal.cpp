@@ -96,7 +96,7 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
                 CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
                 if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
                 if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue; // another one
-                isAll &= RemoveBlockRaw(*piece, true, false);
+                isAll &= RemoveBlockRaw(*piece, true, true);
             }
     FixTransitions(*this);
     return isAll;
@@ -283,6 +283,10 @@ void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells)
             parts.back()->AddPoint(to);
         }
         if (!isCut) continue;
+        if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
+            parts.back()->AppendSpline(*parts[0], false); // a loop goes on where it began
+            parts.erase(parts.begin());
+        }
         if (parts.empty()) {
             graph->RemoveSpline(i);
             continue;
@@ -303,6 +307,6 @@ CRemovedTogether::~CRemovedTogether()
 {
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
     m_Editor.Placement->RemovedTogether = nullptr;
-    RemoveItemsInCells(m_Editor, m_Cells, true);
+    RemoveItemsInCells(m_Editor, m_Cells);
     CutTrafficSplines(*m_Editor.Challenge, m_Cells);
 }

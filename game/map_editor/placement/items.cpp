@@ -68,11 +68,14 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     return item;
 }
 
-static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant)
+// Those that were linked to them are told.
+static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
+                       std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;
+        if (left) left->insert(item->GetLinkedObjects().begin(), item->GetLinkedObjects().end());
         while (!item->GetLinkedObjects().empty())
             CGameCtnAnchoredObject::Unlink(*item, *item->GetLinkedObjects().back());
         if (CMapStage* const stage = GetStage(editor)) stage->RemoveAnchoredObjectMobil(*item);
@@ -81,21 +84,45 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant)
     }));
 }
 
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnAnchoredObject* item, bool cleansUp)
+// Of what has lost a link, no block holds some any more. Items that always stood free stay.
+static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
+                                          const std::unordered_set<const CGameCtnAnchoredObject*>& left)
 {
-    const bool isRemoved = RemoveItems(editor, [=](const auto& other) { return &other == item; }) > 0;
-    if (isRemoved && cleansUp) RemoveUnlinkedAnchoredObjects(editor);
-    return isRemoved;
+    const auto& items = editor.Challenge->AnchoredObjects;
+    for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
+    std::vector<bool> stays; // the group
+    for (const auto& item : items) {
+        if (item->GroupIndex != CGameCtnAnchoredObject::kNoGroup) continue;
+        item->SetGroupIndex(s32(stays.size()));
+        stays.push_back(true);
+    }
+    for (const auto& item : items)
+        if (left.contains(item.Get())) stays[size_t(item->GroupIndex)] = false;
+    for (const auto& item : items)
+        if (item->BlockUnitCoord != CGameCtnAnchoredObject::kNoCell) stays[size_t(item->GroupIndex)] = true;
+    RemoveItems(editor, [&](const CGameCtnAnchoredObject& item) { return !stays[size_t(item.GroupIndex)]; });
 }
 
-u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells, bool cleansUp)
+static u32 RemoveItemsAndCleanUp(CGameCtnEditorCommon& editor, auto isMeant)
 {
-    const u32 count = RemoveItems(editor, [&](const CGameCtnAnchoredObject& item) {
+    std::unordered_set<const CGameCtnAnchoredObject*> left;
+    const u32 count = RemoveItems(editor, isMeant, &left);
+    if (!left.empty()) RemoveUnlinkedAnchoredObjects(editor, left);
+    return count;
+}
+
+bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp)
+{
+    const auto isIt = [=](const CGameCtnAnchoredObject& other) { return &other == item; };
+    return (cleansUp ? RemoveItemsAndCleanUp(editor, isIt) : RemoveItems(editor, isIt)) > 0;
+}
+
+u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells)
+{
+    return RemoveItemsAndCleanUp(editor, [&](const CGameCtnAnchoredObject& item) {
         return item.BlockUnitCoord != CGameCtnAnchoredObject::kNoCell &&
                cells.contains(GetCellKey(item.BlockUnitCoord));
     });
-    if (count > 0 && cleansUp) RemoveUnlinkedAnchoredObjects(editor);
-    return count;
 }
 
 u32 RemoveAllItems(CGameCtnEditorCommon& editor)
@@ -103,17 +130,17 @@ u32 RemoveAllItems(CGameCtnEditorCommon& editor)
     return RemoveItems(editor, [](const CGameCtnAnchoredObject&) { return true; });
 }
 
-void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor)
+void KeepItemsInPlace(const CGameCtnEditorCommon& editor)
 {
-    const auto& items = editor.Challenge->AnchoredObjects;
-    for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
-    std::vector<bool> isHeld; // the group by a block
-    for (const auto& item : items) {
-        if (item->GroupIndex == CGameCtnAnchoredObject::kNoGroup) {
-            item->SetGroupIndex(s32(isHeld.size()));
-            isHeld.push_back(false);
-        }
-        if (item->BlockUnitCoord != CGameCtnAnchoredObject::kNoCell) isHeld[size_t(item->GroupIndex)] = true;
+    const CMapGrid& grid = GetGrid(editor);
+    for (const auto& item : editor.Challenge->AnchoredObjects) {
+        CGameCtnBlock* const block = grid.GetBlockAt(item->BlockUnitCoord);
+        const GmIso4 place = block ? block->GetLocation(grid.GetCells()) : item->BlockLocation;
+        if (place == item->BlockLocation) continue;
+        const GmVec3 position = item->GetPosition();
+        const CMwNodRef<CGameCtnAnchorPoint> anchor = grid.CreateAnchorPoint(*block, item->AnchorTreeId);
+        item->BlockLocation = place;
+        item->LocationInBlock.SetMult(anchor->LocationInBlock, { place, {} });
+        item->RelativeOrAbsolutePosition += position - item->GetPosition();
     }
-    RemoveItems(editor, [&](const CGameCtnAnchoredObject& item) { return !isHeld[size_t(item.GroupIndex)]; });
 }

@@ -18,8 +18,9 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
                                             bool snaps = false);
 
-// Cleaning up also removes what is left without a block that holds it, through whatever links.
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnAnchoredObject* item, bool cleansUp);
-u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells, bool cleansUp); // how many
+// With an item goes, when cleaning up, whatever was linked to it and has no block left that holds some of it.
+bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
+u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells); // how many; cleans up
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
-void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor);
+// They stay where they are seen though other blocks stand in their cells now.
+void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

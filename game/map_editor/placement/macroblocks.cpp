@@ -45,10 +45,11 @@ class CMacroblockPlacer {
 public:
     CMacroblockPlacer(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir)
         : m_Editor(editor), m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Macroblock(macroblock), m_Coord(cell),
-          m_Dir(dir), m_Size(macroblock.GetSize()), m_Place(m_Grid.GetCells().BlockLocation(cell, dir, m_Size))
+          m_Dir(dir), m_Size(macroblock.GetSize()), m_Place(m_Grid.GetCells().BlockLocation(cell, dir, m_Size)),
+          m_WorldPlace(m_Place, m_Place.Transl - GmVec3{ 0, m_Grid.GetGroundOffset(), 0 })
     {
     }
-    const GmIso4& GetPlace() const { return m_Place; }
+    const GmIso4& GetWorldPlace() const { return m_WorldPlace; }
 
     u32 PlaceBlocks() const;
     void ApplySkins() const;
@@ -79,7 +80,8 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place;
+    const GmIso4 m_Place;      // of blocks and items
+    const GmIso4 m_WorldPlace; // of all else: its heights have the map's ground offset in them already
 };
 
 GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block,
@@ -165,7 +167,7 @@ void CMacroblockPlacer::AddDecals() const
     for (const auto& model : m_Macroblock.DecalSet.DecalModels)
         if (!std::ranges::count(scene->ChallengeDecals_Models, model)) scene->ChallengeDecals_Models.push_back(model);
     for (SBitmapDecal decal : decals) {
-        decal.Location.MultRight(m_Place);
+        decal.Location.MultLeft(m_WorldPlace);
         decal.LightMapUv = { -1, -1 };
         stage.Decals->AddBitmapDecal(std::move(decal));
     }
@@ -203,7 +205,7 @@ void CMacroblockPlacer::AddAnimationSlots() const
         }
         auto& [yaw, x, y, z, fifth, last] = slot.Values;
         yaw = WrapRealToRange(yaw + float(m_Dir) * kPi / 2, -kPi, kPi);
-        const GmVec3 position = GmVec3{ x, y, z }.MultIso4(m_Place);
+        const GmVec3 position = GmVec3{ x, y, z }.MultIso4(m_WorldPlace);
         x = position.x, y = position.y, z = position.z;
         m_Map.AnimSlots.push_back(slot);
     }
@@ -298,7 +300,7 @@ bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macro
     placer.ApplyIdentifiers();
     isAnything |= placer.PlaceItems() > 0;
     if (!isAnything && !(macroblock.Blocks.empty() && macroblock.Items.empty())) return false;
-    if (map.Traffic.Graph) InsertMacroblockTrafficSplines(*map.Traffic.Graph, macroblock, placer.GetPlace());
+    if (map.Traffic.Graph) InsertMacroblockTrafficSplines(*map.Traffic.Graph, macroblock, placer.GetWorldPlace());
     placer.AddDecals();
     placer.AddClips(map.ClipGroupInGame, macroblock.ClipGroupInGame);
     placer.AddClips(map.ClipGroupEndRace, macroblock.ClipGroupEndRace);

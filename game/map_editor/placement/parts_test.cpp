@@ -4,12 +4,17 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/roads.h"
+#include "game/scene/stage/map_stage.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
+#include "scene/decals/decals_manager.h"
+#include "system/archive_nod.h"
 #include "tests/fixtures.h"
+#include "tests/game_stage.h"
 #include "tests/map_placement.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -66,8 +71,14 @@ TEST_F(PlacedParts, RoadsAreStraight)
     }
     std::vector<const CGameCtnBlock*> before;
     for (u32 x = 10; x <= 13; ++x) before.push_back(Grid().GetBlockAt({ x, 2, 10 }));
-    PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 });
+    EXPECT_FALSE(PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 }));
     for (u32 x = 10; x <= 13; ++x) EXPECT_EQ(Grid().GetBlockAt({ x, 2, 10 }), before[x - 10]);
+    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 9, 2, 10 }, { 13, 2, 10 })) << "the first one is new";
+
+    const auto lamp = AddItem("Lamp", {});
+    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 13, 2, 10 } }));
+    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 13, 2, 10 }, { 13, 2, 12 }));
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
 TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
@@ -107,6 +118,33 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
     EXPECT_EQ(Map->AnchoredObjects.size(), 0u) << "the clip went, too";
 }
 
+// Whatever becomes of the blocks below them.
+TEST_F(PlacedParts, ItemsStayWhereTheyAre)
+{
+    const auto lamp = AddItem("Lamp", {});
+    std::mt19937 random{ 5 };
+    const auto pick = [&](u32 count) { return u32(random() % count); };
+    CGameCtnBlockInfo* const models[] = { Environment.House.Get(), Environment.Tower.Get(), Environment.Road.Get() };
+    for (u32 step = 0; step < 200; ++step) {
+        const GmNat3 cell{ pick(8) + 2, pick(3) ? 2 : pick(5) + 2, pick(8) + 2 };
+        CGameCtnBlock* const block = Grid().GetBlockAt(cell);
+        const u32 choice = pick(4);
+        if (choice == 0 && block)
+            Edit->RemoveBlock(*block, true);
+        else if (choice == 1)
+            PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = Grid().CoordToWorld(cell) });
+        else
+            Place(*models[pick(3)], cell, pick(4));
+        if (step % 20 != 19) continue;
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        for (const auto* map : { Map.Get(), loaded.Get() })
+            for (const auto& item : map->AnchoredObjects)
+                ASSERT_LT(Length(item->GetPosition() - Grid().CoordToWorld(item->BlockUnitCoord)), 1e-3f) << step;
+    }
+    EXPECT_GT(Map->AnchoredObjects.size(), 5u);
+}
+
 // Free items stay as long as a block holds something that they are linked to.
 TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
 {
@@ -117,10 +155,11 @@ TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
+    add(CGameCtnAnchoredObject::kNoCell, nullptr); // has nothing to do with them
     Edit->RemoveBlock(*houses[0], true);
-    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
     Edit->RemoveBlock(*houses[1], true);
-    EXPECT_EQ(Map->AnchoredObjects.size(), 0u);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
 }
 
 TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
@@ -158,6 +197,27 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
     EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
 }
 
+TEST_F(PlacedParts, MacroblocksTurnTheirDecals)
+{
+    SGameStage stage;
+    stage.Scene->CreateManager(ClassIdOf<CSceneDecalsManager>);
+    stage.Game->Stage = std::make_shared<CMapStage>(*stage.Game, *Map);
+    Edit->GameScene = stage.Game.Get();
+    CSystemFids& folder = *Environment.Files->GetDataFolder();
+    Environment.Ground.Collection->FolderDecalModels = &folder;
+    SBitmapDecal decal;
+    decal.Model = new CPlugDecalModel;
+    decal.Location.Transl = { 1, 2, 0 };
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Moss.kvz", *decal.Model, &folder));
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
+    yard->Blocks = { { .Ident = Environment.House->Ident } };
+    yard->DecalSet.SetDecals({ decal }, {}, folder);
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 6, 6, 6 }, kSouth));
+    const auto& placed = stage.Game->Stage->Decals->GetBitmapDecals();
+    ASSERT_EQ(placed.size(), 1u);
+    EXPECT_LT(Length(placed[0].Location.Transl - GmVec3{ 7 * 32 - 1, 6 * 8 + 2, 7 * 32 }), 1e-3f);
+}
+
 // They want rocks, which are nowhere near.
 TEST_F(PlacedParts, MacroblocksNeedTheirGround)
 {
@@ -183,11 +243,21 @@ TEST_F(PlacedParts, LanesMeetAndPart)
     InsertMacroblockTrafficSplines(Graph(), *lane, { {}, { 32, 0, 0 } });
     EXPECT_EQ(DescribeLanes(), "0 32 64 96 | ");
 
-    CGameCtnBlock* const house = Place(*Environment.House, { 1, 2, 0 });
+    CGameCtnBlock* house = Place(*Environment.House, { 1, 2, 0 });
     ASSERT_TRUE(house);
     Edit->RemoveBlock(*house, true);
     EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | ");
     EXPECT_EQ(Graph().FlowDescriptors[1]->Speed, 7);
+
+    Graph().RemoveSpline(1), Graph().RemoveSpline(0);
+    const CMwNodRef<CPlugSpline3D> loop = Lane({ 16, 48, 80, 112 });
+    loop->AddPoint(loop->GetPoint(3) + GmVec3{ 0, 0, 64 });
+    loop->CloseLoop();
+    Graph().AddSpline(loop.Get(), new CPlugTrafficFlowDescriptor);
+    house = Place(*Environment.House, { 2, 2, 0 });
+    ASSERT_TRUE(house);
+    Edit->RemoveBlock(*house, true);
+    EXPECT_EQ(DescribeLanes(), "112 112 16 48 | ") << "one lane, which goes on where the loop began";
 }
 
 TEST_F(PlacedParts, SweepsSaveOnce)

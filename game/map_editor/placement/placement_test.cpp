@@ -251,3 +251,19 @@ TEST_F(Placement, RectanglesAreOne)
     }
     EXPECT_TRUE(Edit->RemoveBlock(*single, true));
 }
+
+// Also pillars that are no pieces of a rectangle themselves.
+TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
+{
+    const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
+    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
+    post->IsPillar = true;
+    square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    const size_t count = Map->Blocks.size();
+    for (const u32 level : { 5, 3 }) { // a piece, a pillar
+        ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));
+        EXPECT_EQ(Map->Blocks.size(), count + 16);
+        EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));
+        EXPECT_EQ(Map->Blocks.size(), count);
+    }
+}

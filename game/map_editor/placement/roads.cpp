@@ -55,7 +55,12 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
     if (!isRoad) return check.CanPlace && editor.PlaceBlock(*placed, cell, dir);
 
     bool isDone = false;
-    if (check.CanPlace) isDone = editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
+    if (check.CanPlace) {
+        const CMwNodRef<CGameCtnBlock> former = GetGrid(editor).GetBlockAt(cell); // a road there stays
+        const CGameCtnBlock* const road =
+            editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
+        isDone = road && road != former.Get();
+    }
     isDone |= ConnectRoads(editor, previous, dir);
     // Where the road of the model leads on in another cell than its first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
@@ -83,7 +88,7 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     for (GmNat3 previous = start; previous != last;) {
         const GmNat3 cell = MoveBySide(previous, DirectionBetween(previous, last));
         if (IsRoadAt(grid, cell) || editor.CanPlaceBlock(model, cell, GetCursorDir(editor), false).CanPlace)
-            isDone = PlaceRoadPiece(editor, model, previous, cell);
+            isDone |= PlaceRoadPiece(editor, model, previous, cell);
         previous = cell;
     }
     FixTransitions(editor);

@@ -25,20 +25,20 @@ static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
     return true;
 }
 
-static void ClearDecals(CGameCtnEditorCommon& editor)
+static bool ClearDecals(CGameCtnEditorCommon& editor)
 {
-    editor.Challenge->DecalsData.clear();
+    const bool hasDecals = !std::exchange(editor.Challenge->DecalsData, {}).empty();
     CGameScene* const scene = editor.GameScene.Get();
-    if (!scene || !scene->Stage || !scene->Stage->Decals) return;
+    if (!scene || !scene->Stage || !scene->Stage->Decals) return hasDecals;
     scene->Stage->Decals->ClearBitmapDecals();
     scene->ChallengeDecals_Models.clear();
     if (auto* const manager = scene->GetScene()->GetManager<CSceneDecalsManager>()) manager->DrawSync();
+    return hasDecals;
 }
 
 bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 {
-    ClearDecals(*this);
-    bool hasRemoved = false;
+    bool hasRemoved = ClearDecals(*this);
     {
         const CRemovedTogether together(*this);
         const auto& blocks = Challenge->Blocks;

@@ -109,6 +109,14 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
     return true;
 }
 
+static bool ChangesGround(const CMapGrid& grid, const std::optional<TerrainTargets>& targets)
+{
+    return targets && std::ranges::any_of(*targets, [&](const auto& target) {
+               return !IsSameGenealogy(*grid.GetTerrainCell({ target.first.first, 0, target.first.second }),
+                                       *target.second);
+           });
+}
+
 // What a search has found. Blocks that it destroys come back where they still fit.
 static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
                                    bool noDestruction)
@@ -344,8 +352,10 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
-    const bool isPlaced = ApplyColumnGenealogies(editor, SearchTerrainRect(grid, collection, start, rect, wishes),
-                                                 noDestruction || editor.HackForceTerrainBulldozeForbidden);
+    const auto targets = SearchTerrainRect(grid, collection, start, rect, wishes);
+    const bool isPlaced =
+        ChangesGround(grid, targets) &&
+        ApplyColumnGenealogies(editor, targets, noDestruction || editor.HackForceTerrainBulldozeForbidden);
     FixTransitions(editor);
     return isPlaced;
 }
@@ -374,8 +384,8 @@ bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, cons
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
-    const bool isRemoved = ApplyColumnGenealogies(
-        editor, SearchTerrainRect(grid, *editor.Challenge->Collection, start, rect, wishes), false);
+    const auto targets = SearchTerrainRect(grid, *editor.Challenge->Collection, start, rect, wishes);
+    const bool isRemoved = ChangesGround(grid, targets) && ApplyColumnGenealogies(editor, targets, false);
     FixTransitions(editor);
     return isRemoved;
 }

@@ -35,6 +35,7 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets);
 
 // Ground as users draw it: a rectangle of a frontier's child zone, on the way from the ground of the first corner.
+// False, as below, when nothing has changed.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

@@ -86,6 +86,7 @@ TEST_F(EditedTerrain, HillsHaveTheirPieces)
         ASSERT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false));
         EXPECT_EQ(Describe(min, max), pieces);
         CheckGround();
+        EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false)) << "it is there";
         EXPECT_TRUE(CanRemoveTerrainBlocks(*Edit, min, max));
         EXPECT_TRUE(RemoveTerrainBlocks(*Edit, min, max));
         EXPECT_TRUE(IsFlat());

@@ -33,17 +33,20 @@ void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bo
     if ((isRoad && !isPlaced) || block.IsTerrain()) addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
 }
 
-// Once opened, or closed, it is another piece in the same place.
+// Once opened, or closed, it is another piece in the same place: what is on it stays.
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
 {
     const CMapGrid& grid = GetGrid(editor);
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
+    const CRemovedTogether together(editor);
     if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
     CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
     place.Editable = road->Flags.Editable;
-    editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
+    const CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
+    for (u32 i = 0; piece && i < piece->BlockUnits.size(); ++i)
+        editor.Placement->RemovedTogether->erase(GetCellKey(piece->BlockUnits[i]->GetAbsoluteCoord()));
     return true;
 }
 
@@ -56,7 +59,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
         editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
     else if (needs.NeedsClip) {
         grid.PlaceClipFromNeighbours(cell);
-        if (!grid.GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }, true); // they stood on the clip
+        if (!grid.GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }); // they stood on the clip
     } else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
             if (needs.ToOpen[side] || needs.ToClose[side]) ReplaceRoadForSide(editor, cell, side, needs.ToOpen[side]);
@@ -76,6 +79,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
                 std::to_string(cell->z) + " do not fit each other");
     }
+    if (!visits.empty()) KeepItemsInPlace(editor);
 }
 
 // Blocks that come back.
@@ -107,7 +111,8 @@ void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
             GmNat3 cell = former->Coord;
             const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
             if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
-            const SBlockPlacementCheck check = editor.CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+            const SBlockPlacementCheck check =
+                editor.CGameCtnEditorCommon::CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
             if (!check.CanPlace) continue;
             const CGameCtnBlockInfoVariant* const variant =
                 former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);

@@ -37,7 +37,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         fields.DoText(&Answered.Answer, 1, kMaxName);
         DoList(fields, Answered.Entries, 64, [&](SPlayerPageAnswer::SEntry& entry) {
             fields.DoText(&entry.Name, 1, kMaxName);
-            fields.DoTextInt(&entry.Value, 0, kMaxText);
+            DoCut(fields, &entry.Value, kMaxText);
         });
         break;
     case Page:

@@ -10,6 +10,7 @@
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
@@ -150,8 +151,7 @@ bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded
     if (line.Sender == SLine::kHere) line.Sender = session.LocalPlayer->GetPlayerId();
     SChatForm form(line);
     if (form.Payload.GetSize() > 0xFFFF) return false; // its length takes two bytes
-    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
-    if (session.IsServer || !IsPlaying(session) || line.IsLocal || isAlone)
+    if (session.IsServer || !IsPlaying(session) || line.IsLocal || !session.PlayersUI->IsOnline())
         TakeLine(session, line, isForwarded);
     else
         SendAdminForm(session, form);

@@ -127,10 +127,9 @@ bool HideDrovalinkPages(CGameNetwork& session, u8 target)
 
 void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
 {
-    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
-    if (!player || answered.Instance == 0 || (!session.IsServer && !isAlone)) return;
+    if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
     bool isPage = true; // not a layer of his interface
     SPlayerPageAnswer& answer = *player->PageAnswers.FindPageAnswer(answered.PageId, true, &isPage);
     if (isPage && answer.AnswerSerial != 0) player->PageAnswers.Current = answered.PageId;

@@ -5,6 +5,7 @@
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/play/input_relay.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 
@@ -57,30 +58,37 @@ SArrivals CountArrivals(const CGameCtnNetwork& session)
     return arrivals;
 }
 
-} // namespace
+// Whoever aborts the start may go on with another game: there the player does not have to watch any more.
+struct SWaitingPlayer {
+    explicit SWaitingPlayer(const CGameCtnNetwork& session)
+        : Info(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()))
+    {
+        SetForcedSpectator(*Info, true);
+    }
+    SWaitingPlayer(const SWaitingPlayer&) = delete;
+    ~SWaitingPlayer()
+    {
+        if (!WatchesOn) SetForcedSpectator(*Info, false);
+    }
+    const CMwNodRef<CGamePlayerInfo> Info;
+    bool WatchesOn = false;
+};
 
-u32& RoundStartTimeOf(CGameCtnNetServerInfo& server) { return server.OtherRoundValues[1]; }
-
-CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
+// False: the connection is lost.
+CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlayerInfo> player)
 {
     constexpr u32 kForRound = 45000, kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
-    const CMwNodRef<CGamePlayerInfo> player(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()));
-    SetForcedSpectator(*player, true);
-    session.InputRelay->Start();
-    AdvanceRound(session, *player);
-    co_await NextFrame();
-
-    const bool isAlone = !session.IsInNetworkGame && !session.IsHosting;
+    const bool isOnline = session.PlayersUI->IsOnline();
     const u32 start = Now();
-    while (!isAlone && IsPlaying(session) && !IsRoundKnown(ServerOf(session))) {
+    while (isOnline && IsPlaying(session) && !IsRoundKnown(ServerOf(session))) {
         if (Now() - start >= kForRound) co_return false;
         co_await NextFrame();
     }
-    if (!isAlone && !IsPlaying(session)) co_return false;
+    if (isOnline && !IsPlaying(session)) co_return false;
     player->PlaygroundRoundNum = ServerOf(session).PlaygroundRoundNum;
     player->MarkChanged();
 
-    for (u32 firstArrival = 0; !isAlone; co_await NextFrame()) {
+    for (u32 firstArrival = 0; isOnline; co_await NextFrame()) {
         const SArrivals arrivals = CountArrivals(session);
         const u32 now = Now();
         if (arrivals.Any && firstArrival == 0) firstArrival = now;
@@ -88,6 +96,23 @@ CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
         if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) break;
         if (!IsPlaying(session)) co_return false;
     }
-    SetForcedSpectator(*player, false);
     co_return true;
+}
+
+} // namespace
+
+u32& RoundStartTimeOf(CGameCtnNetServerInfo& server) { return server.OtherRoundValues[1]; }
+
+CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
+{
+    SWaitingPlayer player(session);
+    if (session.PlayersUI->IsOnline()) {
+        session.InputRelay->SetWide(IsLanMode(session));
+        session.InputRelay->Start();
+    }
+    AdvanceRound(session, *player.Info);
+    co_await NextFrame();
+    const bool isReady = co_await WaitForPlayers(session, player.Info);
+    player.WatchesOn = !isReady;
+    co_return isReady;
 }

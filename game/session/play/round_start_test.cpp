@@ -114,3 +114,17 @@ TEST(RoundStart, EndsWithTheConnection)
     EXPECT_EQ(result, false);
     EXPECT_TRUE(host->LocalPlayer->ForcedSpectator);
 }
+
+// The next game may be one without others.
+TEST(RoundStart, AbortedFreesThePlayer)
+{
+    CMachine host("host");
+    host.Host();
+    for (int waits = 1; waits < 4; ++waits) {
+        host.Do([&] {
+            CMwRoutineOf<bool> routine = NetLoop_Synchronize(*host);
+            for (int i = 0; i < waits; ++i) EXPECT_TRUE(routine.Resume());
+        });
+        EXPECT_FALSE(host->LocalPlayer->ForcedSpectator) << waits;
+    }
+}

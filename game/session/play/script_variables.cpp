@@ -5,6 +5,7 @@
 #include "game/players/net_player_info.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
@@ -21,12 +22,12 @@ void CGameNetScriptVarSync::Reset()
 
 void CGameNetScriptVarSync::Update(u32 now)
 {
-    const bool isAlone = !m_Session.IsInNetworkGame && !m_Session.IsHosting;
-    if (!isAlone && !IsPlaying(m_Session)) return;
+    const bool isOnline = m_Session.PlayersUI->IsOnline();
+    if (isOnline && !IsPlaying(m_Session)) return;
     // Who takes no more messages is sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        const bool isHere = isAlone || IsSyncState(player->State);
+        const bool isHere = !isOnline || IsSyncState(player->State);
         if (isHere && m_Session.UIConfigMgr->FindUI(id)) Send(m_Players[id], id, now);
     }
     Send(m_Server, CGameNetForm::kServer, now);

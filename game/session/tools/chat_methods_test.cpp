@@ -179,7 +179,8 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     // Answers
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
-        form.Answered = { .PageId = id, .Answer = "yes", .Instance = number, .Entries = { { "name", u"value" } } };
+        const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // longer than messages take
+        form.Answered = { .PageId = id, .Answer = "yes", .Instance = number, .Entries = { { "name", value } } };
         ada.Do([&] { SendGameFormToServer(*ada, form); });
     };
     const auto answers = [&] {
