@@ -22,14 +22,13 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
-    if (Menus) StartNetwork(*this); // from them players go there
+    if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
     if (Menus) {
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
     }
-    if (!Network) StartNetwork(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 

@@ -91,12 +91,12 @@ TEST_F(Life, EndsWhateverGoesWrong)
 TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
 {
     CStandInMasterServer server;
+    const CMwNodRef<CLoggingGame> game = StartGame();
     CGameCtnMasterServer client;
     client.ServerNonSecurePort = client.ServerSecurePort = server.Web.Port;
     client.SetServer("127.0.0.1", "/online_game");
     client.IsEnabled = client.IsConnected = true;
     client.Title = "T1";
-    const CMwNodRef<CLoggingGame> game = StartGame();
     CGamePlayerProfile& profile = *CreatePlayerProfile(*game, u"Ann");
     SetCurrentProfile(*game, &profile);
     profile.BindTitle("T1");

@@ -4,7 +4,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
-#include "game/application/online_scores.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
@@ -43,7 +42,6 @@ MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
     VALUE(bool, SelectAll, GET(AreAllSelected), SET(SelectAll)),
     ACTION(LoadingChallenge_Show),
     ACTION(LoadingChallenge_Hide),
-    ACTION(OnScoresRequestDone),
 } };
 // clang-format on
 
@@ -308,7 +306,6 @@ bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
     map.Selected = true;
     m_Selection.emplace_back(&map);
     Menus.SelectedChallengeInfo = &map;
-    if (Menus.App) Menus.App->Scores->AddMapRecordsRequest(map); // its card shows them
     return true;
 }
 
@@ -359,12 +356,6 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
     card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     leagues.ShowLeagueOnMapCard(*card);
-}
-
-void CMapBrowser::OnScoresRequestDone()
-{
-    auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(Menus.CurrentFrame, "SelectedChallengeCard");
-    if (card && card->GetDisplayedNod()) card->RebindActions();
 }
 
 void CMapBrowser::OnChangeLeague(u32 index)

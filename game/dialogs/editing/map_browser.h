@@ -23,7 +23,6 @@ class CMapBrowser : public CGameMenusPart {
 
 private:
     using CItems = CFastBuffer<CMwNodRef<CGameFid>>;
-    void OnScoresRequestDone(); // of the selected map, perhaps
     void MenuChooseChallenge_OnSelect();
     void MenuChooseChallenge_OnBack();
     void MenuChooseChallenge_OnRefresh();
