@@ -210,6 +210,7 @@ static void StartEditor(CGameCtnApp& app)
 {
     auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
+    editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
     if (app.Menus) editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->StartEditing(editor->GetDefaultSetup());

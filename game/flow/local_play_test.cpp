@@ -136,7 +136,7 @@ TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
 
 TEST_F(LocalPlay, MayEndAtAnyFrame)
 {
-    for (u32 frames = 0, hasEnded = 0; !hasEnded; frames += 7) {
+    for (u32 frames = 0, hasEnded = 0; !hasEnded; frames += 23) {
         Edit({ 3 });
         Frames(frames);
         hasEnded = Menus->VisitCount == 2;

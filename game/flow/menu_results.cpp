@@ -144,7 +144,8 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
 
 // The network.
 
-static FNext PlayOnline(CGameCtnApp& app)
+// Over the internet logins are proven.
+static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 {
     const CMwNodRef<CGameNetwork> network = app.Network;
     if (!network) co_return EMenuNext::MainMenu;
@@ -155,8 +156,15 @@ static FNext PlayOnline(CGameCtnApp& app)
     };
     const CMenuPageBack page{ *app.Menus };
     app.Flow->SetGameState(EGameState(0x100));
-    if (CGameMasterServer* const server = app.Game.MasterServer.Get())
-        server->IsPlayingOnline = server->IsConnected && !app.ServerRequest.IsLan;
+    struct CPlayingOnline {
+        const CMwNodLink<CGameMasterServer> Server;
+        ~CPlayingOnline()
+        {
+            if (Server) Server->IsPlayingOnline = false;
+        }
+    };
+    const CPlayingOnline online{ app.Game.MasterServer };
+    if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
@@ -165,8 +173,8 @@ static FNext PlayOnline(CGameCtnApp& app)
 
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
-    app.ServerRequest = { .IsLan = false };
-    if (app.Game.IsConnectedToMasterServer) co_return co_await PlayOnline(app);
+    app.ServerRequest = {};
+    if (app.Game.IsConnectedToMasterServer) co_return co_await PlayOnline(app, true);
     co_await Tell(app, u"You are not connected to an online account.");
     co_return EMenuNext::MainMenu;
 }
@@ -174,8 +182,9 @@ static FNext PlayOnInternet(CGameCtnApp& app)
 static FNext PlayOnLan(CGameCtnApp& app)
 {
     app.ServerRequest = {};
-    return PlayOnline(app);
+    return PlayOnline(app, false);
 }
+static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
 
 // Small things that the menus leave to the application.
 
@@ -232,7 +241,7 @@ static constexpr struct SMenuTask {
     { 29, kStateMenus, RemoveBuddy },
     { 32, kStateMenus, PlayOnInternet },
     { 33, kStateMenus, PlayOnLan },
-    { 39, kStateMenus, PlayOnline }, // as somebody has asked for
+    { 39, kStateMenus, PlayAsAsked }, // as somebody has asked for
     { 41, kStateMenus, PlayOn },
     { 45, kStateMenus, ChangePassword },
     { 56, kStateMenus, BindKey },
