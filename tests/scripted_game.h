@@ -6,6 +6,7 @@
 #include "game/application/switcher.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/dialogs.h"
+#include "game/online/master_server.h"
 #include "tests/application.h"
 
 #include <functional>
@@ -36,6 +37,19 @@ public:
         if (!States.empty()) States += ' ';
         States += std::to_string(state);
     }
+    enum class EInternet { None, Waits, Answers } Internet = EInternet::None;
+    CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled) override
+    {
+        while (Internet == EInternet::Waits && !isCancelled()) co_await NextFrame();
+        if (Internet == EInternet::Answers) App.Game.MasterServer->IsEnabled = true;
+        co_return Internet == EInternet::Answers;
+    }
+    CMwRoutineOf<bool> IdentifyOnInternet() override
+    {
+        ++IdentifyCount; // the master server says nothing
+        co_return true;
+    }
+    u32 IdentifyCount = 0;
     CMwRoutineOf<bool> AfterStartUp() override
     {
         if (OnStarted) OnStarted();
@@ -60,6 +74,13 @@ public:
         return MakePlayground ? MakePlayground() : nullptr;
     }
 
+    CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
+    {
+        ++ChooserCount;
+        co_return { .Kind = SProfileAnswer::Select, .Profile = PlayerProfiles[0] };
+    }
+
+    u32 ChooserCount = 0;
     std::function<CMwNodRef<CGameEditorModule>()> MakeEditor;
     std::function<CMwNodRef<CGamePlaygroundModule>()> MakePlayground;
     u32 TerminateCount = 0;

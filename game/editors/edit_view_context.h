@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm/gm_2d.h"
+#include "core/gm/gm_frustum.h"
 #include "core/gm/gm_mat4.h"
 #include "core/nod_link.h"
 
@@ -22,12 +22,10 @@ struct SGameEditViewContext {
         GmVec3 Origin, Direction;
     };
     SRay GetPickRay(GmVec2 point) const;
+    GmFrustum GetFrustum() const;
     GmIso4 GetViewIso() const; // from the world into the view
     GmMat4 GetViewProjectionMatrix() const;
     float GetWorldSizeForScreenSize(float size, const GmVec3& point) const;
     // For something that looks as large wherever it stands; also gives its size there.
     GmMat4 GetScreenSizedMatrix(const GmIso4& location, float size, float* worldSize) const;
-
-private:
-    GmFrustum GetFrustum() const;
 };

@@ -32,7 +32,7 @@ TEST(EditViewContext, WhatIsPickedIsWhereItIsSeen)
         GmFrustum& frustum = camera->GetHmsCamera().Projection;
         frustum.SetPerspectiveRect(window, draw(0.1f, 1), draw(20, 200));
         frustum.IsOrtho = i % 2;
-        camera->SetLocation(GmIso4().SetLookAt(point(), point()));
+        camera->GetHmsCamera().SetTargetLocation(GmIso4().SetLookAt(point(), point()));
         const GmVec2 screen{ draw(-1, 1), draw(-1, 1) };
         const auto [origin, direction] = view.GetPickRay(screen);
         EXPECT_NEAR(Length(direction), 1, 1e-5f);

@@ -18,6 +18,7 @@
 #include "game/flow/downloads/install.h"
 #include "game/flow/local_play.h"
 #include "game/flow/main_loop.h"
+#include "game/flow/quick_save.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
@@ -63,6 +64,12 @@ FEdit SaveSimpleMap(CGameCtnApp& app)
 {
     if (app.GetChallenge()) app.GetChallenge()->CreatedWithEditorSimple = app.IsEditorSimple;
     return SaveMap(app);
+}
+
+FEdit SaveSolution(CGameCtnApp& app)
+{
+    co_await QuickSavePlayerBestGhost(app, false, true);
+    co_return EEdit::GoOn;
 }
 
 FEdit ComputeShadows(CGameCtnApp& app)
@@ -194,6 +201,7 @@ constexpr struct SEditorTask {
     { EEditorStatus::Test, TestMap },
     { EEditorStatus::Save, SaveMap },
     { EEditorStatus(6), SaveMapAgain },
+    { EEditorStatus::SavePuzzle, SaveSolution },
     { EEditorStatus::EditTools, EditTools },
     { EEditorStatus::Quit, QuitEditor },
     { EEditorStatus(13), SaveSimpleMap },
@@ -210,7 +218,6 @@ static void StartEditor(CGameCtnApp& app)
 {
     auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
     if (!editor || app.Switcher->GetMode() != CGameSwitcher::EMode::None) return;
-    editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
     if (app.Menus) editor->Dialogs = &app.Menus->Part<CMapEditorDialogs>();
     editor->StartEditing(editor->GetDefaultSetup());

@@ -4,16 +4,21 @@
 #include "game/application/local_game.h"
 #include "game/editors/editor.h"
 #include "game/flow/mode_rules.h"
+#include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/players/player_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
+#include "game/session/network.h"
 #include "game/user_folders.h"
+#include "tests/map_editor.h"
 #include "tests/menus.h"
 #include "tests/scripted_game.h"
 #include "tests/staged_map.h"
@@ -134,6 +139,46 @@ TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
 }
 
+TEST_F(LocalPlay, MacroblocksAreSavedByName)
+{
+    class CMacroblockEditor : public CTestMapEditor {
+    public:
+        explicit CMacroblockEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+        CMwRoutineOf<EEditorStatus> RunEditor() override
+        {
+            while (Statuses.empty()) co_await NextFrame();
+            co_return EEditorStatus(std::exchange(Statuses, {})[0]);
+        }
+        std::vector<u32>& Statuses;
+    };
+    Edit({});
+    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CMacroblockEditor(Statuses)); };
+    Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
+                                          "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
+                                          "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
+    ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Editor; })) << Lines.Text;
+    const CMwNodRef<CGameCtnMacroBlockInfo> block = new CGameCtnMacroBlockInfo;
+    block->Ident.Collection = CMwId("Brevik");
+    for (const char16_t* const name : { u"", u"Tree", u"Bush.Macroblock.Kvz" }) {
+        static_cast<CMacroblockEditor*>(Game->Editor.Nod())->MacroBlockInfoToSave = block.Get();
+        Statuses = { 25 };
+        ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
+        Game->BasicDialogs->String = name;
+        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
+        Frames(5);
+        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), !*name) << "it needs a name";
+        Game->BasicDialogs->HideDialogs();
+        Frames(5);
+        Game->BasicDialogs->HideDialogs();
+        Frames(5);
+    }
+    const CFastStringInt folder = Widen(GetCollectionName(block->Ident.Collection)) + u"\\";
+    for (const char16_t* const name : { u"Tree.Macroblock.Kvz", u"Bush.Macroblock.Kvz" }) {
+        const CSystemFid* const file = UserFolders().FindFid(kBlocksFolder, folder + name);
+        EXPECT_TRUE(file && file->Exists()) << ToUtf8(name);
+    }
+}
+
 TEST_F(LocalPlay, MayEndAtAnyFrame)
 {
     for (u32 frames = 0, hasEnded = 0; !hasEnded; frames += 23) {
@@ -168,6 +213,35 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
     }
     Flow->SplitScreen.Mode = CGameFlow::SSplitScreen::kParty;
     EXPECT_EQ(GetModeScriptName(*Game), u"SKSplitScreen_Party");
+}
+
+TEST_F(LocalPlay, PlayersShareAScreen)
+{
+    Open({});
+    Play();
+    const auto list = [this] {
+        std::string players;
+        for (const auto& player : Game->Network->PlayerInfos)
+            players += player == Game->Network->LocalPlayer
+                           ? "local "
+                           : player->GetLogin() + ":" + std::to_string(player->GetPlayerId()) + " ";
+        return players;
+    };
+    Game->LocalGameKind = kLocalSplitScreen;
+    for (const auto& [count, players] :
+         { std::pair(1, "local "), { 3, "*splitscreen_0*:100 *splitscreen_1*:101 *splitscreen_2*:102 " } }) {
+        Flow->SplitScreen.Profiles.assign(2, { nullptr });
+        for (int i = 0; i < count; ++i) {
+            const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+            profile->Init();
+            Flow->SplitScreen.Profiles[i % 2].push_back(profile);
+        }
+        {
+            const CSplitScreenPlayers shared(*Game);
+            EXPECT_EQ(list(), players);
+        }
+        EXPECT_EQ(list(), "local ");
+    }
 }
 
 // "a;b": a video of each.

@@ -1,4 +1,9 @@
+#include "control/label.h"
+#include "control/lookup.h"
+#include "game/application/profiles/profiles.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "tests/menus.h"
 #include "tests/scripted_game.h"
 
 #include <gtest/gtest.h>
@@ -60,5 +65,56 @@ TEST_F(MainLoop, MayEndAtAnyFrame)
         Game->Shutdown();
         EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
         EXPECT_TRUE(Game->ActiveMenus.empty());
+    }
+}
+
+TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
+{
+    using enum CLoggingFlow::EInternet;
+    const struct {
+        const char* Name;
+        CLoggingFlow::EInternet Internet;
+        std::vector<CSystemCommandLine::SOption> Options;
+        bool HasAccount, IsServer;
+        const char* Questions;
+        u32 ChooserCount, IdentifyCount;
+    } cases[] = {
+        { "he does not wait", Waits, {}, false, false, "Checking ", 0, 0 },
+        { "nobody of that name", None, { { "/profile", u"Bob" } }, false, false, "", 1, 0 },
+        { "without an account", Answers, {}, false, false, "This Prof", 0, 0 },
+        { "with one", Answers, { { "/login", u"ann" } }, true, false, "", 0, 0 },
+        { "a server with a wrong password", Answers, {}, true, true, "", 0, 1 },
+    };
+    for (const auto& [name, internet, options, hasAccount, isServer, questions, chooserCount, identifyCount] : cases) {
+        SCOPED_TRACE(name);
+        Open({}, isServer, [&, &options = options, &internet = internet, &hasAccount = hasAccount] {
+            Game->CommandLine.Options = options;
+            Flow->Internet = internet;
+            const auto ann = FindPlayerProfile(*Game, "ann") ? FindPlayerProfile(*Game, "ann")
+                                                             : CreatePlayerProfile(*Game, u"Ann").Get();
+            auto& account = ann->EnsureAccountSettings();
+            account.OnlineLogin = hasAccount ? "ann" : "";
+            account.SetPassword("secret");
+            account.RememberOnlinePassword = isServer;
+            SavePlayerProfile(*ann);
+            Game->BasicDialogs->Dialogs = NewMenu(R"(
+                FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
+                FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
+        });
+        std::string asked;
+        for (int i = 0; i < 300 && Menus->VisitCount == 0; ++i) {
+            Frame();
+            CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+            if (!Game->BasicDialogs->IsDialogShown() || !frame) continue;
+            const CFastStringInt text = FindNamed<CControlLabel>(frame, "LabelMessage")->GetText();
+            if (text.starts_with(u"Please wait")) continue;
+            if (internet != Waits && text.starts_with(u"Checking")) continue;
+            asked += ToUtf8(text.substr(0, 9));
+            FindControlByName(frame, internet == Waits ? "ButtonAbort" : "ButtonNo")->OnAction();
+        }
+        EXPECT_EQ(Menus->VisitCount, 1u);
+        EXPECT_EQ(asked, questions);
+        EXPECT_EQ(Game->ChooserCount, chooserCount);
+        EXPECT_EQ(Flow->IdentifyCount, identifyCount);
     }
 }

@@ -81,6 +81,23 @@ TEST_F(PlacedParts, RoadsAreStraight)
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
+// What kinds of editors refuse to their users does not keep the roads beside a change from following it.
+TEST_F(PlacedParts, RoadsFollowWhateverUsersMayPlace)
+{
+    class CRefusingEditor : public CPlacingEditor {
+    public:
+        SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo&, const GmNat3&, u32, bool) override { return {}; }
+    };
+    const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
+    for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
+        for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
+    Edit->SelectBlockModel(Environment.Road.Get());
+    ASSERT_TRUE(PlaceRoadBlocks(*Edit, *Environment.Road, { 4, 2, 4 }, { 6, 2, 4 }));
+    Use(new CRefusingEditor);
+    EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
+    EXPECT_TRUE(Grid().GetBlockAt({ 5, 2, 4 })->IsKind(EBlockKind::Road));
+}
+
 TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), other = AddItem("Other", { 6, 6, 6 });

@@ -1,0 +1,48 @@
+#include "game/editors/gizmos/control_drag.h"
+
+#include "input/keys.h"
+#include "input/port.h"
+
+void CGameControlDrag::SetEnabled(bool isEnabled)
+{
+    m_IsEnabled = isEnabled;
+    if (!isEnabled && m_IsDragging) Cancel();
+}
+
+void CGameControlDrag::Cancel()
+{
+    m_IsDragging = false;
+    m_NeedsPress = true;
+    OnDrag(EGameControlDrag::Cancel, {});
+}
+
+bool CGameControlDrag::OnInput(const SInputValue& event)
+{
+    if (!m_IsEnabled || !m_View.InputPort) return false;
+    const SInputDesc *const left = Input("_MouseButLeft"), *const right = Input("_MouseButRight");
+    const bool isHeld = m_View.InputPort->GetInputState(left).Value || m_View.InputPort->GetInputState(right).Value;
+    GmVec2 pointer;
+    const bool isInView = m_View.IsCursorInView(&pointer);
+    if (!m_IsDragging) {
+        const bool isPress = event.Value && (event.Input == left || event.Input == right);
+        if (!isHeld || !isInView || (m_NeedsPress && !isPress) || !Begin(pointer)) return false;
+        m_IsDragging = true;
+        m_NeedsPress = false;
+        m_Change = {};
+        OnDrag(EGameControlDrag::Begin, m_Change);
+        return true;
+    }
+    if (event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16) {
+        Cancel();
+        return true;
+    }
+    if (isInView) {
+        m_Change = GetChange(pointer);
+        OnDrag(EGameControlDrag::Update, m_Change);
+    }
+    if (isHeld || !m_IsDragging) return false; // the owner may have disabled it
+    m_IsDragging = false;
+    End();
+    OnDrag(EGameControlDrag::End, m_Change);
+    return true;
+}

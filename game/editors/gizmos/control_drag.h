@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/editors/edit_view_context.h"
+
+struct SInputValue;
+
+enum class EGameControlDrag : u32 { Begin, Update, End, Cancel };
+
+// What the gizmos share that are dragged with a mouse button. They change nothing themselves: their owner is told how
+// far the drag has come since it began. Escape cancels it, and so does disabling the gizmo.
+class CGameControlDrag {
+public:
+    CGameControlDrag(const CGameControlDrag&) = delete;
+
+    void SetEnabled(bool isEnabled);
+    bool IsEnabled() const { return m_IsEnabled; }
+    bool IsDragging() const { return m_IsDragging; }
+    bool OnInput(const SInputValue& event); // true when a drag begins or ends
+
+    CMwNodCall<EGameControlDrag, const GmVec3&> OnDrag;
+
+protected:
+    explicit CGameControlDrag(const SGameEditViewContext& view) : m_View(view) {}
+    ~CGameControlDrag() = default;
+    virtual bool Begin(GmVec2 pointer) = 0; // false where there is nothing to drag
+    virtual GmVec3 GetChange(GmVec2 pointer) = 0;
+    virtual void End() {}
+
+    const SGameEditViewContext& m_View;
+    GmVec3 m_Change; // since the drag began
+
+private:
+    void Cancel();
+
+    bool m_IsEnabled = false, m_IsDragging = false;
+    bool m_NeedsPress = false; // the button that is still held belongs to a drag that was cancelled
+};

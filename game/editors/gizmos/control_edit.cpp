@@ -1,0 +1,51 @@
+#include "game/editors/gizmos/control_edit.h"
+
+#include "input/desc.h"
+
+void CGameControlEdit::SetEnabled(bool isEnabled)
+{
+    m_IsEnabled = isEnabled;
+    Selection.SetEnabled(isEnabled);
+    UpdateEnabled();
+}
+
+void CGameControlEdit::SetMode(EMode mode)
+{
+    m_Mode = mode;
+    UpdateEnabled();
+}
+
+void CGameControlEdit::UpdateEnabled()
+{
+    Move.SetEnabled(m_IsEnabled && m_Mode == EMode::Move);
+    Rotate.SetEnabled(m_IsEnabled && m_Mode == EMode::Rotate);
+}
+
+bool CGameControlEdit::OnInput(const SInputValue& event)
+{
+    const auto held = Hold(this); // the owner may drop the gizmos when it is called
+    if (Move.IsDragging()) return Move.OnInput(event);
+    if (Rotate.IsDragging()) return Rotate.OnInput(event);
+    if (Selection.IsDragging()) return Selection.OnInput(event);
+
+    if (event.Value && event.Input == Input("_1")) SetMode(EMode::Select);
+    if (event.Value && event.Input == Input("_2")) SetMode(EMode::Move);
+    if (event.Value && event.Input == Input("_3")) SetMode(EMode::Rotate);
+    if (SelectFirst && Selection.Selected.size() < 2 && Selection.OnInput(event)) return true;
+    return Move.OnInput(event) || Rotate.OnInput(event) || Selection.OnInput(event);
+}
+
+u32 CGameControlEdit::GetHoveredIndex() const
+{
+    GmVec2 pointer;
+    if (IsBusy() || Rotate.IsEnabled() || !View.IsCursorInView(&pointer)) return kNothingPicked;
+    const bool hasHandles = Move.IsEnabled() && Move.Kind != CGameControlMove::EKind::FacingCamera;
+    return hasHandles && Move.PickHandle(pointer) ? kNothingPicked : Selection.PickObject();
+}
+
+void CGameControlEdit::Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const
+{
+    Selection.DrawRect(visuals, style);
+    if (Move.IsEnabled()) Move.Draw(visuals, style);
+    if (Rotate.IsEnabled()) Rotate.Draw(visuals, style);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "game/editors/gizmos/control_move.h"
+#include "game/editors/gizmos/control_rotate.h"
+#include "game/editors/gizmos/control_selection.h"
+
+// The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose between
+// that. Its owner gives it what can be selected, tells it in each frame where the edited object is, hands it all inputs
+// and does what the calls of the three controls say.
+class CGameControlEdit : public CMwNod {
+public:
+    explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}
+    ~CGameControlEdit() override { SetEnabled(false); }
+
+    enum class EMode : u32 { Select, Move, Rotate };
+    void SetEnabled(bool isEnabled); // at first it is not
+    void SetMode(EMode mode);
+    EMode GetMode() const { return m_Mode; }
+    bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
+    bool OnInput(const SInputValue& event); // true: it was meant for a gizmo
+    u32 GetHoveredIndex() const;            // the id of what a click would select, or kNothingPicked
+    void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const; // for views from -1 to 1
+
+    const SGameEditViewContext View;
+    bool SelectFirst = false; // objects go before handles until two are selected
+    CGameControlSelection Selection{ View };
+    CGameControlMove Move{ View, Selection };
+    CGameControlRotate Rotate{ View };
+
+private:
+    void UpdateEnabled();
+
+    bool m_IsEnabled = false;
+    EMode m_Mode = EMode::Move;
+};

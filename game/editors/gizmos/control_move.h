@@ -1,0 +1,45 @@
+#pragma once
+
+#include "game/editors/gizmos/control_drag.h"
+
+class CGameControlSelection;
+struct SGameControlStyle;
+struct SSceneHelperDrawSet;
+
+// Moves what is edited: along an axis by one of three arrows, or within a plane by one of three squares. It looks as
+// large wherever it stands.
+class CGameControlMove : public CGameControlDrag {
+public:
+    CGameControlMove(const SGameEditViewContext& view, const CGameControlSelection& selection)
+        : CGameControlDrag(view), m_Selection(selection)
+    {
+    }
+
+    void SetLocation(const GmIso4& location); // of what is edited; while it is dragged the gizmo stays
+    // The axes are 1 to 3, the planes across them 4 to 6; 0 is none.
+    u32 PickHandle(GmVec2 pointer) const;
+    void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
+
+    // FacingCamera has no handles: what is selected moves in the plane that the camera sees best.
+    enum class EKind : u32 { OneSided, Centred, FacingCamera } Kind = EKind::Centred;
+    float Size = 0.15f; // on the screen
+    float PlaneScale = 0.5f;
+
+private:
+    bool Begin(GmVec2 pointer) override;
+    GmVec3 GetChange(GmVec2 pointer) override;
+    void End() override;
+
+    bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // onto what the handle moves along
+    u32 PickAxis(GmVec2 pointer, const GmMat4& matrix) const;
+    u32 PickPlane(GmVec2 pointer, float worldSize) const;
+    std::array<GmVec3, 4> GetSquare(u32 axis) const;
+    struct SDrawing;
+    void DrawArrow(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
+    void DrawPlane(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
+
+    const CGameControlSelection& m_Selection;
+    GmIso4 m_Location, m_GizmoLocation;
+    u32 m_Handle = 0;
+    GmVec3 m_DragStart;
+};
