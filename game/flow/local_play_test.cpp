@@ -110,6 +110,17 @@ TEST_F(LocalPlay, AMapIsEditedAndTried)
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->Editor || Game->CurrentPlayground);
 }
 
+TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
+{
+    Edit({ 3 });
+    ASSERT_TRUE(FramesUntil([&] { return bool(Game->CurrentPlayground); })) << Lines.Text;
+    Frames(150);
+    EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 0u);
+    Game->TerminateGame();
+    Frames(10);
+    EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 1u);
+}
+
 TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
 {
     Edit({ 77, 77, 77, 11 });

@@ -11,6 +11,9 @@ CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, u32 result); // game/flo
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never comes back
 
+// What goes wrong in a branch ends that alone. The log says what follows.
+CMwRoutine RunBranch(CMwRoutine branch, const char* next = "Back to the main menu");
+
 // A message that only informs.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});
 
