@@ -43,8 +43,6 @@ public:
     static inline CPendingCall* s_Instance = nullptr;
 
 private:
-    bool ReadAnswer(const CFastString& text);
-
     u32 m_Handle = 0;
     bool m_IsWaiting = false;
 };
@@ -72,31 +70,11 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
         RpcDeliverAnswer(m_Handle, false, "No working delivery method");
 }
 
-bool CPendingCall::ReadAnswer(const CFastString& text)
-{
-    CRpcEnv error;
-    xmlrpc_value* value = nullptr;
-    int code;
-    const char* fault = nullptr;
-    if (IsSafeMessage(text))
-        xmlrpc_parse_response2(error, text.data(), text.size(), &value, &code, &fault);
-    else
-        xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, "XML parsing failed");
-    if (error.IsFault())
-        Fault = error.Text();
-    else if (fault) {
-        Fault = fault;
-        std::free(const_cast<char*>(fault));
-    } else
-        Result.reset(value);
-    return !error.IsFault();
-}
-
 // Who could not run a call may say why in a response too.
 void CPendingCall::Complete(bool isSuccess, const CFastString& text)
 {
     m_IsWaiting = false;
-    if (!ReadAnswer(text) && !isSuccess) Fault = text;
+    if (!RpcReadAnswer(text, &Result, &Fault) && !isSuccess) Fault = text;
 }
 
 bool Stringify(u32 handle, const CFastString& target, const CFastString& request)
@@ -131,6 +109,26 @@ CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, boo
 }
 
 } // namespace
+
+bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* fault)
+{
+    CRpcEnv error;
+    xmlrpc_value* value = nullptr;
+    int code;
+    const char* refusal = nullptr;
+    if (IsSafeMessage(text))
+        xmlrpc_parse_response2(error, text.data(), text.size(), &value, &code, &refusal);
+    else
+        xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, "XML parsing failed");
+    if (error.IsFault())
+        *fault = error.Text();
+    else if (refusal) {
+        *fault = refusal;
+        std::free(const_cast<char*>(refusal));
+    } else
+        result->reset(value);
+    return !error.IsFault();
+}
 
 bool RpcRunHere(u32 handle, const CFastString&, const CFastString& request)
 {

@@ -31,3 +31,5 @@ CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string 
                              std::string* fault);
 bool RpcRunHere(u32 handle, const std::string& target, const std::string& request); // as "SuperAdmin"
 void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);
+// Takes the result from it, or the fault. False: it is no answer, which is a fault too.
+bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

@@ -117,7 +117,6 @@ void CGameBills::Issue(SGameNetBill& bill)
 
 void CGameBills::CheckPayment(SGameNetBill& bill)
 {
-    if (bill.Request) bill.Request->Cancel();
     SetState(bill, SGameNetBill::ValidatingPayment);
     if (!Ask(bill, MakeCheck(bill))) SetState(bill, SGameNetBill::Error);
 }

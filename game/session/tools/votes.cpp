@@ -14,6 +14,7 @@
 #include "game/session/tools/remote_call.h"
 #include "game/session/tools/vote_rules.h"
 #include "net/master/account_rules.h"
+#include "net/remote/server_calls.h"
 
 #include <algorithm>
 
@@ -64,20 +65,6 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     return {};
 }
 
-static CFastString GetFault(const CFastString& response)
-{
-    CRpcEnv error;
-    xmlrpc_value* value = nullptr;
-    int code = 0;
-    const char* fault = nullptr;
-    xmlrpc_parse_response2(error, response.data(), response.size(), &value, &code, &fault);
-    if (error.IsFault()) return error.Text();
-    const CRpcValue held(value);
-    const std::unique_ptr<const char, decltype([](const char* text) { std::free(const_cast<char*>(text)); })> text(
-        fault);
-    return fault ? fault : "";
-}
-
 // What the online game does itself is no remote method.
 static void MakeVotedCall(CGameNetwork& session)
 {
@@ -85,9 +72,10 @@ static void MakeVotedCall(CGameNetwork& session)
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
     if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
     SRpcUser caller{ .Level = vote.RequestLevel };
-    CFastString response;
+    CFastString response, fault;
     RpcProcessRequest(vote.Request, &response, caller);
-    const CFastString fault = GetFault(response);
+    CRpcValue result;
+    RpcReadAnswer(response, &result, &fault);
     if (!fault.empty()) Log("CallVote command execution failed: " + fault);
 }
 
