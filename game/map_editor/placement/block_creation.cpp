@@ -25,15 +25,19 @@ SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 
              .Editable = editor.IsLimited() };
 }
 
-// By the rules of the map alone: kinds of editors may allow users less.
-static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, SPlace place)
+static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
 {
-    if (place.VariantIndex != CGameCtnBlock::kNone) return place;
-    const SBlockPlacementCheck check = editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false);
     place.Dir = check.Dir;
     place.IsGround = check.IsGround;
     place.VariantIndex = check.VariantIndex;
     return place;
+}
+
+// By the rules of the map alone: kinds of editors may allow users less.
+static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const SPlace& place)
+{
+    if (place.VariantIndex != CGameCtnBlock::kNone) return place;
+    return WithVariant(place, editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false));
 }
 
 // Skins.
@@ -251,12 +255,9 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
     if (isNew) *isNew = false;
     const CMwNodRef<CGameCtnBlockSkin> heldSkin = skin;
     const CMapGrid& grid = GetGrid(*this);
-    const SBlockPlacementCheck check =
-        CheckBlockPlacement(*this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true });
-    SPlace chosen = place;
-    chosen.Dir = check.Dir;
-    chosen.IsGround = check.IsGround;
-    chosen.VariantIndex = check.VariantIndex;
+    const SPlace chosen = WithVariant(
+        place,
+        CheckBlockPlacement(*this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true }));
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(chosen.IsGround, chosen.VariantIndex);
     for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
@@ -294,12 +295,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     if (Placement->IsInternal && BlockEditor_PreviewBlockInfo) {
         place.IsGround = Placement->PreviewPlace.IsGround;
         place.VariantIndex = Placement->PreviewPlace.VariantIndex;
-    } else {
-        const SBlockPlacementCheck check = CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction);
-        place.Dir = check.Dir;
-        place.IsGround = check.IsGround;
-        place.VariantIndex = check.VariantIndex;
-    }
+    } else
+        place = WithVariant(place, CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction));
     std::optional<CReplacedBlocks> replaced(*this);
     const CGameCtnBlockInfoVariantGround* const ground =
         place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;

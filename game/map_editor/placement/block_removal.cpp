@@ -175,7 +175,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (placement.ReplaceState == AfterFirst)
         placement.ReplaceState = Collecting;
     else if (placement.ReplaceState == Collecting && block.IsKind(EBlockKind::Classic) && !block.Flags.IsPillar)
-        QueueBlockForReplace(editor, block);
+        placement.ReplaceQueue.push_back(held);
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);

@@ -149,6 +149,3 @@ public:
 private:
     CGameCtnEditorCommon* const m_Editor; // null: within another
 };
-bool BeginReplaceQueue(CGameCtnEditorCommon& editor, bool isAfterFirst); // false: within another
-void QueueBlockForReplace(CGameCtnEditorCommon& editor, CGameCtnBlock& block);
-void ReplayReplaceQueue(CGameCtnEditorCommon& editor);

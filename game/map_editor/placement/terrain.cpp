@@ -223,13 +223,6 @@ SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
 
 bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
 
-bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than)
-{
-    bool viaTails;
-    const EGenealogyRelation relation = CompareGenealogiesEx(than, ground, &viaTails);
-    return relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
-}
-
 // The way from the ground of a column to the child zone of a frontier: up, or down first. Null without one.
 CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
 {

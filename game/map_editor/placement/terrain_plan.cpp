@@ -9,6 +9,18 @@
 
 #include <algorithm>
 
+static EGenealogyRelation Compare(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b)
+{
+    bool viaTails;
+    return CompareGenealogiesEx(a, b, &viaTails);
+}
+
+bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than)
+{
+    const EGenealogyRelation relation = Compare(than, ground);
+    return relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
+}
+
 // What the ground of a block's units is to be.
 
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit)
@@ -167,12 +179,6 @@ private:
     TerrainTargets m_Targets;
 };
 
-EGenealogyRelation Compare(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b)
-{
-    bool viaTails;
-    return CompareGenealogiesEx(a, b, &viaTails);
-}
-
 // By the neighbours that are as high: false for a piece that does not exist.
 bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
@@ -202,11 +208,8 @@ bool CTerrainPlan::CollectUnits(const SGroundPlacement& placed, const CGameCtnZo
         if (base.Zones.size() > 1 && m_Collection.IsGroundOnlyZone(unit->Genealogy->CurrentZone)) return false;
         const CMwNodRef<CGameCtnZoneGenealogy> target = GetTerrainUnitTarget(*unit, placed, base);
         const bool isBelowBlock = placed.Variant.IsAutoTerrainOverUnit(*unit);
-        const EGenealogyRelation relation = Compare(*now, *target);
-        const bool isHigher =
-            relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
         const bool hasClip = placed.Variant.FindClipForAutoTerrain(*unit).Unit != CGameCtnBlockInfoVariant::kNone;
-        if (isHigher && !isBelowBlock && !hasClip) continue;
+        if (!isBelowBlock && !hasClip && IsLower(*target, *now)) continue;
         units.push_back({ column, target, isBelowBlock || !HasSameZones(*now, *target) });
     }
     return true;

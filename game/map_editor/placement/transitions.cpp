@@ -84,56 +84,42 @@ void FixTransitions(CGameCtnEditorCommon& editor)
 
 // Blocks that come back.
 
-bool BeginReplaceQueue(CGameCtnEditorCommon& editor, bool isAfterFirst)
-{
-    using enum SMapPlacement::EReplaceQueue;
-    if (editor.Placement->ReplaceState != Idle) return false;
-    editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
-    editor.Placement->ReplaceQueue.clear();
-    return true;
-}
-
-void QueueBlockForReplace(CGameCtnEditorCommon& editor, CGameCtnBlock& block)
-{
-    editor.Placement->ReplaceQueue.emplace_back(&block);
-}
-
 // The highest first. Where the ground has risen, they stand on it.
-void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
+static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
 {
     using enum SMapPlacement::EReplaceQueue;
     const CMapGrid& grid = GetGrid(editor);
     auto queue = std::exchange(editor.Placement->ReplaceQueue, {});
-    if (!queue.empty()) {
-        const CScopedValue state(editor.Placement->ReplaceState, Replaying);
-        std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
-        for (const auto& former : queue) {
-            GmNat3 cell = former->Coord;
-            const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
-            if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
-            const SBlockPlacementCheck check =
-                editor.CGameCtnEditorCommon::CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
-            if (!check.CanPlace) continue;
-            const CGameCtnBlockInfoVariant* const variant =
-                former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
-            const bool isSame =
-                check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
-            if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
-            CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
-            if (!block) continue;
-            block->Skin = former->Skin;
-            block->Flags.Editable = former->Flags.Editable;
-            block->CharPhySpecialProperty = former->CharPhySpecialProperty;
-            block->WaypointSpecialProperty = former->WaypointSpecialProperty;
-            block->IdentifierLists = former->IdentifierLists;
-        }
+    editor.Placement->ReplaceState = Replaying;
+    std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
+    for (const auto& former : queue) {
+        GmNat3 cell = former->Coord;
+        const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
+        if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
+        const SBlockPlacementCheck check =
+            editor.CGameCtnEditorCommon::CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+        if (!check.CanPlace) continue;
+        const CGameCtnBlockInfoVariant* const variant =
+            former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
+        const bool isSame =
+            check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
+        if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
+        CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+        if (!block) continue;
+        block->Skin = former->Skin;
+        block->Flags.Editable = former->Flags.Editable;
+        block->CharPhySpecialProperty = former->CharPhySpecialProperty;
+        block->WaypointSpecialProperty = former->WaypointSpecialProperty;
+        block->IdentifierLists = former->IdentifierLists;
     }
     editor.Placement->ReplaceState = Idle;
 }
 
 CReplacedBlocks::CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst)
-    : m_Editor(BeginReplaceQueue(editor, isAfterFirst) ? &editor : nullptr)
+    : m_Editor(editor.Placement->ReplaceState == SMapPlacement::EReplaceQueue::Idle ? &editor : nullptr)
 {
+    using enum SMapPlacement::EReplaceQueue;
+    if (m_Editor) editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
 }
 
 CReplacedBlocks::~CReplacedBlocks()
