@@ -116,8 +116,10 @@ void CGameHud3d::RemoveObjectMarker(const SHud3dMarker& marker)
 
 // A frame.
 
+static float GetPictureWidth(const SHud3dSettings& settings) { return settings.DisplaySize * 0.015f; }
+
 SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor)
-    : Unit(settings.DisplaySize * 0.015f)
+    : Unit(GetPictureWidth(settings))
 {
     constexpr float kEdge = 0.99f;
     const float spacing = Unit * 0.1f, margin = spacing;
@@ -223,8 +225,8 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     };
     if (parts.Count() == 0) return;
     ++m_ShownCount;
-    const float unit = Settings.DisplaySize * 0.015f;
-    if (parts.HasName && m_Font) parts.NameWidth = m_Font->MeasureText(marker.Text, { unit, Settings.NameRatioXY });
+    if (parts.HasName && m_Font)
+        parts.NameWidth = m_Font->MeasureText(marker.Text, { GetPictureWidth(Settings), Settings.NameRatioXY });
     const SHud3dLayout layout(Settings, parts, place.Anchor);
     CPlugVisualIndexedTriangles& quads = *set.Triangles1;
     if (Settings.DisplayBg && !(parts.HasIcon && parts.Count() == 1)) {

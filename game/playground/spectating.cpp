@@ -88,7 +88,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
         wanted = kNoPlayerMobils;
         for (const auto& player : Players)
             if (const u32 id = player->GetMobilIdBase();
-                IsTargetValid(id) && (wanted == kNoPlayerMobils || id < wanted))
+                (wanted == kNoPlayerMobils || id < wanted) && IsTargetValid(id))
                 wanted = id;
     }
     return { camera, wanted == kNoPlayerMobils ? nullptr : FindPlayerById(wanted) };

@@ -21,6 +21,12 @@ CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
 void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
 
+static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
+{
+    CSceneMobil* const mobil = scene.FindSceneMobil(id);
+    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? mobil : nullptr;
+}
+
 // The others are far away, or near: nobody hears their rooms.
 void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSceneEntry> entries)
 {
@@ -29,17 +35,16 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
     if (!map || !map->Grid || !map->Decoration || !map->Decoration->DecoAudio || !zone) return Reset();
 
     const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
-    if (scene.FindSceneMobil(followed) && !m_Heard.contains(followed))
+    if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
         m_Heard[followed] = std::make_unique<CVehicleAcoustics>();
     const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
     for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
         auto& [id, acoustics] = *heard;
-        CSceneMobil* const mobil = scene.FindSceneMobil(id);
-        const bool isVehicle = mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>);
-        if (isVehicle)
-            acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, mobil->GetLocation(),
-                              mobil->GetVisVelocity(), id == followed, seconds);
-        heard = isVehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
+        CSceneMobil* const vehicle = FindHeardVehicle(scene, id);
+        if (vehicle)
+            acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, vehicle->GetLocation(),
+                              vehicle->GetVisVelocity(), id == followed, seconds);
+        heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
 
     const auto near = m_Heard.find(followed);
