@@ -178,17 +178,17 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
     CItems folders;
     m_Shown.clear();
     if (!m_Choice.FlatOnly) {
-        const bool separates = m_Choice.ShowHierarchy && !MenuChooseChallenge_Flatten;
-        CGameFid::SFilter filter{ .BasePath = HierarchyPath,
-                                  .Show = CGameFid::EShow::Folders,
-                                  .IsFlat = MenuChooseChallenge_Flatten,
-                                  .Accept = { this, [](void* self, const CGameFid& map) {
-                                                 return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(
-                                                     map);
-                                             } } };
-        if (separates) folders = CGameFid::FilterFids(MapInfoCache().GetInfos(), filter);
-        filter.Show = m_Choice.ShowHierarchy ? CGameFid::EShow::Files : CGameFid::EShow::Both;
-        m_Shown = CGameFid::FilterFids(MapInfoCache().GetInfos(), filter);
+        const auto accept = [](void* self, const CGameFid& map) {
+            return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(map);
+        };
+        m_Shown = CGameFid::FilterFids(
+            MapInfoCache().GetInfos(),
+            { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
+        if (m_Choice.ShowHierarchy) { // folders come first, and have a list of their own
+            const auto firstMap = std::ranges::find_if(m_Shown, [](const auto& item) { return !item->IsFolder(); });
+            folders.assign(m_Shown.begin(), firstMap);
+            m_Shown.erase(m_Shown.begin(), firstMap);
+        }
     }
     if (m_Choice.UseExtraList)
         for (const auto& map : ExtraMaps)

@@ -2,6 +2,7 @@
 
 #include "control/editors/script_editor.h"
 #include "control/lists/list_card.h"
+#include "core/text/foreign_text.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
@@ -12,7 +13,6 @@
 #include "game/menus/menu_frame.h"
 #include "game/menus/menus_part.h"
 #include "game/user_folders.h"
-#include "platform/text.h"
 #include "script/engine.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
@@ -29,9 +29,6 @@ struct SEditedFile {
     CFastStringInt Text = {}, Edited = {};      // as the file has it
     bool IsChanged() const { return Script && Edited != Text; }
 };
-
-// Old ones are in Latin-1.
-CFastStringInt ReadText(std::string_view text) { return FromHostText(text) ? FromUtf8(text) : WidenLatin1(text); }
 
 // One line of the panel: what a script includes stands below it.
 struct SInclude {
@@ -165,7 +162,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     m_Files.clear();
     m_Includes.clear();
     const CPlugFileTextScript& main = *m_Main.Script;
-    m_Files.push_back({ u"", main.Fid, m_Main.Script, ReadText(main.Text), ReadText(main.Text) });
+    m_Files.push_back({ u"", main.Fid, m_Main.Script, FromForeignText(main.Text), FromForeignText(main.Text) });
     ListFiles();
     SelectFileByName(m_Main.File.empty() ? main.LastSelectedFileName : m_Main.File);
     if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
@@ -223,7 +220,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     if (found != m_Files.end()) return u32(found - m_Files.begin());
     SEditedFile file{ dependency.FileName, dependency.File };
     if (file.Fid) file.Script = LoadNodRefFromFid<CPlugFileTextScript>(*file.Fid);
-    if (file.Script) file.Text = file.Edited = ReadText(file.Script->Text);
+    if (file.Script) file.Text = file.Edited = FromForeignText(file.Script->Text);
     m_Files.push_back(std::move(file));
     return u32(m_Files.size() - 1);
 }
