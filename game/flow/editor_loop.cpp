@@ -223,7 +223,7 @@ static void StartEditor(CGameCtnApp& app)
     editor->StartEditing(editor->GetDefaultSetup());
 }
 
-CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app, bool)
+CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
 {
     if (app.Switcher) StartEditor(app);
     if (app.Switcher) app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);

@@ -17,7 +17,6 @@
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
-#include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/ctn_menus.h"
@@ -66,12 +65,6 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }
 
 // The map.
-
-bool IsRaceMap(const CGameCtnChallenge& map)
-{
-    const CFastStringInt& type = map.ChallengeParameters ? map.ChallengeParameters->MapType : CFastStringInt();
-    return type == u"Skarnvelde\\Race" || type == u"Race";
-}
 
 CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> info)
 {
@@ -145,7 +138,7 @@ void CLocalSession::KeepStatistics()
                                      .Resets = m_ResetCount,
                                      .Finishes = m_FinishCount,
                                      .LocalGameKind = m_App.LocalGameKind,
-                                     .IsRace = IsRaceMap(*map) });
+                                     .IsRace = map->IsRaceMapType() });
 }
 
 // Null: the session ends.
@@ -210,7 +203,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (!map || !app.GetChallenge()) break;
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
-            state = co_await GameState_LocalLoopEditor(app, app.LocalGameKind == kLocalTestRun);
+            state = co_await GameState_LocalLoopEditor(app);
         } else {
             const CGameFlow::SPlayed played = co_await Play(app);
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);

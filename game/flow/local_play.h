@@ -11,7 +11,5 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> GameState_LoadChallenge(CGameCtnApp& app,
                                                                    CMwNodRef<CGameCtnChallengeInfo> info);
 
-bool IsRaceMap(const CGameCtnChallenge& map);
-
 // Editing, until the player wants to try the map, or to leave it. Null editor: to leave.
-CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app, bool isTestRun);
+CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app);

@@ -5,8 +5,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
 #include "game/flow/bench/bench.h"
@@ -34,7 +34,7 @@ CMwRoutine QuitGame(CGameCtnApp& app)
 
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
 {
-    const CFastStringInt message = FormatArgs(CClassicI18n::s_Instance.Translate(text), { argument });
+    const CFastStringInt message = FormatArgs(Translated(text), { argument });
     if (!app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, message);
 }
 

@@ -1,11 +1,11 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
 #include "game/flow/account/account.h"
@@ -216,9 +216,8 @@ static FNext BindKey(CGameCtnApp& app)
 static FNext RemoveBuddy(CGameCtnApp& app)
 {
     const CFastString login = app.Menus->SelectedName;
-    const CFastStringInt question =
-        FormatArgs(CClassicI18n::s_Instance.Translate(u"Are you sure you want to remove $<%1$> from your buddy list?"),
-                   { app.Menus->SelectedNickname });
+    const CFastStringInt question = FormatArgs(
+        Translated(u"Are you sure you want to remove $<%1$> from your buddy list?"), { app.Menus->SelectedNickname });
     if (!login.empty() && co_await AskYesNo(app.BasicDialogs, { .Message = question }))
         co_await BuddyDoAndTell(app, login, EBuddyAction::Remove);
     co_return EMenuNext::MainMenu;

@@ -5,7 +5,6 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
-#include "game/flow/local_play.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
@@ -53,7 +52,7 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const auto script = LoadScriptFile(app, u"Modes", GetModeScriptName(app));
-    if (!script || IsRaceMap(*map)) co_return co_await app.Flow->LocalLoopAfterPlay();
+    if (!script || map->IsRaceMapType()) co_return co_await app.Flow->LocalLoopAfterPlay();
     auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod());
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
     const CMwNodRef<CGamePlaygroundScript> rules = app.Flow->CreateModeRules();

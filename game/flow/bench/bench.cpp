@@ -4,7 +4,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/maps/checks.h"
@@ -94,10 +93,9 @@ static CFastString DescribeQuality(const CGameCtnApp& app)
     static constexpr const char* kShadows[] = { "None", "Faked", "Mask", "Depth", "Smooth", "SmoothAO" };
     const CMwNodRef<CSystemConfigDisplay> display = GetDisplaySettings(app);
     const SHmsDeviceSettings device = app.Viewport ? app.Viewport->GetDeviceSettings() : SHmsDeviceSettings();
-    std::u16string preset;
-    display->GetMemberText(display->Customize ? "Preset" : "AutoScale", &preset);
     const u32 filter = std::min(u32(device.MaxFiltering), 4u);
-    CFastString text = (display->Customize ? " | Preset=" : " | Auto=") + ToUtf8(I18nSkipContextTag(preset)) + "(PC" +
+    CFastString text = (display->Customize ? " | Preset=" : " | Auto=") +
+                       GetChoice(*display, display->Customize ? "Preset" : "AutoScale") + "(PC" +
                        Grouped(device.DeviceKind) + " " + kFilters[filter];
     if (filter >= 3) text += Grouped(device.AnisotropicLevel) + "x";
     text += CFastString(" Shadow=") + kShadows[std::min(u32(device.RenderShadows), 5u)] + ")";

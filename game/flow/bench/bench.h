@@ -45,6 +45,7 @@ private:
 };
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // in use; never null
+CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of a setting's value
 
 // What the application was started to measure: a replay, a list of them, the loading of maps, or the machine.
 CMwRoutine RunBench(CGameCtnApp& app);

@@ -1,7 +1,7 @@
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/maps/translated.h"
 #include "game/clips/clip.h"
 #include "game/flow/bench/bench.h"
 #include "hms/view/viewport.h"
@@ -55,8 +55,7 @@ template <class E> static const char* GetName(E value)
     return size_t(value) < names.size() ? names.begin()[size_t(value)] : "";
 }
 
-// The name of a setting's value.
-static CFastString GetChoice(CSystemConfigDisplay& display, const char* member)
+CFastString GetChoice(CSystemConfigDisplay& display, const char* member)
 {
     std::u16string text;
     display.GetMemberText(member, &text);
@@ -128,8 +127,7 @@ void CGameCtnBench::WriteReport()
 {
     const SBenchFigures figures = ComputeBenchFigures(m_Samples, TicksToSeconds(m_LastFrame - m_Start));
     const CFastString average = Format("%3.1f", figures.Average);
-    const auto translate = [](std::u16string_view text) { return CClassicI18n::s_Instance.Translate(text); };
-    Result = FormatArgs(translate(u"Bench result:\nAverage Fps=%1\nMinimum Fps=%2"),
+    Result = FormatArgs(Translated(u"Bench result:\nAverage Fps=%1\nMinimum Fps=%2"),
                         { Widen(average), Widen(Format("%3.1f", figures.Min)) });
     CGameFlow::SBench& bench = m_App.Flow->Bench;
     if (!bench.ReplayList.empty()) {
@@ -144,5 +142,5 @@ void CGameCtnBench::WriteReport()
     CHostFile file;
     if (!file.Open(path + name, CHostFile::Replaces)) return;
     if (file.Write(report.data(), u32(report.size()), 0) != report.size()) file.GiveUp();
-    if (file.Close()) Result += CFastStringInt(translate(u"\nAdditional information can be found in\n")) + name;
+    if (file.Close()) Result += Translated(u"\nAdditional information can be found in\n") + name;
 }

@@ -103,8 +103,7 @@ bool CGameOnlineScores::LoadSkillScoreComputerScript()
     CMwNodRef<CPlugFileText> script =
         Load<CPlugFileText>(kCampaignsFolder + CFastStringInt(u"SkillScoreComputer.Script.txt"));
     if (!script && m_App.Resources) script = m_App.Resources->DefaultSkillScoreComputerFid.GetOrLoad();
-    if (script) CampaignsScoresManager->SkillComputer->CompileScript(script->Text);
-    return bool(script);
+    return script && CampaignsScoresManager->SkillComputer->CompileScript(script->Text);
 }
 
 // Titles.

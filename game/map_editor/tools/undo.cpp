@@ -74,8 +74,9 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
             former.emplace(GetCellKey(block.Coord), i);
     std::vector<CMwNodRef<CGameCtnBlock>> surplus;
     for (const auto& block : editor.Challenge->Blocks) {
+        if (block->IsTerrain()) continue;
         const bool hasSameGround = HasSameGround(editor, state, block->Coord);
-        if (block->IsTerrain() || (block->IsClip() && hasSameGround)) continue;
+        if (block->IsClip() && hasSameGround) continue;
         const auto [first, last] = former.equal_range(GetCellKey(block->Coord));
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
