@@ -49,18 +49,13 @@ CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastS
 
 // Who may join
 
-static CGameCtnNetServerInfo::SPlaces& PlacesOf(const CGameNetwork& session)
-{
-    return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo).Places;
-}
-
 CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
     if (!Lists->Guests.Has(request.Login)) {
-        const CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
+        const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         if (isPlayer && places.Players >= places.MaxPlayers) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators) return "There are too many spectators.";
@@ -72,7 +67,7 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 {
     const CFastString refusal = CGameNetwork::CheckPlayer(player);
     if (!refusal.empty()) return refusal;
-    const auto& server = static_cast<const CGameCtnNetServerInfo&>(*ServerInfo);
+    const CGameCtnNetServerInfo& server = GetCtnServerInfo();
     const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced && !player.WishSpectator;
     const float points = static_cast<const CGamePlayerInfo&>(player).Ladder.LadderScore;
     return countsPoints && points < server.LadderServerLimitMin
@@ -104,7 +99,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
     if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
-    CGameCtnNetServerInfo::SPlaces& places = PlacesOf(*this);
+    CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool passesOn = IsServer && !IsHosting;
     if (!passesOn) places.Players = places.PlayerOffset = 0;
     places.Spectators = places.SpectatorOffset = 0;
@@ -183,7 +178,7 @@ void CGameCtnNetwork::CountSpectators()
         player->SpectatorMode = ESpectatorMode::Void;
     }
     for (const auto& player : PlayerInfos) {
-        if (!(player->WishSpectator || player->ForcedSpectator) || player->NetFlag6) continue;
+        if (!IsWatching(*player) || player->NetFlag6) continue;
         player->SpectatorMode = ESpectatorMode::Watcher;
         const u8 watched = player->SpectatorTargetId;
         CGameNetPlayerInfo* const target = FindPlayerInfoById(

@@ -27,9 +27,8 @@ static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pa
 
 static void ArchiveMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
 {
-    u32 count = u32(overrides.Mods.size());
-    DoFields(archive, overrides.AreModsForced, count);
-    overrides.Mods.resize(count);
+    DoFields(archive, overrides.AreModsForced);
+    archive.DoCount(&overrides.Mods, sizeof(u32));
     for (SGameCtnMapOverrides::SMod& mod : overrides.Mods) {
         CFastString collection = mod.Collection.GetText();
         DoFields(archive, collection);

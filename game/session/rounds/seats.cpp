@@ -1,10 +1,7 @@
 #include "game/session/rounds/seats.h"
 
 #include "core/archive_fields.h"
-#include "core/commands/cmd_buffer_core.h"
-#include "core/text/i18n.h"
-#include "game/current_game.h"
-#include "game/menus/dialog_answers.h"
+#include "game/application/maps/translated.h"
 #include "game/online/master_server.h"
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
@@ -12,8 +9,10 @@
 #include "game/session/play/chat.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/wait.h"
 
 #include <algorithm>
 
@@ -157,9 +156,8 @@ static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameC
     if (session->LocalPlayer->NetFlag3) co_return CFastString();
     if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
     if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
-    const auto question = dialogs->DoAskString(
-        { .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(u"Please enter the password:")),
-          .IsPassword = true });
+    const auto question =
+        dialogs->DoAskString({ .Message = Translated(u"Please enter the password:"), .IsPassword = true });
     if (co_await WaitForAnswer(dialogs, question, kSeatPatience) != EDialogAnswer::Yes) co_return std::nullopt;
     co_return ToUtf8(dialogs->String);
 }
@@ -179,10 +177,7 @@ static const char16_t* GetRefusalText(u8 refusal, bool watches)
 CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session)
 {
     constexpr u8 kAlreadyThere = 3;
-    const auto translate = [](const char16_t* text) {
-        return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
-    };
-    const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
     const std::optional<CFastString> password = co_await AskSeatPassword(session);
     if (!password) co_return;
 
@@ -195,21 +190,18 @@ CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session)
     SGameSeatRequest::SAnswer answer = { .IsAccepted = false, .Refusal = 0 };
     {
         const SWaiting waiting(*session->SeatRequest);
-        std::optional<CShownDialog> shown;
-        if (dialogs) shown.emplace(*dialogs, dialogs->DoMessage(translate(u"Please wait..."), {}));
+        const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
         CGameCtnNetForm form(CGameCtnNetForm::SeatRequest);
         form.Payload.Write(watches, MakeCheckValue(*password));
         SendGameFormToServer(*session, form);
-        const u32 start = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-        const auto isLate = [&] { return CMwCmdBufferCore::s_Instance->Timer.NowMs - start >= kSeatPatience; };
-        while (!session->SeatRequest->Answer && IsPlaying(*session) && !isLate()) co_await NextFrame();
+        co_await WaitUntil([&] { return session->SeatRequest->Answer || !IsPlaying(*session); }, kSeatPatience);
         if (session->SeatRequest->Answer) answer = *session->SeatRequest->Answer;
     }
     if (answer.IsAccepted || answer.Refusal == kAlreadyThere)
         SetWishSpectator(*session, *session->LocalPlayer, watches);
-    else if (dialogs) {
+    else {
         const CFastStringInt text =
-            translate(u"Unable to change.\n") + translate(GetRefusalText(answer.Refusal, watches));
+            Translated(u"Unable to change.\n") + Translated(GetRefusalText(answer.Refusal, watches));
         co_await WaitForAnswer(dialogs, dialogs->DoMessage(text, u"OK"), kSeatPatience);
     }
 }
