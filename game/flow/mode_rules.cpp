@@ -48,20 +48,44 @@ static void AddOpponents(CGamePlaygroundScript& rules, const CGameCtnChallenge& 
     }
 }
 
+namespace {
+
+// The session goes by the rules, and tools reach them there, as long as this stands.
+class CRulesOfSession {
+public:
+    CRulesOfSession(CGameCtnNetwork* session, CGamePlaygroundScript& rules) : m_Session(session)
+    {
+        if (session) session->ModeScript = &rules;
+    }
+    CRulesOfSession(const CRulesOfSession&) = delete;
+    ~CRulesOfSession()
+    {
+        if (m_Session) m_Session->ModeScript = nullptr;
+    }
+
+private:
+    const CMwNodLink<CGameCtnNetwork> m_Session;
+};
+
+} // namespace
+
 CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
 {
+    using ERequest = CGamePlaygroundScript::ERequest;
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const auto script = LoadScriptFile(app, u"Modes", GetModeScriptName(app));
     if (!script || map->IsRaceMapType()) co_return co_await app.Flow->LocalLoopAfterPlay();
     auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod());
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
     const CMwNodRef<CGamePlaygroundScript> rules = app.Flow->CreateModeRules();
+    const CRulesOfSession ruling(session, *rules);
     rules->SetScriptFromFile(script.Get());
     AddOpponents(*rules, *map);
     for (CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;; co_await NextFrame()) {
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
         if (!playground || playground->IsQuitRequested) co_return {};
-        if (!rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs)) break;
+        const bool isRunning = rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
+        if (std::exchange(rules->Request, ERequest::None) == ERequest::UnloadMap || !isRunning) break;
     }
     co_return { .Next = app.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd };
 }

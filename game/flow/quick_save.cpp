@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/flow/main_loop.h"
 #include "game/map/document/challenge.h"
@@ -20,13 +21,6 @@
 #include <algorithm>
 
 static constexpr s32 kAutosavesFolder = 7;
-
-static CFastStringInt GetQuickSaveName(const CGameCtnApp& app)
-{
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    return PathSanitize(
-        Widen(profile ? profile->ProfileName : CFastString()) + u"_" + app.GetChallenge()->MapName + u".Replay.kvz", 0);
-}
 
 // Of the blocks as a file would hold them now.
 static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
@@ -54,7 +48,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     replay->Ghosts.push_back(ghost);
-    CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetQuickSaveName(app), true);
+    CSystemFid* const file =
+        UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) co_return;
     file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
@@ -64,7 +59,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    CSystemFid* const file = map ? UserFolders().FindFid(kAutosavesFolder, GetQuickSaveName(app)) : nullptr;
+    CSystemFid* const file =
+        map ? UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName)) : nullptr;
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CGameCtnChallenge* const driven = replay ? replay->GetChallenge() : nullptr;
     if (!driven || replay->Ghosts.empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps ||

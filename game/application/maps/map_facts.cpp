@@ -12,7 +12,7 @@
 CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName)
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();
-    return PathSanitize(WidenLatin1(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);
+    return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);
 }
 
 bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
