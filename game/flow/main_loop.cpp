@@ -38,15 +38,15 @@ CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view 
     if (!app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, message);
 }
 
-// What goes wrong ends the branch alone.
-static CMwRoutine RunBranch(CMwRoutine branch)
+CMwRoutine RunBranch(CMwRoutine branch, const char* next)
 {
+    const CFastString line = CFastString("[GameCtnApp] Back to the ") + next + ": ";
     try {
         co_await std::move(branch);
     } catch (const std::exception& error) {
-        Log(CFastString("[GameCtnApp] Back to the main menu: ") + error.what());
+        Log(line + error.what());
     } catch (const CClassicBufferException& error) {
-        Log("[GameCtnApp] Back to the main menu: " + ToUtf8(error.Text));
+        Log(line + ToUtf8(error.Text));
     }
 }
 

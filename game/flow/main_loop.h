@@ -9,6 +9,9 @@ using EMenuNext = CGameFlow::EMenuNext;
 // Carries out what the player has chosen in the menus.
 CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, u32 result); // game/flow/menu_results.cpp
 
+// What goes wrong in it ends the branch alone.
+CMwRoutine RunBranch(CMwRoutine branch, const char* next = "main menu");
+
 CMwRoutine QuitGame(CGameCtnApp& app); // never comes back
 
 // A message that only informs.
