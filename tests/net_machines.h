@@ -16,6 +16,36 @@
 #include <algorithm>
 #include <stdexcept>
 
+// What players do to play together, without an account.
+inline void SetUpNetwork(CGameNetwork& session)
+{
+    session.GameName = "DrovaSphere";
+    session.GameVersion = "392";
+    session.Config.TcpPort = session.Config.UdpPort = session.Config.P2PPort = 0;
+    session.Config.BindAddress = { kLoopbackAddress };
+    session.InitNetwork(nullptr, 0);
+}
+inline void HostGame(CGameNetwork& session, u32 players = 8, u32 spectators = 8)
+{
+    auto& places = static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo).Places;
+    places.MaxPlayers = players;
+    places.MaxSpectators = spectators;
+    SetHosting(session, true);
+    session.IsInNetworkGame = true;
+    SetGameState(session, kNetPreparing, true);
+}
+inline void JoinGame(CGameNetwork& session, const CGameNetwork& host, EGameRole role = EGameRole::Player,
+                     const CFastString& password = {})
+{
+    const CMwNodRef<CGameNetServerInfo> server = session.CreateServerInfo();
+    server->SetAddress(host.Server->Info->LocalTcp);
+    server->UpdateServerInfo();
+    session.IsInNetworkGame = true;
+    session.ErrorText.clear();
+    session.Browser->JoinServer(*server, role, password);
+    SetGameState(session, kNetSetUp, true);
+}
+
 // A computer of a networked game. Several run in one test: each has its own clock, ids of players and session. What
 // concerns one of them is done by Do.
 template <class Session = CGameCtnNetwork> class CNetMachine {
@@ -29,11 +59,7 @@ public:
             m_Core->StartSimulation(true);
             m_Core->Frame();
             m_Session = new Session(hasMasterServer ? new CGameMasterServer : nullptr, nullptr);
-            m_Session->GameName = "DrovaSphere";
-            m_Session->GameVersion = "392";
-            m_Session->Config.TcpPort = m_Session->Config.UdpPort = m_Session->Config.P2PPort = 0;
-            m_Session->Config.BindAddress = { kLoopbackAddress };
-            m_Session->InitNetwork(nullptr, 0);
+            SetUpNetwork(*m_Session);
             const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
             player->SetLogin(login);
             player->Name = WidenLatin1(login);
@@ -73,27 +99,12 @@ public:
     void Host(u32 players = 8, u32 spectators = 8)
     {
         Enable();
-        Do([&] {
-            auto& places = static_cast<CGameCtnNetServerInfo&>(*m_Session->ServerInfo).Places;
-            places.MaxPlayers = players;
-            places.MaxSpectators = spectators;
-            SetHosting(*m_Session, true);
-            m_Session->IsInNetworkGame = true;
-            SetGameState(*m_Session, kNetPreparing, true);
-        });
+        Do([&] { HostGame(*m_Session, players, spectators); });
     }
     void Join(const CNetMachine& host, EGameRole role = EGameRole::Player, const CFastString& password = {})
     {
         if (!m_Session->Client) Enable();
-        Do([&] {
-            const CMwNodRef<CGameNetServerInfo> server = m_Session->CreateServerInfo();
-            server->SetAddress(host->Server->Info->LocalTcp);
-            server->UpdateServerInfo();
-            m_Session->IsInNetworkGame = true;
-            m_Session->ErrorText.clear();
-            m_Session->Browser->JoinServer(*server, role, password);
-            SetGameState(*m_Session, kNetSetUp, true);
-        });
+        Do([&] { JoinGame(*m_Session, *host, role, password); });
     }
     // A player of this server whose messages go nowhere.
     SNetServerConnectionRef AddSilentPlayer(const CFastString& login, u8 id)

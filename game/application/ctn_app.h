@@ -107,7 +107,7 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool /*isOfflineAllowed*/) { return {}; }
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
-    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar() { return {}; } // its name
+    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // its name
     struct SProfileQuestion {
         CFastStringInt NickName = {}; // given: begins with a new one
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
@@ -117,27 +117,22 @@ class CGameCtnApp : public CGameApp {
         CMwNodRef<CGamePlayerProfile> Profile = {};    // that is meant
         CFastStringInt NickName = {}, AvatarName = {}; // of the new one
     };
-    virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) { return {}; }
-    virtual CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt /*nickName*/) { return {}; }
+    virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
+    virtual CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt nickName);
     struct SLogin {
         enum EAnswer : u32 { Cancel, Connect, ForgotPassword } Answer = Cancel;
         CFastString Login = {}, Password = {}, ValidationCode = {};
     };
-    virtual CMwRoutineOf<SLogin> DialogConnect(SLogin /*known*/, bool /*isLoginFixed*/, bool /*canCancel*/)
-    {
-        return {};
-    }
+    // Whoever already says Connect goes on without the dialog, unless there is something wrong with his login.
+    virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
     struct SMailAccount {
         CFastString Login = {}, EMail = {};
     };
-    virtual CMwRoutineOf<std::optional<SMailAccount>> DialogMailAccount(SMailAccount /*known*/, bool /*isLoginFixed*/)
-    {
-        return {};
-    }
+    virtual CMwRoutineOf<std::optional<SMailAccount>> DialogMailAccount(SMailAccount known, bool isLoginFixed);
     struct SPasswordChange {
         CFastString Former = {}, New = {}, Confirmation = {};
     };
-    virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword() { return {}; }
+    virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword();
     struct SRaceSummary {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record; // ms or points

@@ -1,6 +1,8 @@
+#include "audio/sound.h"
 #include "control/label.h"
 #include "control/panels/credit.h"
 #include "core/class_ids.h"
+#include "game/application/menu_sounds.h"
 #include "game/dialogs/byte_size.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
@@ -15,6 +17,8 @@
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
+#include "plug/sound/file_ogg_vorbis.h"
+#include "plug/sound/sound_multi.h"
 #include "system/engine.h"
 #include "tests/cards.h"
 #include "tests/game_menus.h"
@@ -169,9 +173,19 @@ TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
     EXPECT_EQ(MakeSkillpointsTitle(nullptr), u"Skillpoints on Unknown Map:");
 }
 
-// The credits play beside the game and end by themselves.
+// The credits play beside the game and end by themselves. Their music goes with them.
 TEST_F(Dialogs, Credits)
 {
+    const CMwNodRef<CPlugFileOggVorbis> music = new CPlugFileOggVorbis;
+    CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Credits.ogg");
+    file.AttachNod(*music);
+    Game->SetResources(new CGameResources);
+    Game->Resources->CreditsMusicFid.Fid = &file;
+    const auto hasMusic = [&] {
+        const CAudioSound* const sound = Game->Sounds->GetMenuMusic().Get();
+        const CPlugSound* const resource = sound ? sound->PlugSound.Get() : nullptr;
+        return resource && resource->PlugFile.Get() == music.Get();
+    };
     Disk.Write("user/Translations/en/Credits_en.txt", "<credits><block title=\"Team\"/></credits>");
     Menus->Dialogs = NewMenu("FrameDialogCredits: Button ButtonCancel");
     const CMwNodRef<CControlCredit> credits = CreateControl<CControlCredit>();
@@ -181,10 +195,12 @@ TEST_F(Dialogs, Credits)
         Menus->RunAction("DialogCredits_NonBlocking");
         Frames(2);
         EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogCredits");
+        EXPECT_TRUE(hasMusic());
         credits->Stop();
         isCancelled ? Press(Menus->Dialogs, "ButtonCancel") : void(credits->IsFinished = true);
         Frames(2);
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
+        EXPECT_FALSE(hasMusic());
     }
 }
 

@@ -3,6 +3,8 @@
 #include "game/hud/hud3d.h"
 #include "hms/item.h"
 #include "hms/physics/coll_zone.h"
+#include "scene/vehicles/vehicle.h"
+#include "scene/vehicles/visuals/vehicle_vis.h"
 
 #include <algorithm>
 
@@ -71,13 +73,20 @@ float SHud3dMarker::GetSightOpacity(u32 nowMs, const SHud3dSettings& settings) c
     return std::max(0.f, 1 - float(lost - settings.VisibilityTestPeriod) / float(settings.VisibilityFadeDuration));
 }
 
+static bool IsShown(const CSceneMobil& mobil)
+{
+    if (!mobil.IsKindOf(ClassIdOf<CSceneVehicle>)) return mobil.GetSector() && mobil.Item->Groups.IsVisible;
+    const SVehicleVis* const vis = static_cast<const CSceneVehicle&>(mobil).GetVis();
+    return vis && vis->IsDisplayed;
+}
+
 std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, const SHud3dSettings& settings)
 {
     using enum EHud3dVisibility;
     if (Visibility == Hidden || (IsOfObject && !Mobil)) return {};
     GmVec3 position = Position;
     if (Mobil) {
-        if (!Mobil->GetSector()) return {};
+        if (!IsShown(*Mobil)) return {};
         position.MultIso4(Mobil->GetLocation());
     }
     const float distance = Length(position - view.Camera.Transl);

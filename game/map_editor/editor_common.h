@@ -71,8 +71,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     // What an event asks of the cursor: see the kinds of editors.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    virtual void AutoSave() = 0;
-    virtual void UndoRedo(bool isUndo) = 0;
+    virtual void AutoSave(); // a step for undo, after each change
+    virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
     virtual void ComputeDecals() {}
     virtual void OnMapModified();

@@ -17,6 +17,7 @@
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/selection/off_zone.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
@@ -123,6 +124,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     OrbitalCameraControl->ParamScrollLowerLimitEnd = -0.99f;
     ShowCamera(*OrbitalCameraControl);
 
+    RefineOffZone(Challenge->OutOfZoneVolume);
     Challenge->Grid->SetBlockHelpers(Challenge->IsBlockHelpers, Kind != EMapEditor::Puzzle);
     MakeGrid();
     BuildInterface();
@@ -266,6 +268,7 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
+    if (OffZoneSelectionBox) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) GetMapTypeScript()->OnMapModified();
 }

@@ -9,6 +9,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/selection/off_zone.h"
 #include "hms/view/viewport.h"
 
 EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
@@ -43,6 +44,7 @@ void CGameCtnEditorCommon::OnModesChanged()
 
 void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
 {
+    if (mode == EPlaceMode::OffZone && Challenge && Challenge->OutOfZoneVolume.Steps != kOffZoneSteps) return;
     LeavePlaceMode();
     if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
     Modes = { mode, EEditMode::Place };
@@ -92,7 +94,8 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         if (!CurrentMacroBlockInfo && !Modes.IsSelecting()) Modes.Edit = EEditMode::SelectionAdd;
         break;
     case EPlaceMode::OffZone:
-        if (Cursor) GetCursor()->SubdivFactors = { 3, 1, 3 };
+        if (Cursor) GetCursor()->SubdivFactors = kOffZoneSteps;
+        ShowOffZone(*this);
         break;
     default:
         break;
@@ -119,6 +122,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
         break;
     case EPlaceMode::OffZone:
         if (Cursor) GetCursor()->SubdivFactors = { 1, 1, 1 };
+        OffZoneSelectionBox = {};
         break;
     default:
         break;

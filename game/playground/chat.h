@@ -53,8 +53,7 @@ private:
     SFrame m_Open, m_Folded;
     bool m_IsFolded = false;
     u32 m_Scroll = 0; // lines from the newest one
-    CFastStringInt m_ShownText, m_Entered;
-    CFastStringInt m_NewestLine;
+    CFastStringInt m_Entered, m_NewestLine;
     std::optional<u32> m_SenderTime; // when his picture was shown, ms
     static inline CFastStringInt s_Draft;
     static inline u32 s_DraftCursor = 0;

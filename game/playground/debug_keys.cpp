@@ -15,6 +15,7 @@
 #include "hms/view/viewport.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "scene/decals/decals_manager.h"
 #include "scene/effects/colour/tone_mapping.h"
 #include "scene/effects/depth/edge_blender.h"
 #include "scene/effects/fx_nod.h"
@@ -70,6 +71,14 @@ void FlipEdgeBlender(SInside& inside)
     if (!inside.Scene.GetSceneFx(ClassIdOf<CSceneFxEdgeBlender>, &nod) || !nod) return;
     nod->SetIsActive(!nod->GetIsActive());
     inside.SaySwitch("Edge blender", nod->GetIsActive());
+}
+
+void FlipDecals(SInside& inside)
+{
+    auto* const decals = inside.Scene.GetManager<CSceneDecalsManager>();
+    if (!decals) return;
+    decals->EdShowHide();
+    inside.SaySwitch("Decals_3d", decals->GetIsVisible());
 }
 
 void FlipAmbientOcc(SInside& inside)
@@ -155,6 +164,7 @@ constexpr struct {
     void (*Run)(SInside&);
 } kKeys[] = {
     { "1", FlipEdgeBlender },
+    { "3", FlipDecals },
     { "4", FlipBodies },
     { "5", Flip<Particle> },
     { "6", FlipAmbientOcc },

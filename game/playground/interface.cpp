@@ -16,17 +16,21 @@
 #include "game/map/document/challenge.h"
 #include "game/play_actions.h"
 #include "game/playground/chat.h"
-#include "game/playground/layer_pages.h"
+#include "game/playground/ghost_names.h"
+#include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/vehicle_acoustics.h"
+#include "game/session/game_client.h"
 #include "game/session/network.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
+#include "net/socket/address.h"
+#include "plug/font/font.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
@@ -39,7 +43,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
     .ClassId = 0x030E2000,
     .Members = {
         FIELD(InterfaceRoot, .Access = kRead),
-        FIELD(Hud3d, .Access = kRead),
+        NODE(Hud3d, CGameHud3d, .Access = kRead),
         FIELD(Challenge, .Access = kRead),
         VALUE(CMwNod*, Podium, .Access = kRead, GET(GetPodium)),
         VALUE(CFastStringInt, ChatEntry, GET(GetChatEntry), SET(SetChatEntry)),
@@ -57,7 +61,6 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 {
     CGameCtnApp& app = *playground.App;
     Challenge = app.GetChallenge();
-    if (app.GameScene) Hud3d = app.GameScene->Hud3d;
     if (app.Network) UIConfigs.emplace_back(&app.Network->UIConfigMgr->GetLocalPlayerConfig());
     UpdateBalance();
     Attach(app);
@@ -65,12 +68,23 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
+static bool IsServerPrivate(const CGameNetwork* session)
+{
+    const CNetConnection* const server =
+        session && session->Client && !session->IsHosting ? session->Client->GetMainConnection() : nullptr;
+    return server && SockAddrIsPrivate(server->ServerInfo->RemoteTcp);
+}
+
 // Where nobody looks there is no screen, but messages have their sounds all the same.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;
     if (!app.Viewport || !app.Resources) return;
     CGameResources& resources = *app.Resources;
+    if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
+        Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
+        app.GameScene->Hud3d = Hud3d.Get();
+    }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
                                                                       : resources.RaceInterfaceFid.GetOrLoad();
@@ -95,8 +109,9 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
+    params.IsFromPrivateHost = IsServerPrivate(app.Network.Get());
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
-    m_Pages = std::make_unique<CLayerPages>(std::move(params), DrovalinkPage.Get());
+    m_Pages = std::make_unique<CPlayerPages>(std::move(params), DrovalinkPage.Get());
     if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
     UpdateVisibility();
 }
@@ -107,6 +122,7 @@ void CGamePlaygroundInterface::Clear()
     if (m_Pages) ClearPages();
     m_Pages = nullptr;
     m_Balance = nullptr;
+    Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
     DrovalinkScriptHandler = {};
@@ -275,6 +291,13 @@ void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)
 void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player, u32 avatarVariant)
 {
     if (m_Messages && !text.empty()) m_Messages->AddMessage(MwGetTime(EMwClock::Computer), text, player, avatarVariant);
+}
+
+void CGamePlaygroundInterface::ShowVoteLine(const CFastStringInt& text)
+{
+    CControlBase* const label = FindControlByName(InterfaceRoot.Get(), "CallVoteLabel");
+    SetControlText(label, text);
+    SetControlVisible(label, !text.empty());
 }
 
 void CGamePlaygroundInterface::TakeNotices()

@@ -12,7 +12,7 @@ class CGamePlaygroundUIConfig;
 class CGameShownPages;
 class CGameTerminal;
 class CLastingBalance;
-class CLayerPages;
+class CPlayerPages;
 class CPlaygroundChat;
 class CPlugSound;
 struct SGameUINotice;
@@ -36,6 +36,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void StepDisplayMode(); // shown, only for itself, hidden
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
+    void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
 
@@ -67,14 +68,14 @@ private:
     const CMwNodLink<CGamePlayground> m_Playground;
     CMwNodRef<CScene2d> m_Scene; // null: nothing to see
     CMwNodLink<CControlContainer> InterfaceRoot;
-    CMwNodLink<CGameHud3d> Hud3d;
+    CMwNodRef<CGameHud3d> Hud3d; // null where nobody looks
     CMwNodLink<CGameCtnChallenge> Challenge;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of the terminals, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;
     CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
-    std::unique_ptr<CLayerPages> m_Pages;
+    std::unique_ptr<CPlayerPages> m_Pages;
     std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
     std::unique_ptr<CLastingBalance> m_Balance;
 

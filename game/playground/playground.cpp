@@ -13,6 +13,7 @@
 #include "game/players/terminal.h"
 #include "game/playground/analyzer.h"
 #include "game/playground/interface.h"
+#include "game/playground/net_playground.h"
 #include "game/playground/terminals.h"
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
@@ -54,10 +55,12 @@ void CGamePlayground::Begin(const SStart&)
     m_FrameRateWatch.Reset();
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
     if (s_IsAnalyzerShown) ShowAnalyzer();
+    m_Online = std::make_unique<CNetPlayground>(*this);
 }
 
 void CGamePlayground::End()
 {
+    m_Online = nullptr;
     if (ReplayRecord) ReplayRecord->StopRecord();
     m_IsRunning = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
@@ -67,6 +70,7 @@ void CGamePlayground::End()
 
 void CGamePlayground::Clear()
 {
+    m_Online = nullptr;
     HideAnalyzer();
     SetReplayRecord(nullptr);
     PrevReplayRecord = {};

@@ -14,6 +14,7 @@ class CGamePlayerInfo;
 class CGamePlayer;
 class CGamePlaygroundInterface;
 class CGameTerminal;
+class CNetPlayground;
 class CPlugSound;
 struct SGameUIValues;
 struct SInputValue;
@@ -114,6 +115,7 @@ private:
     void EditSoundOnLineSelected();
 
     CMwNodRef<CGameAnalyzer> Analyzer;
+    std::unique_ptr<CNetPlayground> m_Online; // from Begin to End
     bool InDialogs = false;
     static inline bool s_IsAnalyzerShown = false; // also in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;

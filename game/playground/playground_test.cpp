@@ -6,6 +6,7 @@
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
+#include "game/hud/hud3d.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/decoration/audio.h"
 #include "game/playground/analyzer.h"
@@ -15,13 +16,13 @@
 #include "game/replays/scene_ghosts.h"
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
-#include "game/session/role.h"
 #include "hms/view/viewport.h"
-#include "net/socket/address.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/pocs/listener.h"
 #include "tests/fixtures.h"
+#include "tests/net_machines.h"
 #include "tests/playground.h"
+#include "tests/scenes.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -33,10 +34,7 @@ struct Playground : testing::Test, SPlayedGame<> {
     CGameNetwork& GoOnline() const
     {
         CGameNetwork& session = *Game->Network;
-        session.GameName = "DrovaSphere";
-        session.GameVersion = "392";
-        session.Config = { .TcpPort = 0, .UdpPort = 0, .P2PPort = 0, .BindAddress = { kLoopbackAddress } };
-        session.InitNetwork(nullptr, 0);
+        SetUpNetwork(session);
         EXPECT_TRUE(EnableNetwork(session, true));
         session.IsInNetworkGame = true;
         return session;
@@ -91,6 +89,37 @@ TEST_F(Playground, ItsRunIsAReplay)
     SceneGhostServices = former;
     EXPECT_GT(farthest, 3);
     EXPECT_LT(worst, 0.5f);
+}
+
+TEST_F(Playground, GhostsHaveNames)
+{
+    const SSceneGhostServices former = SceneGhostServices;
+    bool isCar = true;
+    SceneGhostServices.CreateMobil = [&](auto&&...) {
+        return isCar ? CMwNodRef<CSceneMobil>(CTestPlayground::NewCar().Get()) : NewMobil();
+    };
+    const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
+    best->Driver.Nickname = u"Bob";
+    CGameScene& scene = *Game->GameScene;
+    Frames(50);
+    for (;; isCar = false) {
+        SCOPED_TRACE(isCar);
+        CGameCtnGhost& ghost = CSceneGhosts::Of(scene).Add(*best, 0);
+        const auto count = [&] {
+            GmIso4 ahead = Game->GameCamera->SceneCamera->GetLocation();
+            ahead.Transl += ahead.GetAxisZ() * 50;
+            ghost.SceneGhost->SceneMobil->SetLocation(ahead);
+            Frame();
+            return scene.Hud3d->GetShownCount();
+        };
+        EXPECT_EQ(count(), 0u);
+        ghost.AddToScene(0);
+        EXPECT_EQ(count(), 1u);
+        ghost.RemoveFromScene();
+        EXPECT_EQ(count(), 0u);
+        if (!isCar) break;
+    }
+    SceneGhostServices = former;
 }
 
 TEST_F(Playground, ThePlayerPausesAndQuits)
@@ -219,7 +248,7 @@ TEST_F(Playground, ItIsGoneAfterItsEnd)
     const CMwNodRef<CTestPlayground> held = &Running;
     for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 1);
+    EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 2) << "the screen and the labels";
     EXPECT_FALSE(Game->CurrentPlayground);
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_FALSE(held->IsQuitRequested);

@@ -73,7 +73,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     follow(&m_Enclosure, around.Enclosure, fast);
 
     float strength = 0; // of the air that rushes past walls
-    const float excess = m_Speed / (audio.CameraWooshMinSpeedKmh / 3.6f) - 1;
+    const float excess = m_Speed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
     if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
     UpdateRoom(audio);
     UpdateSounds(audio, strength > 0.15f ? strength : 0, seconds);

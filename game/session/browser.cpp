@@ -17,6 +17,13 @@
 
 static u32 BrowserNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
+// Where frames have a fixed length the clock may step back a little meanwhile.
+static u32 GetRoundTrip(const CGameNetClient& client, u32 sent)
+{
+    const u32 trip = client.GetNow() - sent;
+    return s32(trip) < 0 ? 0 : trip;
+}
+
 CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
 {
     for (const auto& server : m_Session.OnlinePlayers) CancelQuery(*server);
@@ -140,7 +147,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     }
     server->SetAddress(address);
     server->UpdateServerInfo();
-    server->RoundTrip = m_Session.Client->GetNow() - time;
+    server->RoundTrip = GetRoundTrip(*m_Session.Client, time);
     const CFastString& version = server->ServerInfo->GameVersion;
     const bool isOurs = version.empty() || version == m_Session.GameVersion;
     server->Refusal = isOurs ? "" : "Your exe version does not match the server version.";
@@ -202,7 +209,7 @@ void CGameServerBrowser::OnPingAnswered(const CNetConnection& connection, u32 se
 {
     const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query != m_Queries.end() && query->Server.Get() == m_ServerToJoin.Get())
-        RoundTrips.push_back(m_Session.Client->GetNow() - sent);
+        RoundTrips.push_back(GetRoundTrip(*m_Session.Client, sent));
 }
 
 void CGameServerBrowser::ForgetServerToJoin()

@@ -119,6 +119,13 @@ void ReturnToMenus(CGameNetwork& session)
     }
 }
 
+// The other players do not wait for one whose main loop is gone.
+CMwRoutine LeaveGame(CGameNetwork& session)
+{
+    if (session.IsInNetworkGame && session.FileTransfer) ReturnToMenus(session);
+    co_return;
+}
+
 CMwRoutine Host(CGameNetwork& session)
 {
     static bool s_IsWarned = false;
@@ -358,6 +365,7 @@ CMwRoutine CGameNetwork::MainLoop_Clean()
 
 CMwRoutine CGameNetwork::MainLoop()
 {
+    const CEnding<void> sessionEnd([this] { return LeaveGame(*this); }, true);
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
     if (EnableNetwork(*this, true))

@@ -78,9 +78,8 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
 void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
 {
     player.NetFlag6 = info.Role == EGameRole::Referee;
-    if (info.Role == EGameRole::Player) return;
-    player.NetFlag3 = false;
-    player.WishSpectator = true;
+    player.NetFlag3 = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
+    player.WishSpectator |= !player.NetFlag3;
 }
 
 } // namespace

@@ -25,7 +25,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
     app.UpdatePacksAvailabilityAndUse(true);
-    DeleteFileAndForget(*file);
+    if (!DeleteFileAndForget(*file)) article->AddSkin(*skin);
 }
 
 void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)

@@ -177,6 +177,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
+    if (menus->IsDialogFrameShown("FrameDialogChooseSkin")) co_await NextFrame(); // he may have an answer to read
     const CMwNodRef<CGameCtnApp> app = menus->App.Get();
     const CClosedBrowser browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();

@@ -70,6 +70,9 @@ TEST_F(ChooseSkin, ACancelBringsTheFirstOneBack)
         auto dialog = Ask(true);
         dialog.Resume();
         Answer(dialog, "ButtonRemoveSkin", "ButtonNo");
+        WriteMember(*Menus, "DialogChooseSkin_SelectIndex", CGameCtnArticle::kNoSkin);
+        dialog.Resume();
+        Answer(dialog, "ButtonRemoveSkin", "ButtonOk"); // it cannot be deleted
         EXPECT_EQ(Car->SkinPackDescs.size(), 3u);
         if (removesOther) {
             WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 0u);
@@ -107,6 +110,19 @@ TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_FALSE(question.Resume());
     EXPECT_EQ(Car->CurrentSkin, 1u);
+
+    // The next one asks before he has read his answer.
+    question = Game->DialogChooseSkin(Car);
+    question.Resume();
+    WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 0u);
+    Press(Menus->Dialogs, "ButtonOk");
+    auto next = Game->DialogChooseSkin(Car);
+    EXPECT_TRUE(next.Resume());
+    EXPECT_FALSE(question.Resume());
+    EXPECT_EQ(Car->CurrentSkin, 0u);
+    EXPECT_TRUE(next.Resume());
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseSkin");
+    next = {};
     Car->SkinPackDescs.clear();
     EXPECT_FALSE(Game->DialogChooseSkin(Car).Resume()) << "there is nothing to choose";
     EXPECT_EQ(Car->CurrentSkin, CGameCtnArticle::kNoSkin);

@@ -4,8 +4,9 @@
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
-#include "hms/lightmap/quality.h"
+#include "hms/lightmap/light_map.h"
 #include "plug/character/char_phy_special_property.h"
 #include "system/config/config.h"
 #include "system/config/config_display.h"
@@ -73,6 +74,19 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     EXPECT_TRUE(question.Resume());
     EXPECT_TRUE(Find(Menus->Dialogs, "ButtonVeryFast")->IsReadOnly) << "not when a map is saved";
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonFast")->IsReadOnly);
+
+    // Those that the map has, or better ones, need not be computed.
+    Map->Decoration = new CGameCtnDecoration;
+    Map->Decoration->OnCreate();
+    const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;
+    Map->Decoration->DecoMood->HmsLightMap.Nod = lightMap;
+    lightMap->LoadedCache = new CHmsLightMapCache;
+    lightMap->Param.OutsideBlockMode = 1;
+    lightMap->LoadedCache->Fill(lightMap->MapKey, lightMap->Param, EHmsLightMapQuality::High, {});
+    ASSERT_EQ(Map->GetLightMapQuality(), EHmsLightMapQuality::High);
+    dialog.DialogComputeShadowsQuality_Show(true);
+    for (const auto& [button, quality] : kButtons)
+        EXPECT_EQ(Find(Menus->Dialogs, button)->IsReadOnly, quality != EHmsLightMapQuality::Ultra) << button;
     Config->Display->LightMapQualityUltra = false;
     dialog.DialogComputeShadowsQuality_Show(true);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonUltraQuality")->GetIsVisible());

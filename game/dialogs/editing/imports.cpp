@@ -162,8 +162,9 @@ std::optional<u32> ImportMusicFile(CGameCtnApp& app)
     const std::optional<SChosenFile> file = ChooseImportFile(kMusic);
     if (!file) return {};
     CFastStringInt error;
-    const bool isDone = ScrambleFile(file->Source, file->Target->GetFullFileName()) &&
-                        AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error);
+    const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
+    if (isWritten) file->Target->UnlinkNod(); // whoever has the former content loaded keeps it
+    const bool isDone = isWritten && AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error);
     if (!isDone) return Tell(u"Music conversion", Translated(u"Failed to convert music")), std::nullopt;
     const auto& musics = app.MusicFids.Get();
     const auto found =
@@ -183,10 +184,11 @@ std::optional<CFastStringInt> ImportAvatarFile(CGameCtnApp& app)
     if (!avatar) return tell(Translated(u"|Import avatar|Invalid image file"));
     const CFastStringInt path = file->Target->GetFullFileName();
     CSystemFile target;
-    if (CreateDirectoryRecursive(path) == ECreated::Failed || !target.Open(path, CSystemFile::Replaces)) return {};
-    const bool isWritten = avatar->WriteToBuffer(target);
+    const bool isWritten = CreateDirectoryRecursive(path) != ECreated::Failed &&
+                           target.Open(path, CSystemFile::Replaces) && avatar->WriteToBuffer(target);
     if (!isWritten) target.GiveUp();
-    if (!target.Close() || !isWritten) return {};
+    if (!target.Close() || !isWritten) return tell(Translated(u"Could not save the image!"));
+    file->Target->UnlinkNod();
     CFastStringInt error;
     CSystemPackDesc* desc = nullptr;
     if (AddAvatar(app, { .File = *file->Target, .IsAllowedTwice = true }, &error, &desc)) return desc->Name;

@@ -191,7 +191,8 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
         m_Shown = CGameFid::FilterFids(MapInfoCache().GetInfos(), filter);
     }
     if (m_Choice.UseExtraList)
-        for (const auto& map : ExtraMaps) m_Shown.emplace_back(map.Get());
+        for (const auto& map : ExtraMaps)
+            if (!map->IsFileGone()) m_Shown.emplace_back(map.Get());
     FillGrid(kMapGrid, m_Shown);
     FillGrid(kFolderGrid, folders);
     MenuChooseChallenge_ChallengesCount =
@@ -390,6 +391,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
     CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
     if (!map || map->IsFolder()) return;
     Menus.SelectedChallengeInfo = map;
+    m_Removed = map;
     Menus.BasicDialogs->DoAskYesNo(
         { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
           .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
@@ -398,7 +400,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 // As long as its file is there, nobody forgets the map.
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed()
 {
-    const CMwNodRef<CGameCtnChallengeInfo> map = Menus.SelectedChallengeInfo;
+    const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_Removed, {}).Get();
     const CMwNodRef<CSystemFid> file = map ? map->GetFid() : nullptr;
     if (!file) return;
     if (IsWriteProtected(*file) || !DeleteFileAndRemoveFid(*file)) {

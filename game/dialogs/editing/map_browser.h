@@ -67,4 +67,5 @@ private:
     SMenuChooseChallengeParams m_Choice;
     CItems m_Shown;
     CMaps m_Selection;
+    CMwNodLink<CGameCtnChallengeInfo> m_Removed; // once the player agrees
 };

@@ -153,6 +153,7 @@ TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
     Pick(u"A");
     const auto remove = [&] {
         Pick(u"A", "ButtonRemove");
+        Menus->SelectedChallengeInfo = {}; // others may choose meanwhile
         Press(Game->BasicDialogs->Dialogs, "ButtonYes");
         const CFastStringInt message = GetMessage();
         Game->BasicDialogs->HideDialogs();

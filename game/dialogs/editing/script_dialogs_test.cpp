@@ -5,7 +5,9 @@
 #include "game/user_folders.h"
 #include "script/setting.h"
 #include "system/archive_nod.h"
+#include "system/file_operations.h"
 #include "tests/cards.h"
+#include "tests/full_disk.h"
 #include "tests/game_menus.h"
 
 #include <filesystem>
@@ -42,6 +44,15 @@ struct ScriptDialogs : testing::Test, SGameMenus {
     {
         CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
         return frame ? TextOf(*frame, "LabelMessage") : u"";
+    }
+    void SaveAs(const char16_t* name)
+    {
+        Press(Menus->SystemDialogs, "ButtonSave");
+        Frame();
+        EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameDialogSaveAs");
+        Game->BasicDialogs->String = name;
+        Press(Game->BasicDialogs->Dialogs, "ButtonSave");
+        Frames(2);
     }
     static bool Finish(CMwRoutineOf<bool> dialog)
     {
@@ -85,7 +96,7 @@ TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
     Editor->SetText(u"Void F() { yield; }\n// mended\n");
     Press(Menus->SystemDialogs, "ButtonOk");
     EXPECT_TRUE(Finish(std::move(dialog)));
-    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), "Void F() { yield; }\n// mended\n");
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), "Void F() { yield; }\r\n// mended\r\n");
     EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
     EXPECT_EQ(Disk.Read("user/Scripts/Main.Script.txt"), kMain);
 }
@@ -94,22 +105,46 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
 {
     auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params });
     EXPECT_TRUE(dialog.Resume());
-    Press(Menus->SystemDialogs, "ButtonSave");
-    Frame();
-    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameDialogSaveAs");
-    Game->BasicDialogs->String = u"Aa";
-    Press(Game->BasicDialogs->Dialogs, "ButtonSave");
-    Frames(2);
+    SaveAs(u"Aa");
     EXPECT_EQ(GetMessage(), u"The file \"$<Aa.Script.txt$>\" already exists.\nOverwrite it?");
     Press(Game->BasicDialogs->Dialogs, "ButtonNo");
     Frames(2);
     EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), kA);
 
-    std::filesystem::permissions(Disk.Host / "user/Scripts", std::filesystem::perms::owner_all);
+    // Its own name is no way around that either.
+    std::filesystem::permissions(Disk.Host / "user/Scripts/Main.Script.txt", std::filesystem::perms::owner_read);
+    SaveAs(u"Main");
+    EXPECT_EQ(GetMessage(), u"\"$<Main.Script.txt$>\"\n is read-only.");
+    EXPECT_TRUE(GetReadOnlyAttribute(Disk.Path + u"user\\Scripts\\Main.Script.txt"));
+    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    Frames(2);
     Press(Menus->SystemDialogs, "ButtonCancel");
     EXPECT_FALSE(Finish(std::move(dialog)));
     Params.KeepSource = false;
     EXPECT_FALSE(EditScript(*Game, { .Script = LoadMain(), .Params = Params }).Resume());
+}
+
+// Nothing that the player has typed, and no letter that he has not touched, is lost on the way to the disk.
+TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
+{
+    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Bb.Script.txt" });
+    EXPECT_TRUE(dialog.Resume());
+    Editor->SetText(Editor->GetText() + u"// more\n");
+    SaveAs(u"Copy");
+    const std::string edited = "// \u00E9t\u00E9\nVoid G() { yield; }\n// more\n";
+    EXPECT_EQ(Disk.Read("user/Scripts/Copy.Script.txt"), edited);
+    EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
+
+    {
+        const CFullDisk full(8);
+        Press(Menus->SystemDialogs, "ButtonOk");
+    }
+    EXPECT_EQ(GetMessage(), u"Error: script not saved.");
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
+    EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
+    Press(Menus->SystemDialogs, "ButtonOk");
+    EXPECT_TRUE(Finish(std::move(dialog)));
+    EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), edited);
 }
 
 TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)

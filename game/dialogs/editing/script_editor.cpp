@@ -26,9 +26,12 @@ struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // none yet
     CMwNodRef<CPlugFileTextScript> Script = {}; // null when it cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // as the file has it, as far as its bytes can be read
+    CFastStringInt Text = {}, Edited = {};      // as the file has it
     bool IsChanged() const { return Script && Edited != Text; }
 };
+
+// Old ones are in Latin-1.
+CFastStringInt ReadText(std::string_view text) { return FromHostText(text) ? FromUtf8(text) : WidenLatin1(text); }
 
 // One line of the panel: what a script includes stands below it.
 struct SInclude {
@@ -49,7 +52,10 @@ private:
     void DialogEditScript_Ok();
     void DialogEditScript_Cancel() { Close(CDialogLayer::kCancel); }
     void DialogEditScript_Compile() { Compile(true); }
-    void DialogEditScript_Save() { m_Saving.Start(Save(this, &Menus)); }
+    void DialogEditScript_Save()
+    {
+        if (!m_Files.empty()) m_Saving.Start(Save(this, &Menus));
+    }
     void DialogEditScript_Find();
     void DialogEditScript_Find_Ok();
     void DialogEditScript_ToggleIncludes();
@@ -159,7 +165,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     m_Files.clear();
     m_Includes.clear();
     const CPlugFileTextScript& main = *m_Main.Script;
-    m_Files.push_back({ u"", main.Fid, m_Main.Script, FromUtf8(main.Text), FromUtf8(main.Text) });
+    m_Files.push_back({ u"", main.Fid, m_Main.Script, ReadText(main.Text), ReadText(main.Text) });
     ListFiles();
     SelectFileByName(m_Main.File.empty() ? main.LastSelectedFileName : m_Main.File);
     if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
@@ -196,12 +202,19 @@ bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
     return m_Main.IsReadOnly || (file.Fid && file.Fid->Exists() && IsWriteProtected(*file.Fid));
 }
 
-// The editor does not show all that a file may hold.
+// The editor does not show all that a file may hold. Its lines end as they did.
 void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
     const CFastStringInt text = m_Editor->GetText();
-    if (text != std::exchange(m_ShownText, text)) GetCurrent().Edited = text;
+    if (text == std::exchange(m_ShownText, text)) return;
+    SEditedFile& file = GetCurrent();
+    const bool hasReturns = file.Text.find(u"\r\n") != file.Text.npos;
+    file.Edited.clear();
+    for (const char16_t c : text) {
+        if (hasReturns && c == u'\n') file.Edited += u'\r';
+        file.Edited += c;
+    }
 }
 
 u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
@@ -210,7 +223,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     if (found != m_Files.end()) return u32(found - m_Files.begin());
     SEditedFile file{ dependency.FileName, dependency.File };
     if (file.Fid) file.Script = LoadNodRefFromFid<CPlugFileTextScript>(*file.Fid);
-    if (file.Script) file.Text = file.Edited = FromUtf8(file.Script->Text);
+    if (file.Script) file.Text = file.Edited = ReadText(file.Script->Text);
     m_Files.push_back(std::move(file));
     return u32(m_Files.size() - 1);
 }
@@ -320,6 +333,7 @@ void CScriptEditorDialog::OnIncludeSelected(u32 row)
 
 void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 {
+    if (m_Files.empty()) return;
     TakeText();
     const CFastStringInt current = GetCurrent().Name;
     ListFiles();
@@ -347,7 +361,7 @@ void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
 bool CScriptEditorDialog::Compile(bool tellsSuccess)
 {
     CScriptEngine* const engine = CScriptEngine::Get();
-    if (!engine) return false;
+    if (!engine || m_Files.empty()) return false;
     WriteChanges();
     SScriptCompilationLog log;
     CScript* const script = engine->CompileScript(ToUtf8(m_Files[0].Edited), m_Main.Params, &log);
@@ -404,7 +418,7 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     const auto answer =
         dialogs->DoDialogSave({ .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> }, question);
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
-    CFastStringInt path = dialogs->GetPath() + dialogs->GetChosenName();
+    CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, ".Script.txt")) path += u".Script.txt";
 
     CSystemFids *const ofGame = UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder),
@@ -416,16 +430,23 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
             Translated(u"A predefined game script with this name already exists.\nChoose another name to avoid "
                        u"conflicts."));
     const CMwNodRef<CSystemFid> file = ofUser ? ofUser->GetOrCreateFidByPath(path) : nullptr;
-    if (!file || (file != edited.Fid && !co_await MayOverwrite(dialogs, file, file->FileName))) co_return;
-    const auto current = std::ranges::find(self->m_Files, edited.Name, &SEditedFile::Name);
-    if (current == self->m_Files.end()) co_return;
-    if (!current->Script) current->Script = new CPlugFileTextScript;
-    const CFastString former = std::exchange(current->Script->Text, ToUtf8(current->Edited));
-    if (CSystemArchiveNod::SaveNodToFid(*file, *current->Script)) {
-        current->Text = current->Edited;
-        current->Fid = file;
+    const bool isItself = file && file == edited.Fid && !IsWriteProtected(*file);
+    if (!file || (!isItself && !co_await MayOverwrite(dialogs, file, file->FileName))) co_return;
+    auto& files = self->m_Files;
+    const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
+    if (current == files.end()) co_return;
+    // The main script moves there. Of one that it includes under its old name, it is a copy.
+    const auto open = std::ranges::find(files, file, &SEditedFile::Fid);
+    const bool moves = current == files.begin() || !current->Script;
+    SEditedFile copy{ u"", file };
+    SEditedFile& saved = open != files.end() ? *open : moves ? *current : copy;
+    if (!saved.Script) saved.Script = new CPlugFileTextScript;
+    const CFastString former = std::exchange(saved.Script->Text, ToUtf8(current->Edited));
+    if (CSystemArchiveNod::SaveNodToFid(*file, *saved.Script)) {
+        saved.Text = saved.Edited = CFastStringInt(current->Edited);
+        saved.Fid = file;
     } else {
-        current->Script->Text = former;
+        saved.Script->Text = former;
         co_await ::ShowMessage(dialogs, Translated(u"Error: script not saved."));
     }
     self->ListFiles();

@@ -6,10 +6,13 @@
 #include "game/dialogs/editing/pack_choices.h"
 #include "game/dialogs/editing/script_editor.h"
 #include "game/dialogs/invite_to_group.h"
+#include "game/drovalink/browser.h"
 #include "hms/lightmap/quality.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
 #include "tests/game_menus.h"
+#include "tests/members.h"
+#include "tests/pages.h"
 
 // Whoever waits for a dialog may end at any moment, and may find a screen that lacks it.
 TEST(DialogRoutines, EndWithWhoeverWaits)
@@ -25,6 +28,13 @@ TEST(DialogRoutines, EndWithWhoeverWaits)
     const CSkinDialog::SQuestion skins{ .Article = article, .Preview = [&](u32 skin) { preview = s32(skin); } };
     SScriptToEdit script{ .Script = new CPlugFileTextScript };
     script.Params.KeepSource = true;
+
+    const CTestPageHost web;
+    const CMwNodRef<CControlFrame> browserFrame = CreateControl<CControlFrame>();
+    game.Game->SystemOverlay->GetDrovalinkBrowser()->Attach(browserFrame.Get());
+    const auto hasBrowser = [&] {
+        return Member<bool>(*game.Game->SystemOverlay->GetDrovalinkBrowser(), "Drovalink_Enabled");
+    };
 
     const auto run = []<class T>(CMwRoutineOf<T> routine) -> CMwRoutine { co_await std::move(routine); };
     const struct {
@@ -57,7 +67,9 @@ TEST(DialogRoutines, EndWithWhoeverWaits)
         CMwRoutine routine = ask();
         EXPECT_TRUE(routine.Resume());
         EXPECT_EQ(SGameMenus::GetShown(menu), frame);
+        EXPECT_EQ(hasBrowser(), frame != std::string_view("FrameDialogChooseSkin"));
         routine = {};
+        EXPECT_TRUE(hasBrowser());
         EXPECT_EQ(SGameMenus::GetShown(menu), "");
     }
     EXPECT_EQ(article->CurrentSkin, 0u);

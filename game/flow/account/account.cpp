@@ -73,11 +73,10 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     const bool isKnown = !login.Login.empty() && !login.Password.empty();
     if (isKnown && (connectsAtOnce || account->AutoConnect || isGiven || app.Game.IsServer))
         login.Answer = SLogin::Connect;
-    else if (!app.Game.IsServer)
-        do {
-            login = co_await app.DialogConnect(login, hasAccount, canCancel);
-            if (login.Answer == SLogin::ForgotPassword) co_await MailAccount(app, hasAccount, login.Login);
-        } while (login.Answer == SLogin::ForgotPassword);
+    do {
+        login = co_await app.DialogConnect(login, hasAccount, canCancel);
+        if (login.Answer == SLogin::ForgotPassword) co_await MailAccount(app, hasAccount, login.Login);
+    } while (login.Answer == SLogin::ForgotPassword);
     account = GetAccount(app);
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool connects = login.Answer == SLogin::Connect && account && server;

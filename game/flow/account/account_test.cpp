@@ -20,7 +20,7 @@ public:
     CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool, bool) override
     {
         Known = known;
-        return Give(Login);
+        return Give(known.Answer == SLogin::Connect ? known : Login);
     }
     bool SaveCurrentProfile() override { return ++SaveCount; }
     template <class T> static CMwRoutineOf<T> Give(T answer) { co_return answer; }

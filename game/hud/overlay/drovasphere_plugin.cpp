@@ -1,11 +1,8 @@
 #include "game/hud/overlay/drovasphere_plugin.h"
 
-#include "control/frame.h"
-#include "control/lookup.h"
 #include "control/style/style_sheet.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
-#include "core/text/xml_tree.h"
 #include "game/current_game.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler_sphere.h"
@@ -50,18 +47,33 @@ MW_CLASS_TABLE(CGameDrovaspherePlugin) = {
 };
 // clang-format on
 
+static CControlFrame* ToFrame(CControlContainer* container)
+{
+    return container && container->IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(container)
+                                                                      : nullptr;
+}
+
 void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame)
 {
     constexpr bool kMayAskPlayer = false;
+    constexpr u32 kInGame = 4;
     m_Url = url;
-    m_BarFrame = barFrame;
-    m_Frame = frame;
+    m_BarFrame = ToFrame(barFrame);
+    m_Frame = ToFrame(frame);
     ToolBarForceShow = false;
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
     const SHttpUrl address = ParseHttpUrl(ToUtf8(url));
     const bool isSafe = address.IsSecure || IsThisMachine(address.Server);
     if (!host || address.Server.empty() || !isSafe) return;
     m_PageHandler = new CGameScriptHandlerDrovaSphere(*host, !kMayAskPlayer);
+    SGameDrovalinkPageParams pages;
+    pages.Url = "file://";
+    pages.StyleSheet = frame ? frame->GetStyleSheet() : nullptr;
+    pages.Host = host;
+    pages.InputPort = CInputEngine::GetPort();
+    pages.ScriptHandler = m_PageHandler.Get();
+    pages.HttpContext = kInGame;
+    m_Pages = std::make_unique<CLayerPages>(std::move(pages));
     m_Client = std::make_unique<CNetHttpClient>();
     m_Client->Limits.NoOtherHost = !address.IsSecure;
     if (m_Client->Connect(address.Server, address.Port, {}, address.IsSecure))
@@ -76,6 +88,7 @@ void CGameDrovaspherePlugin::Unload()
     m_Script = nullptr;
     m_Context = nullptr;
     UILayerDestroyAll();
+    m_Pages = nullptr;
     m_PageHandler = nullptr;
 }
 
@@ -164,77 +177,30 @@ EMwParamResult CGameDrovaspherePlugin::UILayerCreate(CGamePlaygroundUILayer*& la
 {
     if (const EMwParamResult result = CreateUILayer(UILayers, &m_LastLayerNumber, layer)) return result;
     layer->SetType(EUILayerType::DrovaspherePlugin);
-    m_Shown.push_back({ layer, CreateControl<CControlFrame>() });
     return kParamDone;
 }
 
 EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* layer)
 {
     if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
-    const auto shown = std::ranges::find(m_Shown, layer, [](const SShownLayer& each) { return each.Layer.Get(); });
-    HideLayer(*shown);
     std::erase(UILayers, layer);
-    m_Shown.erase(shown);
     return kParamDone;
 }
 
-void CGameDrovaspherePlugin::UILayerDestroyAll()
-{
-    for (const SShownLayer& shown : m_Shown) HideLayer(shown);
-    m_Shown.clear();
-    UILayers.clear();
-}
-
-void CGameDrovaspherePlugin::HideLayer(const SShownLayer& shown)
-{
-    if (shown.Layer->LocalPage) shown.Layer->LocalPage->DetachFromFrame();
-    shown.Layer->LocalPage = nullptr;
-    if (shown.Frame->GetParent()) shown.Frame->GetParent()->RemoveControl(*shown.Frame);
-}
-
+// In the tool bar, or on the whole screen.
 void CGameDrovaspherePlugin::ShowLayers()
 {
-    for (SShownLayer& shown : m_Shown) {
-        if (shown.Change != shown.Layer->GetLastChange()) ShowLayer(shown);
-        if (shown.Layer->LocalPage && shown.Layer->GetIsVisible()) shown.Layer->LocalPage->Update(true);
+    if (!m_Pages) return;
+    std::vector<SShownLayer> shown;
+    for (const CMwNodRef<CGamePlaygroundUILayer>& layer : UILayers) {
+        const EUILayerType type = layer->GetType();
+        CControlFrame* const place = type == EUILayerType::DrovaspherePlugin ? m_BarFrame.Get()
+                                     : type == EUILayerType::Normal          ? m_Frame.Get()
+                                                                             : nullptr;
+        shown.push_back({ layer, place, layer->GetIsVisible() });
     }
-}
-
-// In the tool bar, or on the whole screen.
-void CGameDrovaspherePlugin::ShowLayer(SShownLayer& shown)
-{
-    CGamePlaygroundUILayer& layer = *shown.Layer;
-    shown.Change = layer.GetLastChange();
-    if (std::exchange(shown.PageCounter, layer.GetPageCounter()) != layer.GetPageCounter()) {
-        if (layer.LocalPage) layer.LocalPage->DetachFromFrame();
-        layer.LocalPage = CreatePage(shown);
-        if (layer.LocalPage) layer.LocalPage->AttachToFrame(*shown.Frame);
-    }
-    CControlContainer* const place =
-        layer.GetType() == EUILayerType::DrovaspherePlugin ? m_BarFrame.Get() : m_Frame.Get();
-    if (shown.Frame->GetParent() != place) {
-        if (shown.Frame->GetParent()) shown.Frame->GetParent()->RemoveControl(*shown.Frame);
-        if (place) place->AddControl(*shown.Frame);
-    }
-    SetControlVisible(shown.Frame.Get(), layer.GetIsVisible());
-}
-
-CMwNodRef<CGameDrovalinkPage> CGameDrovaspherePlugin::CreatePage(const SShownLayer& shown) const
-{
-    constexpr u32 kInGame = 4;
-    const EUILayerType type = shown.Layer->GetType();
-    const CFastString& text = shown.Layer->GetPage();
-    CXmlTree document;
-    if (text.empty() || (type != EUILayerType::DrovaspherePlugin && type != EUILayerType::Normal)) return nullptr;
-    if (!DrovalinkWrapPageText(text, &document)) return nullptr;
-    SGameDrovalinkPageParams params;
-    params.Url = "file://";
-    params.StyleSheet = m_Frame ? m_Frame->GetStyleSheet() : nullptr;
-    params.Host = SGameDrovalinkHost::s_Current;
-    params.InputPort = CInputEngine::GetPort();
-    params.ScriptHandler = m_PageHandler.Get();
-    params.HttpContext = kInGame;
-    const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage(params);
-    page->LoadFromXml(document.RootElement());
-    return page;
+    m_Pages->Show(shown);
+    for (const SShownLayer& each : shown)
+        if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage; page && each.IsVisible)
+            page->Update(true);
 }

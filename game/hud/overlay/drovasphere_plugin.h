@@ -1,6 +1,7 @@
 #pragma once
 
-#include "game/hud/ui_layer.h"
+#include "control/frame.h"
+#include "game/hud/layer_pages.h"
 #include "game/menus/system_overlay.h"
 #include "net/http/client.h"
 
@@ -34,21 +35,10 @@ class CGameDrovaspherePlugin : public CMwNod, public SGameOverlayPlugin {
     bool ForcesToolBar() const override { return ToolBarForceShow; }
 
 private:
-    // A layer as it is shown.
-    struct SShownLayer {
-        CMwNodRef<CGamePlaygroundUILayer> Layer;
-        CMwNodRef<CControlFrame> Frame;
-        u64 Change = 0;
-        u8 PageCounter = 0;
-    };
-
     void Compile(const CFastString& text);
     void TakeEvents();
     void RunScript(u32 nowMs);
     void ShowLayers();
-    void ShowLayer(SShownLayer& shown);
-    CMwNodRef<CGameDrovalinkPage> CreatePage(const SShownLayer& shown) const;
-    static void HideLayer(const SShownLayer& shown);
 
     CGamePlayerInfo* GetLocalUser() const;
     CGameScriptBuddiesManager* GetBuddiesManager() const;
@@ -56,10 +46,10 @@ private:
     CFastString GetCurrentLocalDateText() const;
     EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
     EMwParamResult UILayerDestroy(CGamePlaygroundUILayer* layer);
-    void UILayerDestroyAll();
+    void UILayerDestroyAll() { UILayers.clear(); }
 
     CFastStringInt m_Url;
-    CMwNodLink<CControlContainer> m_BarFrame, m_Frame;
+    CMwNodLink<CControlFrame> m_BarFrame, m_Frame;
     std::unique_ptr<CNetHttpClient> m_Client;
     CMwNodRef<CNetHttpResult> m_Download;
     CMwNodRef<CGameScriptHandlerDrovaSphere> m_PageHandler;
@@ -71,5 +61,5 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovaspherePluginEvent>> PendingEvents;
     CGameUILayers UILayers;
     u16 m_LastLayerNumber = kFirstUILayer;
-    std::vector<SShownLayer> m_Shown;
+    std::unique_ptr<CLayerPages> m_Pages;
 };

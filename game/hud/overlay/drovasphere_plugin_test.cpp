@@ -114,7 +114,9 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
 
 TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
 {
-    CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "main() { UILayerCreate(); }"); });
+    CScriptedWebServer web([](const std::string&) {
+        return WebAnswer("200 OK", "main() { UILayerCreate().DrovalinkPage = \"<label/>\"; }");
+    });
     const struct {
         const char* Host;
         bool IsLoaded;

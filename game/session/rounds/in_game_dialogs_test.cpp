@@ -129,3 +129,24 @@ TEST_F(InGameDialogs, VotesLeadToOtherMaps)
         EXPECT_EQ(Network->Maps->GetNext(), each.Next);
     }
 }
+
+// Who is taken out of the game while he is asked something leaves no question behind.
+TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
+{
+    Dialogs->Dialogs = NewMenu(R"(
+        FrameMessage: Label LabelMessage, Button ButtonOk
+        FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel
+        FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
+    Network->InitNetwork(nullptr, 0);
+    SetLocalPlayer(*Network, CMwNodRef<CGameNetPlayerInfo>(new CGamePlayerInfo));
+    constexpr u32 kAnswers[] = { 76, 77, 78, 92, 100, 101, 102, 111 };
+    for (const u32 answer : kAnswers) {
+        SCOPED_TRACE(answer);
+        AbortAtEachWait([&] {
+            return [](CMwNodRef<CGameCtnNetwork> network, u32 chosen) -> CMwRoutine {
+                co_await ProcessInGameAnswer(network, chosen);
+            }(Network, answer);
+        });
+    }
+    AbortAtEachWait([&] { return AskReasonAndSendAbuse(Network.Get(), "eve"); });
+}

@@ -154,10 +154,10 @@ FAction JumpToMap(FSession session)
     if (choice.Action == CMapListDialog::SChoice::None) co_return EInGameAction::None;
     const bool isOnlyNext = choice.Action == CMapListDialog::SChoice::SetNextMap;
     const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
-    if (session->IsHosting)
-        session->RunVotedCommand(command, { std::to_string(choice.Map) });
-    else
+    if (!session->IsHosting)
         co_await CallVoteAndTell(session, command, choice.Map);
+    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // others have changed the list
+        co_await TellInGame(Translated(u"Map not found."));
     co_return EInGameAction::None;
 }
 

@@ -7,6 +7,8 @@
 #include "game/session/drova_sphere_network.h"
 #include "game/session/listener.h"
 #include "game/session/messages/ctn_form.h"
+#include "game/session/messages/playground_sync_form.h"
+#include "game/session/play/input_relay.h"
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
@@ -142,6 +144,52 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
             ComputeSha256({ reinterpret_cast<const char*>(file.data()), file.size() }));
         ASSERT_TRUE(kept && kept->GetFid());
         EXPECT_TRUE(Guest.Packs->IsInCacheFolder(*kept) || kept->GetFid()->Folder == Guest.Machine->CacheFolder.Get());
+    }
+}
+
+// A map of the same name may differ by a letter, or be damaged.
+TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
+{
+    const char *const first = "FirstMapOfThisServer0000001", *const second = "SecondMapOfThisServer000002";
+    Host.StartHosting({ Host.AddMap(first, u"First"), Host.AddMap(second, u"Second") });
+    Guest.AddMap(first, u"Firsu");
+    Guest.AddMap(second, u"Second", { 'K', 'v', 'z', 1, 2, 3 });
+    Join();
+    ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
+    EXPECT_EQ(Guest.Machine->Played, (std::vector<std::string>{ "First", "Second" })) << Log.Text;
+    EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);
+}
+
+// Who cannot stay is told why, and is in the menus again.
+TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
+{
+    Host.Machine->Rounds = 1000;
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
+    Host.Step(), Host.Step();
+    ASSERT_TRUE(StepUntil([&] { return IsServerStateIn(*Host.Machine, kNetAnyGame & ~kNetMenus); }));
+    const struct {
+        const char *Password, *Reason;
+        u32 MaxPlayers;
+    } cases[] = { { "wrong", "Incorrect password.", 8 },
+                  { "secret", "There are too many players.", 1 },
+                  { "secret", "The match was interrupted", 8 } };
+    for (const auto& [password, reason, players] : cases) {
+        SCOPED_TRACE(reason);
+        Log.Text.clear();
+        Host.Machine->ServerInfo->SetPlayerPassword("secret");
+        Host.Machine->GetCtnServerInfo().Places.MaxPlayers = players;
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),
+                      .Password = password,
+                      .IsQuiet = true });
+        StepUntil([&] { return !Guest.IsPlaying || !Guest.Machine->Played.empty(); });
+        if (!Guest.Machine->Played.empty()) Host.Stop(); // in the middle of a round
+        for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
+            Host.Frame();
+            Guest.Step();
+        }
+        EXPECT_FALSE(Guest.IsPlaying);
+        EXPECT_NE(Log.Text.find(reason), Log.Text.npos) << Log.Text;
+        EXPECT_EQ(Host.Machine->PlayerInfos.size(), 1u);
     }
 }
 
@@ -456,7 +504,7 @@ struct SRecordingModule final : SGameTitleModule {
     void OnPlayerRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
     void RelayRecords(u32) override { Calls.push_back("relay"); }
     void SendLocalRecord(u32) override { Calls.push_back("send"); }
-    u32 GetRecordSize() const override { return 0; }
+    u32 GetRecordSize() const override { return 3; }
     u32 GetCaptureSize() const override { return 0; }
 
     template <class T> CMwRoutineOf<T> Note(const char* call, T result)
@@ -489,4 +537,24 @@ TEST(NetTitles, RuleTheRounds)
         }
         host.Stop();
     }
+}
+
+// With a title's own way to tell inputs the game only keeps the time.
+TEST(NetTitles, MayTellInputsByThemselves)
+{
+    SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);
+    SRecordingModule module;
+    host.Machine->TitleModule = &module;
+    host.Machine.Host();
+    host.Do([&] { host.Machine->InputRelay->Start(); });
+    for (const bool isOwn : { false, true }) {
+        module.Calls.clear();
+        module.RelaysInputs = isOwn;
+        host.Frame(100);
+        std::erase(module.Calls, "form");
+        EXPECT_EQ(module.Calls, isOwn ? (std::vector<std::string>{ "send", "relay" }) : std::vector<std::string>());
+        EXPECT_EQ(CGameNetFormPlaygroundSync::s_RecordSize, 3u);
+    }
+    CGameNetFormPlaygroundSync::s_RecordSize = 0;
+    host.Machine->TitleModule = nullptr;
 }

@@ -139,6 +139,12 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->InGetReplaysMode = true;
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
+    const u32 seats = Host->GetCtnServerInfo().Places.Players;
+    ada->LocalPlayer->NetFlag3 = false; // so that somebody else gets his seat, too
+    ada->LocalPlayer->MarkChanged();
+    Run(60);
+    Host.Do([&] { Host->UpdatePlayerCounts(); });
+    EXPECT_EQ(Host->GetCtnServerInfo().Places.Players, seats);
     const auto send = [&](CPlayer& sender, CGameCtnNetForm::EKind kind, auto... values) {
         sender.Do([&] {
             CGameCtnNetForm form(kind);

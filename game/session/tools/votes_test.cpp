@@ -1,7 +1,9 @@
 #include "game/session/tools/votes.h"
 
+#include "game/map/lists/challenge_info.h"
 #include "game/session/listener.h"
 #include "game/session/messages/call_vote_form.h"
+#include "game/session/rounds/map_list.h"
 #include "game/session/sending.h"
 #include "game/session/tools/remote_call.h"
 #include "net/remote/server_calls.h"
@@ -186,6 +188,21 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
     Run(20);
     EXPECT_EQ(TakeHeard(), "NewVote eve Kick Eve\nVotePassed eve Kick Eve\n");
     EXPECT_EQ(Host->ListPlayers().size(), 1u);
+}
+
+TEST_F(GameVotes, LeadToAnotherMap)
+{
+    CNetMachine<>& eve = Join("eve");
+    CGameMapList& maps = *(*Host)->Maps;
+    Host->Do([&] { maps.Set({ { new CGameCtnChallengeInfo }, { new CGameCtnChallengeInfo } }); });
+    CRpcEnv fault;
+    const auto call = [&](int map) {
+        return CallVoteOn(&*eve, "JumpToMapIndex", CRpcValue(xmlrpc_build_value(fault, "(i)", xmlrpc_int32(map))));
+    };
+    EXPECT_EQ(Ask(eve, call(1)), "");
+    Run(20);
+    EXPECT_EQ(maps.GetNext(), 1u) << TakeHeard();
+    EXPECT_TRUE((*Host)->RoundMustEnd);
 }
 
 TEST_F(GameVotes, AreTheServersToOpenAndToEnd)

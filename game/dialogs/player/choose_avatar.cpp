@@ -1,0 +1,90 @@
+#include "game/dialogs/player/choose_avatar.h"
+
+#include "control/lists/list_item.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/editing/imports.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/players/avatar.h"
+#include "plug/file/bitmap.h"
+#include "system/fid.h"
+#include "system/packs/pack_desc.h"
+#include "system/paths.h"
+
+// clang-format off
+MW_PART_TABLE(CAvatarDialog, MenusPart<CAvatarDialog>) = { 0x310, {
+    ACTION(DialogChooseAvatar_OnAddAvatar),
+    ANSWER(DialogChooseAvatar_OnCancel, kCancelled),
+} };
+// clang-format on
+
+CGameControlGridCard* CAvatarDialog::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseAvatar"), "GridAvatars");
+}
+
+void CAvatarDialog::FillGrid(bool offersPacked)
+{
+    CGameControlGridCard* const grid = FindGrid();
+    if (!grid) return;
+    std::vector<CMwNodRef<CControlListItem>> rows;
+    for (const CMwNodRef<CSystemPackDesc>& file : Menus.App->AvatarFids.Get()) {
+        if (!offersPacked && file->GetFid() && file->GetFid()->IsInContainer()) continue;
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt1 = PathGetFileNameNoExt(file->Name);
+        row.StrInt2 = file->Name;
+        row.Nod1 = CGameAvatar::CreateFromPack(file.Get())->GetImage(CGameAvatar::Normal);
+    }
+    grid->SetSelectCallback({ *this, &CAvatarDialog::OnPick });
+    grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager([](CMwNod*) -> CFastString { return "Avatar"; }).Get(),
+                rows);
+}
+
+void CAvatarDialog::OnPick()
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    const CMwNod* const row = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    if (row) Choose(static_cast<const CControlListItem*>(row)->StrInt2);
+}
+
+void CAvatarDialog::DialogChooseAvatar_OnAddAvatar()
+{
+    const CMwNodRef<CGameCtnApp> app = Menus.App.Get();
+    if (const auto name = app ? ImportAvatarFile(*app) : std::nullopt) Choose(*name);
+}
+
+void CAvatarDialog::Choose(const CFastStringInt& name)
+{
+    Menus.SelectedAvatarName = name;
+    Menus.Answer(kChosen);
+}
+
+CMwRoutineOf<CFastStringInt> CAvatarDialog::ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
+{
+    menus->SelectedAvatarName.clear();
+    if (!menus->App || menus->App->AvatarFids.Get().empty()) {
+        co_await ShowMessage(menus->BasicDialogs, Translated(u"No avatar images available."));
+        co_return {};
+    }
+    const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogChooseAvatar");
+    BindMenuControls(
+        *menus, frame.Get(),
+        { { "ButtonCancel", "DialogChooseAvatar_OnCancel" }, { "ButtonAddAvatar", "DialogChooseAvatar_OnAddAvatar" } });
+    SetControlVisible(FindControlByName(frame.Get(), "LabelWarning"), question.ShowsWarning);
+    auto& self = menus->Part<CAvatarDialog>();
+    self.FillGrid(question.OffersPacked);
+    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame.Get(), { .Unanswered = kCancelled }));
+    if (CGameControlGridCard* const grid = self.FindGrid()) grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    if (answer != kChosen) menus->SelectedAvatarName.clear();
+    co_return menus->SelectedAvatarName;
+}
+
+CMwRoutineOf<CFastStringInt> CGameCtnApp::OnAction_ChooseAvatar()
+{
+    if (!Menus) co_return {};
+    co_return co_await CAvatarDialog::ShowDialogChooseAvatar(Menus, {});
+}

@@ -1,0 +1,287 @@
+#include "control/entry.h"
+#include "game/application/avatars.h"
+#include "game/application/content/media.h"
+#include "game/application/profiles/profiles.h"
+#include "game/cards/kinds/profile.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/resources.h"
+#include "net/master/account_rules.h"
+#include "system/engine.h"
+#include "system/packs/pack_desc.h"
+#include "tests/cards.h"
+#include "tests/game_menus.h"
+
+namespace {
+
+using SAnswer = CGameCtnApp::SProfileAnswer;
+using SLogin = CGameCtnApp::SLogin;
+
+struct PlayerDialogs : testing::Test, SGameMenus {
+    PlayerDialogs()
+    {
+        Game->SetResources(new CGameResources);
+        Game->Resources->GeneralCardManager = new CGameControlCardManager;
+        AddCardType("Profile", ClassIdOf<CGameControlCardProfile>);
+        AddCardType("Avatar", ClassIdOf<CGameControlCardGeneric>);
+        Menus->Dialogs = NewMenu(R"(FrameDialogChooseProfile: Button ButtonAddProfile, Button ButtonCancel
+            FrameDialogCreateProfile: Button ButtonOk, Button ButtonCancel, Button ButtonAvatar, Label LabelAvatar
+            FrameDialogChooseAvatar: Button ButtonCancel, Label LabelWarning
+            FrameDialogConnect: Button ButtonConnect, Button ButtonForgotPassword, Button ButtonCancel, Entry EntryLogin
+            FrameDialogMailAccount: Button ButtonOk, Button ButtonCancel
+            FrameDialogChangePassword: Button ButtonOk, Button ButtonCancel)");
+        AddGrid("FrameDialogChooseProfile", "GridProfiles", *Profiles);
+        AddGrid("FrameDialogChooseAvatar", "GridAvatars", *Avatars);
+    }
+    void AddCardType(const char* name, u32 classId)
+    {
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = name;
+        const bool isProfile = classId == ClassIdOf<CGameControlCardProfile>;
+        type->CardTemplate = isProfile
+                                 ? NewCardOfClass(classId, { "ButtonSelection", "ButtonRemove", "ButtonConnect" }).Get()
+                                 : NewCardOfClass(classId, { "ButtonSelection" }).Get();
+        Game->Resources->GeneralCardManager->DataTypes.push_back(type);
+    }
+    void AddGrid(const char* frame, const char* name, CGameControlGridCard& grid)
+    {
+        grid.Id = CMwId(name);
+        Menus->FindDialog(frame)->AddControl(grid);
+    }
+    void PressOnCard(CGameControlGridCard& grid, u32 cell, const char* name)
+    {
+        Frame();
+        CControlBase* const button = FindControlByName(grid.GetCard(cell), name);
+        ASSERT_TRUE(button);
+        ASSERT_TRUE(FocusControl(*button));
+        button->OnAction();
+    }
+    template <class T> static T Finish(CMwRoutineOf<T> dialog)
+    {
+        T answer;
+        const auto wait = [](auto dialog, T* answer) -> CMwRoutine { *answer = co_await std::move(dialog); };
+        EXPECT_FALSE(wait(std::move(dialog), &answer).Resume());
+        return answer;
+    }
+    // The text of the message that is shown, which goes then.
+    CFastStringInt TakeMessage()
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
+        if (GetShown(menu) != "FrameMessage") return u"";
+        const CFastStringInt text = TextOf(*menu->GetCurrentFrame(), "LabelMessage");
+        Press(menu, "ButtonOk");
+        return text;
+    }
+
+    const CMwNodRef<CGameControlGridCard> Profiles = CreateControl<CGameControlGridCard>(),
+                                          Avatars = CreateControl<CGameControlGridCard>();
+};
+
+} // namespace
+
+TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
+{
+    const CMwNodRef<CGamePlayerProfile> ann = CreatePlayerProfile(*Game, u"Ann"),
+                                        bob = CreatePlayerProfile(*Game, u"Bob");
+    const struct {
+        const char *Button, *Answer; // to the question that follows
+        SAnswer::EKind Kind;
+        const char16_t* Refusal = nullptr; // where it is not allowed
+    } cases[] = {
+        { "ButtonSelection", nullptr, SAnswer::Select },
+        { "ButtonRemove", "ButtonYes", SAnswer::Delete, u"You cannot remove a profile from here." },
+        { "ButtonConnect", "ButtonYes", SAnswer::Reconnect, u"You cannot reconnect a profile from here." },
+    };
+    for (const auto& [button, answer, kind, refusal] : cases) {
+        SCOPED_TRACE(button);
+        auto dialog = Game->DialogChooseProfile({ .CanReconnect = true, .CanDelete = true });
+        ASSERT_TRUE(dialog.Resume());
+        for (const char* reply : { "ButtonNo", answer }) {
+            if (!answer) reply = nullptr;
+            PressOnCard(*Profiles, 1, button);
+            if (!reply) break;
+            EXPECT_TRUE(dialog.Resume());
+            Press(Game->BasicDialogs->Dialogs, reply);
+            if (reply != answer) EXPECT_TRUE(dialog.Resume());
+            EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseProfile");
+        }
+        const SAnswer chosen = Finish(std::move(dialog));
+        EXPECT_EQ(chosen.Kind, kind);
+        EXPECT_EQ(chosen.Profile, bob);
+        EXPECT_EQ(GetShown(Menus->Dialogs), "");
+        if (!refusal) continue;
+        dialog = Game->DialogChooseProfile({});
+        ASSERT_TRUE(dialog.Resume());
+        PressOnCard(*Profiles, 1, button);
+        EXPECT_EQ(TakeMessage(), refusal);
+        EXPECT_TRUE(dialog.Resume());
+    }
+
+    auto dialog = Game->DialogChooseProfile({ .CanDelete = true });
+    dialog.Resume();
+    PressOnCard(*Profiles, 1, "ButtonRemove");
+    dialog.Resume();
+    DeletePlayerProfile(*Game, *bob);
+    Press(Game->BasicDialogs->Dialogs, "ButtonYes");
+    EXPECT_EQ(Finish(std::move(dialog)).Kind, SAnswer::GoOn) << "he is gone already";
+}
+
+TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
+{
+    const struct {
+        bool CreatesInside;
+        const char* Button; // of the dialog that follows
+        SAnswer::EKind Kind;
+    } cases[] = { { false, nullptr, SAnswer::Add },
+                  { true, "ButtonOk", SAnswer::Create },
+                  { true, "ButtonCancel", SAnswer::GoOn } };
+    for (const auto& [createsInside, button, kind] : cases)
+        for (const char16_t* name : { u"", u"Eve" }) {
+            auto dialog =
+                Game->DialogChooseProfile({ .NickName = name, .CanAdd = true, .CreatesInside = createsInside });
+            if (!*name) {
+                ASSERT_TRUE(dialog.Resume());
+                Press(Menus->Dialogs, "ButtonAddProfile");
+            }
+            if (button) {
+                ASSERT_TRUE(dialog.Resume());
+                EXPECT_EQ(Menus->SelectedNickname, name);
+                Menus->SelectedNickname = u"Zoe";
+                Press(Menus->Dialogs, button);
+            }
+            EXPECT_EQ(Finish(std::move(dialog)).Kind, kind);
+        }
+    auto dialog = Game->DialogChooseProfile({});
+    dialog.Resume();
+    Press(Menus->Dialogs, "ButtonCancel");
+    EXPECT_EQ(Finish(std::move(dialog)).Kind, SAnswer::Cancel);
+    Menus->Dialogs = NewMenu("");
+    EXPECT_EQ(Finish(Game->DialogChooseProfile({})).Kind, SAnswer::Cancel) << "nobody sees it";
+}
+
+TEST_F(PlayerDialogs, NewPlayersHaveANameAndAPicture)
+{
+    auto dialog = Game->DialogCreateProfile(u"Al");
+    dialog.Resume();
+    Press(Menus->Dialogs, "ButtonAvatar");
+    dialog.Resume();
+    EXPECT_EQ(TakeMessage(), u"No avatar images available.");
+    for (const char* name : { "Cat", "Dog" }) {
+        const std::string path = std::string("Skins/Avatars/") + name + ".tga";
+        Disk.Write("user/" + path, name);
+        CFastStringInt error;
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(Widen(path));
+        ASSERT_TRUE(file && AddAvatar(*Game, { *file }, &error)) << ToUtf8(error);
+    }
+    dialog = Game->DialogCreateProfile(u"Al");
+    dialog.Resume();
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(TakeMessage(), u"Your nickname must be at least 3 characters long.");
+    Menus->SelectedNickname = u"Ali";
+    const auto openAvatars = [&] {
+        EXPECT_TRUE(dialog.Resume());
+        Press(Menus->Dialogs, "ButtonAvatar");
+        EXPECT_TRUE(dialog.Resume());
+        EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseAvatar");
+    };
+    openAvatars();
+    PressOnCard(*Avatars, 1, "ButtonSelection");
+    openAvatars();
+    Press(Menus->Dialogs, "ButtonCancel");
+    EXPECT_TRUE(dialog.Resume());
+    Press(Menus->Dialogs, "ButtonOk");
+    const SAnswer answer = Finish(std::move(dialog));
+    EXPECT_EQ(answer.Kind, SAnswer::Create);
+    EXPECT_EQ(answer.NickName, u"Ali");
+    EXPECT_EQ(answer.AvatarName, GetAvatarFid(*Game, 1)->Name) << "the one before the cancelled choice";
+}
+
+// Signing in.
+
+TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
+{
+    constexpr const char16_t *kLoginChars =
+                                 u"Your login must contain only valid characters: a-z, A-Z, 0-9 or ._- characters.",
+                             *kPasswordChars = u"Your password must contain only valid characters.";
+    const struct {
+        std::string Login, Password;
+        CFastStringInt Fault;
+    } cases[] = {
+        { "ab", "secret", u"Your login must contain between 3 to 25 characters." },
+        { "abc", "secret", u"" },
+        { std::string(25, 'a'), "secret", u"" },
+        { std::string(26, 'a'), "secret", u"Your login must contain between 3 to 25 characters." },
+        { "a b", "secret", kLoginChars },
+        { "a@", "secret", kLoginChars },
+        { "Zo\xC3\xA9", "secret", kLoginChars },
+        { "abc", "Zo\xC3\xA9", kPasswordChars },
+        { "abc", "four", u"Your password must contain between 5 to 10 characters." },
+        { "abc", "elevenchars", u"Your password must contain between 5 to 10 characters." },
+    };
+    for (const auto& [login, password, fault] : cases) {
+        SCOPED_TRACE(login + ' ' + password);
+        for (const bool connectsAtOnce : { false, true }) {
+            auto dialog = Game->DialogConnect(
+                { .Answer = connectsAtOnce ? SLogin::Connect : SLogin::Cancel, .Login = login, .Password = password },
+                false, true);
+            if (!connectsAtOnce || !fault.empty()) {
+                ASSERT_TRUE(dialog.Resume());
+                EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogConnect");
+            }
+            if (!connectsAtOnce) Press(Menus->Dialogs, "ButtonConnect");
+            EXPECT_EQ(TakeMessage(), fault);
+            if (!fault.empty()) {
+                EXPECT_TRUE(dialog.Resume());
+                Press(Menus->Dialogs, "ButtonCancel");
+            }
+            const SLogin answer = Finish(std::move(dialog));
+            EXPECT_EQ(answer.Answer, fault.empty() ? SLogin::Connect : SLogin::Cancel);
+            EXPECT_EQ(answer.Login, login);
+            EXPECT_EQ(Member<CFastString>(*Menus, "TempPassword"), "");
+        }
+    }
+    const SAccountFieldLimits usual = std::exchange(AccountFieldLimits, { .LoginMinLength = 4, .LoginMaxLength = 8 });
+    auto dialog = Game->DialogConnect({ .Answer = SLogin::Connect, .Login = "abc", .Password = "secret" }, false, true);
+    dialog.Resume();
+    EXPECT_EQ(FindNamed<CControlEntry>(Menus->Dialogs->GetCurrentFrame(), "EntryLogin")->MaxLength, 8u);
+    EXPECT_EQ(TakeMessage(), u"Your login must contain between 4 to 8 characters.");
+    Press(Menus->Dialogs, "ButtonForgotPassword");
+    EXPECT_EQ(Finish(std::move(dialog)).Answer, SLogin::ForgotPassword);
+    AccountFieldLimits = usual;
+}
+
+TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
+{
+    const auto ask = [&](const char* address) {
+        auto dialog = Game->DialogMailAccount({ .Login = "ann" }, true);
+        dialog.Resume();
+        WriteMember(*Menus, "TempEMail", CFastString(address));
+        Press(Menus->Dialogs, "ButtonOk");
+        return dialog;
+    };
+    auto dialog = ask("");
+    EXPECT_EQ(TakeMessage(), u"Your email must be defined.");
+    const auto wish = Finish(ask("ann@a.fr"));
+    ASSERT_TRUE(wish);
+    EXPECT_EQ(wish->Login + ' ' + wish->EMail, "ann ann@a.fr");
+    dialog = ask("ann@a.fr");
+    EXPECT_TRUE(dialog.Resume()) << "too soon";
+    EXPECT_EQ(TakeMessage(), u"");
+    Frames(500);
+    EXPECT_TRUE(Finish(ask("ann@a.fr")));
+}
+
+TEST_F(PlayerDialogs, PasswordsAreChanged)
+{
+    for (const char* button : { "ButtonOk", "ButtonCancel" }) {
+        auto dialog = Game->DialogChangePassword();
+        dialog.Resume();
+        WriteMember(*Menus, "OnlineAccount_Pass", CFastString("former"));
+        WriteMember(*Menus, "OnlineAccount_PassNew", CFastString("newer"));
+        WriteMember(*Menus, "OnlineAccount_PassConfirm", CFastString("never"));
+        Press(Menus->Dialogs, button);
+        const auto change = Finish(std::move(dialog));
+        ASSERT_EQ(change.has_value(), button == std::string("ButtonOk"));
+        if (change) EXPECT_EQ(change->Former + change->New + change->Confirmation, "formernewernever");
+        EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_PassNew"), "") << "nobody else reads it";
+    }
+}

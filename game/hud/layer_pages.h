@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/drovalink/page_params.h"
+#include "game/hud/ui_layer.h"
+
+#include <optional>
+#include <vector>
+
+struct SShownLayer {
+    CMwNodRef<CGamePlaygroundUILayer> Layer;
+    CControlFrame* Frame; // null: there is no place for it
+    bool IsVisible;
+};
+
+// The layers of a script as pages on the player's screen. Each is made anew only when its text changes.
+class CLayerPages {
+public:
+    explicit CLayerPages(SGameDrovalinkPageParams params) : m_Params(std::move(params)) {}
+    CLayerPages(const CLayerPages&) = delete;
+    ~CLayerPages() { Show({}); }
+
+    void Show(const std::vector<SShownLayer>& layers); // and no others any more
+
+private:
+    struct SPage {
+        CMwNodRef<CGamePlaygroundUILayer> Layer;
+        std::optional<u8> Counter = {}; // of the text that was loaded
+    };
+    void Place(SPage& page, const SShownLayer& shown) const;
+
+    const SGameDrovalinkPageParams m_Params;
+    std::vector<SPage> m_Pages;
+};

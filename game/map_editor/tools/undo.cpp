@@ -1,0 +1,205 @@
+// The edited map goes back to a former state, or forth again. Only what differs changes: all else keeps its object, and
+// what nobody saves as a step, such as lanes and decals, stays as it is.
+#include "core/gm/gm_real.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/map/terrain/genealogy_relations.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+namespace {
+
+// Blocks.
+
+bool IsSameSkin(const CGameCtnBlockSkin* a, const CGameCtnBlockSkin* b)
+{
+    const auto isSame = [&](CMwNodRef<CSystemPackDesc> CGameCtnBlockSkin::*pack) {
+        return (a ? (a->*pack).Get() : nullptr) == (b ? (b->*pack).Get() : nullptr);
+    };
+    return isSame(&CGameCtnBlockSkin::PackDesc) && isSame(&CGameCtnBlockSkin::ParentPackDesc);
+}
+
+bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
+{
+    return a.Identifier.Id == b.Identifier.Id && a.Coord == b.Coord && a.Dir == b.Dir &&
+           a.Flags.IsGround == b.Flags.IsGround && a.Flags.VariantIndex == b.Flags.VariantIndex &&
+           a.Flags.MobilIndex == b.Flags.MobilIndex && a.Flags.MobilVariantIndex == b.Flags.MobilVariantIndex &&
+           IsSameSkin(a.Skin.Get(), b.Skin.Get());
+}
+
+void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
+{
+    if (!former.BlockInfo) return;
+    const CGameCtnBlock::SPlace place{ .Coord = former.Coord,
+                                       .Dir = former.Dir,
+                                       .MobilIndex = former.Flags.MobilIndex,
+                                       .MobilVariantIndex = former.Flags.MobilVariantIndex,
+                                       .VariantIndex = former.Flags.VariantIndex,
+                                       .IsGround = former.Flags.IsGround,
+                                       .Editable = former.Flags.Editable };
+    CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
+    if (!block) return;
+    block->Dir = former.Dir; // placing may have drawn another look
+    block->Flags = former.Flags;
+    block->Skin = former.Skin;
+    block->CharPhySpecialProperty = former.CharPhySpecialProperty;
+    block->WaypointSpecialProperty = former.WaypointSpecialProperty;
+    block->IdentifierLists = former.IdentifierLists;
+    block->DecalTypeId = former.DecalTypeId;
+    block->DecalIntensity = former.DecalIntensity;
+    block->DecalIndex = former.DecalIndex;
+}
+
+bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, const GmNat3& cell)
+{
+    const CGameCtnZoneGenealogy *now = GetGrid(editor).GetTerrainCell(cell), *then = state.Grid->GetTerrainCell(cell);
+    return !now || !then || IsSameGenealogy(*now, *then);
+}
+
+// What the state has more, in its order; but blocks that stand in for others come last.
+using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
+MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+{
+    std::unordered_multimap<u64, size_t> former; // by their cells
+    for (size_t i = 0; i < state.Blocks.size(); ++i)
+        if (const CGameCtnBlock& block = *state.Blocks[i]; !block.IsTerrain() && !block.IsClip())
+            former.emplace(GetCellKey(block.Coord), i);
+    std::vector<CMwNodRef<CGameCtnBlock>> surplus;
+    for (const auto& block : editor.Challenge->Blocks) {
+        const bool hasSameGround = HasSameGround(editor, state, block->Coord);
+        if (block->IsTerrain() || (block->IsClip() && hasSameGround)) continue;
+        const auto [first, last] = former.equal_range(GetCellKey(block->Coord));
+        const auto same =
+            std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
+        if (same != last && (!block->Flags.IsGround || hasSameGround))
+            former.erase(same);
+        else
+            surplus.push_back(block);
+    }
+    for (size_t i = surplus.size(); i-- > 0;) { // the last ones go fast
+        editor.Placement->DirtyCells.Add(surplus[i]->Coord);
+        if (!editor.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(editor).RemoveBlock(surplus[i].Get());
+    }
+    MissingBlocks missing;
+    for (const auto& [cell, i] : former)
+        missing.emplace(std::pair(bool(state.Blocks[i]->Flags.HasReplacementUnits), i), state.Blocks[i].Get());
+    return missing;
+}
+
+void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+{
+    CMapGrid& grid = GetGrid(editor);
+    std::vector<CGameCtnBlock*> surplus;
+    std::vector<const CGameCtnBlock*> missing;
+    for (u32 x = 0; x < grid.GetSize().x; ++x)
+        for (u32 z = 0; z < grid.GetSize().z; ++z) {
+            if (HasSameGround(editor, state, { x, 0, z })) continue;
+            grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.Grid->GetTerrainCell({ x, 0, z }));
+            if (CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z)) {
+                MarkBlockRemoved(editor, *block);
+                surplus.push_back(block);
+            }
+            if (const CGameCtnBlock* const block = state.Grid->GetTerrainBlockAt(x, z)) missing.push_back(block);
+        }
+    grid.RemoveBlocks(surplus);
+    for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
+    if (!missing.empty() && editor.IsUnderground && editor.View) editor.View->SetUnderground(true);
+}
+
+void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+{
+    CellKeys cells; // in which blocks are removed: nothing else goes with them
+    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
+    const MissingBlocks missing = RemoveSurplusBlocks(editor, state);
+    RestoreGround(editor, state);
+    for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
+    FixTransitions(editor);
+}
+
+// Items.
+
+bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b)
+{
+    constexpr float kTolerance = 0.00001f;
+    const auto isNear = [](float x, float y) { return std::abs(x - y) <= kTolerance * std::abs(y); };
+    const GmVec3 &from = a.RelativeOrAbsolutePosition, &to = b.RelativeOrAbsolutePosition;
+    return a.Identifier.Id == b.Identifier.Id && a.Identifier.Collection == b.Identifier.Collection &&
+           a.BlockUnitCoord == b.BlockUnitCoord && std::abs(a.Yaw - b.Yaw) < kTolerance &&
+           std::abs(a.Pitch - b.Pitch) < kTolerance && std::abs(a.Roll - b.Roll) < kTolerance && isNear(from.x, to.x) &&
+           isNear(from.y, to.y) && isNear(from.z, to.z);
+}
+
+// Those that are missing come from the state itself, with all that they hold.
+void RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+{
+    auto& items = editor.Challenge->AnchoredObjects;
+    std::multimap<u64, CGameCtnAnchoredObject*> surplus; // in their order: most are found at once
+    for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
+    std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> kept;
+    std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
+    for (const auto& item : state.AnchoredObjects) {
+        const auto [first, last] = surplus.equal_range(GetCellKey(item->BlockUnitCoord));
+        const auto same = std::find_if(first, last, [&](const auto& it) { return IsSameItem(*item, *it.second); });
+        if (same == last) {
+            missing.push_back(item);
+            continue;
+        }
+        kept.emplace(item.Get(), same->second);
+        surplus.erase(same);
+    }
+    for (const auto& [cell, item] : surplus) RemoveAnchoredObject(editor, item, false);
+    CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
+    for (const auto& item : missing) {
+        const std::vector<CGameCtnAnchoredObject*> links = item->GetLinkedObjects();
+        for (CGameCtnAnchoredObject* const other : links)
+            if (const auto same = kept.find(other); same != kept.end()) {
+                CGameCtnAnchoredObject::Unlink(*item, *other);
+                CGameCtnAnchoredObject::Link(*item, *same->second);
+            }
+        items.push_back(item);
+        if (stage && item->ObjectInfo) stage->AddAnchoredObjectMobil(*item);
+    }
+}
+
+void RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& former)
+{
+    SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
+    if (volume.Steps == former.Steps && volume.Boxes == former.Boxes) return;
+    volume = former;
+    OnOffZoneChanged(editor);
+    const bool canShow = editor.Features & CGameCtnEditorCommon::kOffZoneFeature;
+    if (canShow && editor.GetModes().Place != EPlaceMode::OffZone) editor.SetPlaceMode(EPlaceMode::OffZone);
+}
+
+} // namespace
+
+void CGameCtnEditorCommon::AutoSave()
+{
+    if (App) App->UndoStack->PushState();
+}
+
+void CGameCtnEditorCommon::UndoRedo(bool isUndo)
+{
+    if (!App || !HasMap()) return;
+    const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
+    if (!state) return;
+    const SGameCtnBoxVolume offZone = state->OutOfZoneVolume; // old maps get one whenever they have none
+    state->Collection = Challenge->Collection;
+    state->Decoration = Challenge->Decoration;
+    state->InitChallenge({}, false);
+    if (state->Grid) {
+        RestoreBlocks(*this, *state);
+        RestoreItems(*this, *state);
+        RestoreOffZone(*this, offZone);
+        OnMapModified();
+    }
+    state->Decoration = {}; // it stays in use
+}

@@ -1,0 +1,144 @@
+#include "core/log.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/map/blocks/waypoint_special_property.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/selection/off_zone.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+class CUndoingEditor : public CPlacingEditor {
+public:
+    using CPlacingEditor::CPlacingEditor;
+    void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
+    void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
+};
+
+struct MapUndo : testing::Test, SPlacementStage {
+    MapUndo()
+    {
+        Use(new CUndoingEditor);
+        App->UndoStack->Reset();
+        Edit->AutoSave();
+    }
+
+    // All that a step has, in any order. Clips follow from the rest.
+    std::multiset<std::string> Describe() const
+    {
+        std::multiset<std::string> all;
+        const auto add = [&](auto... values) {
+            std::string text;
+            ((text += std::to_string(values) + ' '), ...);
+            return text;
+        };
+        for (const auto& block : Map->Blocks) {
+            if (block->IsClip()) continue;
+            const CGameCtnBlock::SFlags& flags = block->Flags;
+            all.insert(block->Identifier.Id.GetText() + ' ' +
+                       add(block->Coord.x, block->Coord.y, block->Coord.z, u32(block->Dir), u32(flags.MobilIndex),
+                           u32(flags.VariantIndex), flags.IsGround, flags.IsPillar, flags.Editable));
+        }
+        for (const auto& item : Map->AnchoredObjects) {
+            const GmVec3 at = item->GetPosition();
+            all.insert("item " + add(at.x, at.y, at.z, item->Yaw, item->GetLinkedObjects().size()));
+        }
+        for (const auto& [min, max] : Map->OutOfZoneVolume.Boxes)
+            all.insert("off-zone " + add(min.x, min.y, min.z, max.x, max.y, max.z));
+        for (const auto& column : Map->TerrainCells)
+            all.insert("ground " + add(column->Zones.size(), column->CurrentIndex, column->Dir, column->TopHeight));
+        return all;
+    }
+
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(MapUndo, EachStepIsAsItWas)
+{
+    std::mt19937 random(5);
+    const auto draw = [&](u32 count) { return u32(random() % count); };
+    const auto drawCell = [&] { return GmNat3{ 1 + draw(14), 2 + draw(2) * draw(6), 1 + draw(14) }; };
+    const auto lamp = AddItem("Lamp", { 4, 4, 4 });
+    CGameCtnBlockInfo* const models[] = { Environment.House.Get(), Environment.Tower.Get(), Environment.Road.Get() };
+    CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    std::vector<std::multiset<std::string>> steps{ Describe() };
+    size_t position = 0;
+    for (u32 round = 0; round < 150; ++round) {
+        SCOPED_TRACE(round);
+        const u32 action = draw(10);
+        const GmNat3 cell = drawCell();
+        if (action < 4) {
+            const bool isUndo = action < 2;
+            const bool isPossible = isUndo ? position > 0 : position + 1 < steps.size();
+            Edit->UndoRedo(isUndo);
+            if (isPossible) isUndo ? --position : ++position;
+            ASSERT_EQ(Describe(), steps[position]);
+            ASSERT_EQ(App->GetChallenge(), Map.Get());
+            ASSERT_TRUE(Map->Decoration && Map->Collection);
+            continue;
+        }
+        if (action < 7)
+            Place(*models[draw(3)], cell, draw(4));
+        else if (action == 7 && Grid().GetBlockAt(cell))
+            Edit->RemoveBlock(*Grid().GetBlockAt(cell), true);
+        else if (action == 8)
+            PlaceTerrainBlocks(*Edit, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
+                               false);
+        else if (draw(2))
+            SetRange(Map->OutOfZoneVolume, Map->Size, { cell, {} }, { drawCell(), {} }, draw(3) > 0);
+        else
+            PlaceAnchoredObject(*Edit, *lamp,
+                                { .Coord = Grid().GetBlockAt(cell) ? cell : CGameCtnAnchoredObject::kNoCell,
+                                  .Position = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, 5 },
+                                  .Yaw = 0.5f },
+                                Map->AnchoredObjects.empty() ? nullptr : Map->AnchoredObjects.back().Get());
+        Edit->AutoSave();
+        steps.resize(++position);
+        steps.push_back(Describe());
+    }
+}
+
+TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
+{
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    CGameCtnBlock* const other = Place(*Environment.House, { 9, 2, 9 });
+    CGameCtnBlock* const gate = Place(*Environment.House, { 4, 2, 4 }, kEast);
+    ASSERT_TRUE(other && gate);
+    gate->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    gate->WaypointSpecialProperty->Order = 5;
+    gate->Flags.Editable = true;
+    Edit->AutoSave();
+    ASSERT_TRUE(Edit->RemoveBlock(*gate, true));
+    Edit->AutoSave();
+    Map->IsModified = false;
+    Edit->UndoRedo(true);
+    const CGameCtnBlock* const restored = Grid().GetBlockAt({ 4, 2, 4 });
+    ASSERT_TRUE(restored && restored->WaypointSpecialProperty);
+    EXPECT_EQ(restored->WaypointSpecialProperty->Order, 5u);
+    EXPECT_TRUE(restored->Flags.Editable);
+    EXPECT_EQ(restored->Dir, kEast);
+    EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 }), other) << "it has not changed";
+    EXPECT_TRUE(Map->IsModified);
+}
+
+TEST_F(MapUndo, HasKeysAndButtons)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Edit->AutoSave();
+    const auto isThere = [&] { return !Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain(); };
+    Click("ButtonUndoOnClick");
+    EXPECT_FALSE(isThere());
+    Click("ButtonRedoOnClick");
+    EXPECT_TRUE(isThere());
+    Do({ { GetInput(EMapAction::Undo), 1 } });
+    EXPECT_FALSE(isThere());
+    Do({ { Input("_TextChar"), 152 << 16 } });
+    EXPECT_TRUE(isThere());
+    Do({ { Input("_TextChar"), 151 << 16 } });
+    EXPECT_FALSE(isThere());
+}

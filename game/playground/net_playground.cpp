@@ -1,0 +1,49 @@
+#include "game/playground/net_playground.h"
+
+#include "game/application/ctn_app.h"
+#include "game/players/terminal.h"
+#include "game/playground/interface.h"
+#include "game/playground/playground.h"
+#include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
+
+CNetPlayground::CNetPlayground(CGamePlayground& playground) : m_Playground(playground)
+{
+    CGameNetwork* const network = playground.App ? playground.App->Network.Get() : nullptr;
+    if (!network || !network->IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
+    m_Session = static_cast<CGameCtnNetwork*>(network);
+    m_Session->NetPlayground = this;
+}
+
+CNetPlayground::~CNetPlayground()
+{
+    if (m_Session && m_Session->NetPlayground == this) m_Session->NetPlayground = nullptr;
+}
+
+void CNetPlayground::ShowLine(const CFastStringInt& text)
+{
+    if (CGamePlaygroundInterface* const interface = m_Playground.GetInterface()) interface->ShowMessage(text);
+}
+
+// The outcome is a message like others, which goes by itself.
+void CNetPlayground::ShowVote(const CFastStringInt& line, bool isOver)
+{
+    if (isOver) ShowLine(line);
+    if (CGamePlaygroundInterface* const interface = m_Playground.GetInterface())
+        interface->ShowVoteLine(isOver ? CFastStringInt() : line);
+}
+
+void CNetPlayground::FollowPlayer(u8 id, u16 camera)
+{
+    std::optional<ESpectatorCameraType> wanted;
+    if (camera <= u16(ESpectatorCameraType::Free)) wanted = ESpectatorCameraType(camera);
+    m_Playground.SetFirstTerminalTarget(id == SNetPlayerIdPool::kNone ? nullptr : m_Playground.FindPlayerByNumber(id),
+                                        wanted);
+}
+
+u8 CNetPlayground::GetFollowedPlayer() const { return u8(m_Playground.GetWatchedPlayerNumber()); }
+
+CMwNodRef<CGameCtnReplayRecord> CNetPlayground::MakeReplay(bool ofPreviousRace)
+{
+    return ofPreviousRace ? m_Playground.PrevReplayRecord : m_Playground.ReplayRecord;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/session/rounds/surroundings.h"
+
+class CGameCtnNetwork;
+class CGamePlayground;
+
+// What a networked game shows on the playground that runs, and wants to know of it.
+class CNetPlayground final : public SGameNetPlayground {
+public:
+    explicit CNetPlayground(CGamePlayground& playground);
+    CNetPlayground(const CNetPlayground&) = delete;
+    ~CNetPlayground();
+
+    void ShowLine(const CFastStringInt& text) override;
+    void ShowVote(const CFastStringInt& line, bool isOver) override;
+    void FollowPlayer(u8 id, u16 camera) override;
+    u8 GetFollowedPlayer() const override;
+    CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) override;
+
+private:
+    CGamePlayground& m_Playground;
+    CMwNodLink<CGameCtnNetwork> m_Session; // null: there is no such game
+};

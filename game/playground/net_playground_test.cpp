@@ -1,0 +1,48 @@
+#include "game/playground/net_playground.h"
+
+#include "game/session/role.h"
+#include "tests/net_machines.h"
+#include "tests/playground.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct NetPlaygrounds : testing::Test, SPlayedGame<> {
+    NetPlaygrounds()
+    {
+        Vote->Id = CMwId("CallVoteLabel");
+        static_cast<CControlContainer&>(*Screen->GetInterfaceRoot()).AddControl(*Vote);
+        SetUpNetwork(Session);
+        EnableNetwork(Session, true);
+        HostGame(Session);
+        SetGameState(Session, kNetPlaying, true);
+    }
+    ~NetPlaygrounds() override { Session.ShutdownNetwork(); }
+
+    CGameCtnNetwork& Session = static_cast<CGameCtnNetwork&>(*Game->Network);
+    const CMwNodRef<CControlLabel> Vote = static_cast<CControlLabel*>(CreateControl(ClassIdOf<CControlLabel>).Get());
+};
+
+} // namespace
+
+// A vote has its line as long as it runs, then its outcome is told.
+TEST_F(NetPlaygrounds, ShowVotes)
+{
+    CTestPlayground& running = Play();
+    Frames(2);
+    EXPECT_FALSE(Vote->GetIsVisible());
+    Session.CallVote = { .IsOpen = true, .CallerName = u"Bob", .Text = u"Restart map" };
+    Frames(2);
+    EXPECT_TRUE(Vote->GetIsVisible());
+    EXPECT_NE(ToUtf8(Vote->Label).find("$<Bob$> asks: Restart map?"), std::string::npos) << ToUtf8(Vote->Label);
+    Session.OnVoteEnded(true);
+    Session.CallVote = {};
+    Frames(2);
+    EXPECT_FALSE(Vote->GetIsVisible());
+    EXPECT_EQ(static_cast<CControlLabel*>(Find("LabelMessage"))->Label, u"$0F0Vote passed.");
+
+    EXPECT_EQ(Session.NetPlayground->MakeReplay(false), running.ReplayRecord);
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_EQ(Session.NetPlayground, nullptr);
+}

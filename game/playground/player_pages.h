@@ -1,0 +1,32 @@
+#pragma once
+
+#include "control/frame.h"
+#include "core/nod_link.h"
+#include "game/hud/layer_pages.h"
+
+#include <span>
+
+class CGameShownPages;
+
+// The pages that a mode and its server lay over the player's screen.
+class CPlayerPages {
+public:
+    // How pages are made, and where they are shown.
+    CPlayerPages(const SGameDrovalinkPageParams& params, CControlFrame* frame)
+        : m_Params(params), m_Frame(frame), m_Layers(params)
+    {
+    }
+
+    struct SShown { // what the player asks to see
+        bool Scores = false, AltMenu = false;
+    };
+    void Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers, const SShown& shown);
+    void Show(const CGameShownPages& sent); // by the server
+    void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
+
+private:
+    const SGameDrovalinkPageParams m_Params;
+    const CMwNodLink<CControlFrame> m_Frame;
+    CLayerPages m_Layers;
+    std::vector<SShownLayer> m_Shown;
+};
