@@ -147,6 +147,7 @@ CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
         item->Selected = found != subFolders.end() && found->second;
         return filter.DropsEmptyFolders && found == subFolders.end();
     });
-    std::ranges::sort(shown, [](const auto& a, const auto& b) { return CompareForList(*a, *b); });
+    const auto isBefore = [](const auto& a, const auto& b) { return CompareForList(*a, *b); };
+    if (!std::ranges::is_sorted(shown, isBefore)) std::ranges::sort(shown, isBefore); // most lists are kept in order
     return shown;
 }

@@ -264,7 +264,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app, bool)
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
         if (task == std::end(kEditorTasks)) continue;
         EEdit next = EEdit::GoOn;
-        co_await RunBranch(RunTask(app, *task, next), "editor"); // the map is still there
+        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // the map is still there
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

@@ -7,8 +7,9 @@
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/settings.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/online.h"
 #include "game/menus/ctn_menus.h"
-#include "game/online/master_server.h"
 #include "game/session/network.h"
 #include "game/session/start.h"
 
@@ -21,14 +22,13 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
-    if (Menus) StartNetwork(*this); // from them players go there
+    if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
     if (Menus) {
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
     }
-    if (!Network) StartNetwork(*this);
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }
 
@@ -42,12 +42,19 @@ void CGameCtnApp::TerminateGame()
     m_Quit.Start(QuitTask(), kMomentMainLoop);
 }
 
+static CMwRoutine Leave(CGameCtnApp& app)
+{
+    app.UnloadChallenge();
+    app.CloseMenus();
+    app.CloseMenusDialogs();
+    co_await app.ResetSessionForProfile();
+}
+
+constexpr const char* kGoesOn = "The game ends all the same";
+
 CMwRoutine CGameCtnApp::QuitTask()
 {
-    UnloadChallenge();
-    CloseMenus();
-    CloseMenusDialogs();
-    co_await ResetSessionForProfile();
+    co_await RunBranch(Leave(*this), kGoesOn);
     TerminateTarget();
 }
 
@@ -61,23 +68,18 @@ CMwRoutine CGameCtnApp::CloseMenusAndReset()
     co_await NextFrame();
 }
 
-static CMwRoutine Disconnect(CMwNodLink<CGameMasterServer> server)
-{
-    if (server && server->IsConnected) co_await server->Disconnect();
-}
-
-// What the player has reached is saved before anybody is waited for.
+// What the player has reached is saved before anything else, and once more with what the master server has taken.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
 {
     constexpr u32 kPatience = 10000;
     m_MainLoop.Abort();
+    Scores->StopScoreTasksAndSaveScores();
+    SaveCurrentProfile();
     if (HasScannedContent && m_IsQuitting) {
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);
     }
-    Scores->StopScoreTasksAndSaveScores();
-    SaveCurrentProfile();
-    m_Disconnection.Start(Disconnect(Game.MasterServer));
+    m_Disconnection.Start(DisconnectFromInternet(*this));
     co_await CloseMenusAndReset();
     if (!Game.IsServer && m_IsQuitting) co_await QuitGameInternal_DoOutro();
     const u32 start = MwGetTime(EMwClock::Computer);
@@ -87,19 +89,20 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     m_IsSessionOver = true;
 }
 
-// Without a quit the session ends here, in a hurry.
+// What no quit has brought to its end ends here, in a hurry.
 void CGameCtnApp::EndSession()
 {
     constexpr u32 kPatience = 5000, kMostFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 start = MwGetTime(EMwClock::Computer);
-    CMwRoutine end = ResetSessionForProfile();
+    m_IsQuitting = false; // there is no time for an outro
+    CMwRoutine end = RunBranch(ResetSessionForProfile(), kGoesOn);
     for (u32 frame = 0; frame < kMostFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
-        if (!end.Resume() || !core) return;
+        if (!end.Resume() || !core) break;
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    SaveCurrentProfile();
+    if (!m_IsSessionOver) SaveCurrentProfile();
 }
 
 void CGameCtnApp::Shutdown()
@@ -107,7 +110,8 @@ void CGameCtnApp::Shutdown()
     m_MainLoop.Abort();
     m_Quit.Abort();
     if (IsStarted() && !m_IsSessionOver) EndSession();
-    for (CGameTask* const task : { &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
+    for (CGameTask* const task : { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask })
+        task->Abort();
     if (IsStarted()) UnloadChallenge();
     CurrentReplay = {};
     EndNetwork(*this);

@@ -6,6 +6,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
+#include "platform/web.h"
 #include "tests/application.h"
 #include "tests/master_server_stand_in.h"
 #include "tests/menus.h"
@@ -28,6 +29,7 @@ public:
     CMwRoutine QuitGameInternal_DoOutro() override
     {
         Log += "outro ";
+        if (BreaksOnTheWay) throw std::runtime_error("no such scene");
         co_return;
     }
     bool SaveCurrentProfile() override
@@ -42,7 +44,7 @@ public:
     }
     void OnTerminated() { Log += "end "; }
 
-    bool QuitsByItself = false;
+    bool QuitsByItself = false, BreaksOnTheWay = false;
     std::string Log;
     std::vector<u32> FullUpdates;
     u32 LightUpdates = 0;
@@ -73,6 +75,39 @@ TEST_F(Life, EndsOnceWhoeverQuits)
     EXPECT_EQ(game->Log, "loop save outro save end ");
     game->Shutdown();
     EXPECT_EQ(game->Log, "loop save outro save end ") << "all is saved already";
+}
+
+TEST_F(Life, EndsWhateverGoesWrong)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    game->BreaksOnTheWay = true;
+    game->TerminateGame();
+    Program.Frames(10);
+    EXPECT_EQ(game->Log, "save outro end ");
+    game->Shutdown();
+    EXPECT_EQ(game->Log, "save outro end save save ");
+}
+
+TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
+{
+    CStandInMasterServer server;
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    CGameCtnMasterServer client;
+    client.ServerNonSecurePort = client.ServerSecurePort = server.Web.Port;
+    client.SetServer("127.0.0.1", "/online_game");
+    client.IsEnabled = client.IsConnected = true;
+    client.Title = "T1";
+    CGamePlayerProfile& profile = *CreatePlayerProfile(*game, u"Ann");
+    SetCurrentProfile(*game, &profile);
+    profile.BindTitle("T1");
+    game->TerminateGame();
+    while (!game->Log.ends_with("end ")) {
+        PerformWebTransfers(1);
+        Program.Frame();
+    }
+    EXPECT_EQ(server.TakeNames(), (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
+    EXPECT_FALSE(client.IsConnected);
+    game->Shutdown();
 }
 
 // The master server takes the request to leave, and says nothing.

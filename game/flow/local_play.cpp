@@ -14,6 +14,7 @@
 #include "game/application/switcher.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
+#include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_parameters.h"
@@ -87,36 +88,53 @@ CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnC
 
 namespace {
 
-// What a session has to give back, whenever it ends.
+// What a session has to give back and to write down, whenever it ends: also when the player quits the game in it.
 class CLocalSession {
 public:
     explicit CLocalSession(CGameCtnApp& app) : m_App(app) {}
     CLocalSession(const CLocalSession&) = delete;
     ~CLocalSession()
     {
+        if (m_State != kStateNone) KeepStatistics();
         m_App.Flow->LocalLoopClose();
         m_App.BasicDialogs->HideDialogs();
         m_App.CloseMenus();
         if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(false);
     }
-    void CountTime(EGameState state, u32 ms) { (state == kStateLocalEditor ? m_EditTime : m_PlayTime) += ms; }
+    void Enter(EGameState state)
+    {
+        CountTime();
+        m_State = state;
+        m_App.Flow->SetGameState(state);
+    }
     void CountRuns(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
         m_FinishCount += played.FinishCount;
     }
-    void KeepStatistics() const; // with the player
 
 private:
+    void CountTime()
+    {
+        const u32 now = MwGetTime(EMwClock::Computer), ms = now - std::exchange(m_Start, now);
+        if (m_State == kStateLocalEditor) m_EditTime += ms;
+        if (m_State == kStateLocalPlaying) m_PlayTime += ms;
+    }
+    void KeepStatistics(); // with the player
+
     CGameCtnApp& m_App;
+    EGameState m_State = kStateNone;
+    u32 m_Start = 0;                    // ms
     u64 m_PlayTime = 0, m_EditTime = 0; // ms
     u32 m_ResetCount = 0, m_FinishCount = 0;
 };
 
-void CLocalSession::KeepStatistics() const
+void CLocalSession::KeepStatistics()
 {
+    CountTime();
     const CGameCtnChallenge* const map = m_App.GetChallenge();
     if (!map || !map->Identifier.Id.IsAssigned()) return;
+    KeepRunResult(m_App);
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
     if (info && !IsEditMode(m_App.LocalGameKind) && !m_App.Flow->Opponent) UpdateChallengeInfoLocalScores(m_App, *info);
     if (CGamePlayerProfile* const profile = m_App.Game.Profile.Get())
@@ -185,8 +203,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     const CSplitScreenPlayers players(app);
     CGameFlow::SPlaylistPlace place = FindStart(app);
     for (EGameState state = kStateLocalInit; state != kStateLocalEnd; co_await NextFrame()) {
-        flow.SetGameState(state);
-        const u32 start = MwGetTime(EMwClock::Computer);
+        session.Enter(state);
         if (state == kStateLocalInit) {
             const FMap map = co_await PrepareMap(app, place);
             if (map && map.Get() != app.GetChallenge()) co_await StartChallengeToPlay(app, map, isEdited);
@@ -194,10 +211,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app, app.LocalGameKind == kLocalTestRun);
-            session.CountTime(kStateLocalEditor, MwGetTime(EMwClock::Computer) - start);
         } else {
             const CGameFlow::SPlayed played = co_await Play(app);
-            session.CountTime(kStateLocalPlaying, MwGetTime(EMwClock::Computer) - start);
+            if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             place.Repeats = played.Repeats;
             // What has been changed is in no file yet.
@@ -205,8 +221,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isUnsaved && played.Next == kStateLocalEnd ? kStateLocalEditor : played.Next;
         }
     }
-    flow.SetGameState(kStateLocalEnd);
-    session.KeepStatistics();
+    session.Enter(kStateLocalEnd);
 }
 
 CMwRoutine PlayLocally(CGameCtnApp& app)

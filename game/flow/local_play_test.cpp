@@ -136,6 +136,17 @@ TEST_F(LocalPlay, AChangedMapComesBackFromItsTrial)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2");
 }
 
+TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
+{
+    Edit({ 3 });
+    ASSERT_TRUE(FramesUntil([&] { return bool(Game->CurrentPlayground); })) << Lines.Text;
+    Frames(150);
+    EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 0u);
+    Game->TerminateGame();
+    Frames(10);
+    EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 1u);
+}
+
 TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
 {
     Edit({ 77, 77, 77, 11 });

@@ -40,13 +40,12 @@ CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view 
 
 CMwRoutine RunBranch(CMwRoutine branch, const char* next)
 {
-    const CFastString line = CFastString("[GameCtnApp] Back to the ") + next + ": ";
     try {
         co_await std::move(branch);
     } catch (const std::exception& error) {
-        Log(line + error.what());
+        Log(CFastString("[GameCtnApp] ") + next + ": " + error.what());
     } catch (const CClassicBufferException& error) {
-        Log(line + ToUtf8(error.Text));
+        Log(CFastString("[GameCtnApp] ") + next + ": " + ToUtf8(error.Text));
     }
 }
 

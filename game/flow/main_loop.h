@@ -9,10 +9,10 @@ using EMenuNext = CGameFlow::EMenuNext;
 // Carries out what the player has chosen in the menus.
 CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, u32 result); // game/flow/menu_results.cpp
 
-// What goes wrong in it ends the branch alone.
-CMwRoutine RunBranch(CMwRoutine branch, const char* next = "main menu");
-
 CMwRoutine QuitGame(CGameCtnApp& app); // never comes back
+
+// What goes wrong in a branch ends that alone. The log says what follows.
+CMwRoutine RunBranch(CMwRoutine branch, const char* next = "Back to the main menu");
 
 // A message that only informs.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});

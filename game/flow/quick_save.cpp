@@ -36,7 +36,7 @@ static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
     return map.BlocksDigest;
 }
 
-static CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, bool isFormer)
+CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer)
 {
     const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
     const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
@@ -49,7 +49,7 @@ static CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, bool isFor
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    const CMwNodRef<CGameCtnGhost> ghost = FindBestGhost(app, isFormer);
+    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);

@@ -8,6 +8,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
 #include "scene/vehicles/vehicle_car.h"
 #include "tests/menus.h"
@@ -43,7 +44,13 @@ public:
     {
         co_return { .Kind = SProfileAnswer::Create, .NickName = u"Ann" };
     }
+    CMwRoutine DialogEndRaceSummary(SRaceSummary summary) override
+    {
+        Summary = summary;
+        co_return;
+    }
     void OnTerminated() { HasEnded = true; }
+    SRaceSummary Summary = {};
     bool HasEnded = false;
 };
 
@@ -104,6 +111,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 {
     const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
     map->MapName = u"Oasis";
+    map->ChallengeParameters->MapType = u"Race";
     map->CreateUid();
     ASSERT_TRUE(
         CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
@@ -113,6 +121,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     ASSERT_TRUE(Game->Game.Profile);
     EXPECT_EQ(Game->Game.Profile->ProfileName, "ann");
+    Game->Game.Profile->BindTitle("T1");
 
     Game->GlobalCatalog->Chapters.push_back(Environment.Chapter); // as if it lay in the folder of the game
     Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
@@ -127,6 +136,12 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     Key(SDL_SCANCODE_UP, false);
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->CurrentPlayground);
+
+    const SGamePlayerMapScore* const score = Game->Game.Profile->GameScores->Maps.Find(map->Identifier.Id);
+    ASSERT_TRUE(score);
+    EXPECT_GT(score->BestTime, 500u);
+    EXPECT_EQ(Game->Summary.Record, score->BestTime);
+    EXPECT_EQ(Game->Summary.FormerRecord, kNoScore);
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());

@@ -21,6 +21,7 @@ static double FilterMaps(u32 count)
         map->Name = u"$f00Map $s" + name;
         MapInfoCache().AddToCache(*map);
     }
+    MapInfoCache().SortAndRefreshCache();
     const CMwNodRef<CGameCtnMenus> menus = new CGameCtnMenus;
     menus->Menus = NewMenu("FramePlayChallenge2: Button ButtonOk");
     auto& browser = menus->Part<CMapBrowser>();

@@ -86,6 +86,6 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
             SaveCampaignScores();
             TellMenus("OnScoresRequestDone");
         }
-        while (MwGetTime(EMwClock::Computer) - start < OnlineSettings.MapRecordsPeriod * 1000) co_await NextFrame();
+        while ((MwGetTime(EMwClock::Computer) - start) / 1000 < OnlineSettings.MapRecordsPeriod) co_await NextFrame();
     }
 }

@@ -131,6 +131,23 @@ TEST_F(OnlineScores, LieInFilesOfTheirTitle)
     EXPECT_FALSE(Scores.SaveCampaignScores());
 }
 
+TEST_F(OnlineScores, AreKeptWhereTheServerCannotBeReached)
+{
+    Offer("SoloSkillsScores");
+    const CMwNodRef<CGamePlayerOfficialScores>& record = Profile->GameScores->SoloRecord =
+        new CGamePlayerOfficialScores;
+    record->Value.Set(12);
+    record->Value.Commit();
+    Server.Mischief["GetPlayerScores"] = CStandInMasterServer::Closes;
+    EXPECT_FALSE(UpdateSolo().empty());
+    EXPECT_EQ(record->Value.Current, 12u);
+    record->Fetch = {};
+    Server.Mischief.clear();
+    Server.Answers["GetPlayerScores"] = "<e><v>9</v></e>";
+    EXPECT_EQ(UpdateSolo(), FNames{ "GetPlayerScores" });
+    EXPECT_EQ(record->Value.Current, kNoScore) << "it knows of none";
+}
+
 TEST_F(OnlineScores, AreAskedForWhenTheyAreOld)
 {
     Offer("SoloSkillsScores");

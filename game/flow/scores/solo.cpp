@@ -7,6 +7,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/scores.h"
 #include "game/scores/skill_score_computer.h"
+#include "net/http/result.h"
 #include "system/engine.h"
 
 #include <algorithm>
@@ -80,6 +81,13 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
 
 } // namespace
 
+// The master server itself says no. Where it cannot be reached the player keeps what he has.
+static bool HasRefused(const CGameMasterServerRequest& request)
+{
+    const bool hasAnswered = request.HttpResult && request.HttpResult->Status == CNetHttpResult::EStatus::Done;
+    return hasAnswered && request.ErrorCode > 0;
+}
+
 CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
 {
     const SGameScoreRequest what = GetSoloRequest();
@@ -93,7 +101,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
     const SGameMasterEnd end = co_await AskMasterServer(request);
     const auto note = [&](SGameFetchState& fetch) { end ? fetch.NoteSuccess(what) : fetch.NoteFailure(); };
-    if (!end) own->ResetPlayerScores();
+    if (HasRefused(*request)) own->ResetPlayerScores();
     note(GetSoloRecord(*own).Fetch);
     for (const CMwId id : campaigns) {
         CGameCampaignPlayerScores& scores = own->GetCampaignPlayerScores(id);
