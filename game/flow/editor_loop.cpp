@@ -31,6 +31,7 @@
 #include "system/paths.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -38,6 +39,17 @@ enum class EEdit { GoOn, Play, Leave };
 using FEdit = CMwRoutineOf<EEdit>;
 
 FEdit TestMap(CGameCtnApp&) { co_return EEdit::Play; }
+
+// Whoever drives it to the finish shows that others can.
+FEdit ValidateMap(CGameCtnApp& app)
+{
+    using enum CGameEditorModule::EMapEditor;
+    constexpr u32 kValidation = 3;
+    const auto* const editor = dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+    const bool isDriven = editor && editor->ExitParameter == kValidation &&
+                          (editor->GetMapEditor() == Free || editor->GetMapEditor() == Simple);
+    co_return isDriven ? EEdit::Play : EEdit::GoOn;
+}
 
 FEdit QuitEditor(CGameCtnApp& app)
 {
@@ -84,9 +96,17 @@ FEdit EditTools(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
+// In a dialog that does it by itself.
+CMwRoutine ChangeMap(CGameCtnApp& app, CGameCtnMenus::CAnswer answer)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    co_await WaitForAnswer(app.Menus, answer);
+    if (map) map->IsModified = true;
+}
+
 FEdit ChooseMapType(CGameCtnApp& app)
 {
-    co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType());
+    co_await ChangeMap(app, app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType());
     co_return EEdit::GoOn;
 }
 
@@ -96,8 +116,9 @@ CMwRoutine EditComments(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const auto answer = app.BasicDialogs->DoAskString(
         { .Message = Translated(u"Map comments:"), .Text = map->Comments, .MaxLength = kMaxLength });
-    if (co_await WaitForAnswer(app.BasicDialogs, answer) == EDialogAnswer::Yes)
-        map->Comments = app.BasicDialogs->String;
+    if (co_await WaitForAnswer(app.BasicDialogs, answer) != EDialogAnswer::Yes) co_return;
+    map->Comments = app.BasicDialogs->String;
+    map->IsModified = true;
 }
 
 CMwRoutine ChooseMusic(CGameCtnApp& app)
@@ -118,6 +139,7 @@ CMwRoutine LockMap(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
     if (!password) co_return;
+    map->IsModified = true;
     if (password->empty()) {
         map->HashedPassword = {};
         co_return co_await Tell(app, u"Map unlocked.");
@@ -153,11 +175,15 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         const CFastStringInt path = folder + name + Widen(kEnding);
         const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
         if (!file || !co_await MayOverwrite(dialogs, file, name)) continue;
+        const auto former = std::tuple(block->Ident, block->Name, block->PageName);
         block->Ident = { CMwId(ToUtf8(path)), block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
         block->Name = name;
         block->PageName = ToUtf8(folder);
         std::ranges::replace(block->PageName, '\\', '/');
-        if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) continue;
+        if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) {
+            std::tie(block->Ident, block->Name, block->PageName) = former;
+            continue;
+        }
         InstallMacroblockFile(app, *file);
         break;
     }
@@ -177,9 +203,9 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
         else if (answer == CEditorMenus::kMapType)
             co_await ChooseMapType(app);
         else if (answer == CEditorMenus::kObjectives && app.GetChallenge()->IsRaceMapType())
-            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
+            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
         else if (answer == CEditorMenus::kDifficulty)
-            co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
         else if (answer == CEditorMenus::kMusic)
             co_await ChooseMusic(app);
         else if (answer == CEditorMenus::kPassword)
@@ -199,6 +225,7 @@ constexpr struct SEditorTask {
     FEdit (*Run)(CGameCtnApp&);
 } kEditorTasks[] = {
     { EEditorStatus::Test, TestMap },
+    { EEditorStatus::TestWithParameter, ValidateMap },
     { EEditorStatus::Save, SaveMap },
     { EEditorStatus(6), SaveMapAgain },
     { EEditorStatus::SavePuzzle, SaveSolution },
@@ -223,6 +250,8 @@ static void StartEditor(CGameCtnApp& app)
     editor->StartEditing(editor->GetDefaultSetup());
 }
 
+static CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EEdit& next) { next = co_await task.Run(app); }
+
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
 {
     if (app.Switcher) StartEditor(app);
@@ -234,7 +263,8 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
         const EEditorStatus status = co_await editor->RunEditor();
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
         if (task == std::end(kEditorTasks)) continue;
-        const EEdit next = co_await task->Run(app);
+        EEdit next = EEdit::GoOn;
+        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // the map is still there
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

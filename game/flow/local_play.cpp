@@ -209,7 +209,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             place.Repeats = played.Repeats;
-            state = played.Next;
+            // What has been changed is in no file yet.
+            const bool isUnsaved = isEdited && app.Editor && app.GetChallenge() && app.GetChallenge()->IsModified;
+            state = isUnsaved && played.Next == kStateLocalEnd ? kStateLocalEditor : played.Next;
         }
     }
     session.Enter(kStateLocalEnd);
@@ -219,7 +221,7 @@ CMwRoutine PlayLocally(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateLocalInit);
     app.SaveCurrentProfile();
-    co_await GameState_LocalLoop(app);
+    co_await RunBranch(GameState_LocalLoop(app));
     app.Menus->SelectedChallengeInfo = {};
     app.Flow->Opponent = {};
     app.Flow->NewMapChapter = {};

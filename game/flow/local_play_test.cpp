@@ -41,6 +41,17 @@ public:
     std::vector<u32>& Statuses;
 };
 
+class CScriptedMapEditor : public CTestMapEditor {
+public:
+    explicit CScriptedMapEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+    CMwRoutineOf<EEditorStatus> RunEditor() override
+    {
+        while (Statuses.empty()) co_await NextFrame();
+        co_return EEditorStatus(std::exchange(Statuses, {})[0]);
+    }
+    std::vector<u32>& Statuses;
+};
+
 // The player leaves it after a while.
 class CShortVisit : public CGamePlaygroundBasic {
 public:
@@ -110,6 +121,21 @@ TEST_F(LocalPlay, AMapIsEditedAndTried)
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->Editor || Game->CurrentPlayground);
 }
 
+TEST_F(LocalPlay, AChangedMapComesBackFromItsTrial)
+{
+    Edit({ 3 });
+    ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->IsModified = true;
+    ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("7 6"); })) << Flow->States;
+    Frames(3);
+    EXPECT_TRUE(Game->Editor && Game->GetChallenge() == map);
+    map->IsModified = false;
+    Statuses = { 11 };
+    Play();
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2");
+}
+
 TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
 {
     Edit({ 3 });
@@ -139,20 +165,23 @@ TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
 }
 
+TEST_F(LocalPlay, AMapIsDrivenToValidateIt)
+{
+    Edit({});
+    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
+    ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Editor; })) << Lines.Text;
+    for (const auto& [parameter, state] : { std::pair(0u, "6"), { 3u, "7" } }) {
+        static_cast<CScriptedMapEditor*>(Game->Editor.Nod())->ExitParameter = parameter;
+        Statuses = { 4 };
+        Frames(5);
+        EXPECT_TRUE(Flow->States.ends_with(state)) << Flow->States;
+    }
+}
+
 TEST_F(LocalPlay, MacroblocksAreSavedByName)
 {
-    class CMacroblockEditor : public CTestMapEditor {
-    public:
-        explicit CMacroblockEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
-        CMwRoutineOf<EEditorStatus> RunEditor() override
-        {
-            while (Statuses.empty()) co_await NextFrame();
-            co_return EEditorStatus(std::exchange(Statuses, {})[0]);
-        }
-        std::vector<u32>& Statuses;
-    };
     Edit({});
-    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CMacroblockEditor(Statuses)); };
+    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
     Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
                                           "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
                                           "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
@@ -160,7 +189,7 @@ TEST_F(LocalPlay, MacroblocksAreSavedByName)
     const CMwNodRef<CGameCtnMacroBlockInfo> block = new CGameCtnMacroBlockInfo;
     block->Ident.Collection = CMwId("Brevik");
     for (const char16_t* const name : { u"", u"Tree", u"Bush.Macroblock.Kvz" }) {
-        static_cast<CMacroblockEditor*>(Game->Editor.Nod())->MacroBlockInfoToSave = block.Get();
+        static_cast<CScriptedMapEditor*>(Game->Editor.Nod())->MacroBlockInfoToSave = block.Get();
         Statuses = { 25 };
         ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
         Game->BasicDialogs->String = name;

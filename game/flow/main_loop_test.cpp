@@ -57,6 +57,16 @@ TEST_F(MainLoop, AServerComesToItsMenusByItself)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
+TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
+{
+    Open({}, false, [&] {
+        Game->CommandLine.Options = { { "/login", u"bob" } };
+        Flow->Internet = CLoggingFlow::EInternet::Answers;
+    });
+    Play();
+    EXPECT_EQ(Flow->States, "0 1 2");
+}
+
 TEST_F(MainLoop, MayEndAtAnyFrame)
 {
     for (u32 frames = 0; frames < 40; ++frames) {

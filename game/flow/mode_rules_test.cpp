@@ -29,7 +29,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
             if (frames > 0) EXPECT_TRUE(session.ModeScript) << "tools reach it";
             game.Frame();
         }
-        EXPECT_EQ(frames, 2u) << script;
+        EXPECT_EQ(frames, 3u) << script;
         EXPECT_FALSE(session.ModeScript);
         ASSERT_TRUE(played);
         EXPECT_EQ(played->Next, kStateLocalEnd);

@@ -27,15 +27,23 @@ CClipOnStage::CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay)
     : Clip(GetReplayClip(replay, { .WithCamera = true })), m_App(app)
 {
     app.ClipViewer = m_Viewer;
-    if (app.InputPort) app.InputPort->SetActionMap(app.InputPort->MenuInputsMap, EInputsMode::NotTimed);
+    TakeKeys();
 }
 
 CClipOnStage::~CClipOnStage()
 {
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    if (m_App.InputPort) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
+    const bool isUnderDialog = !m_App.ActiveMenus.empty(); // which still needs the keys
+    if (m_App.InputPort && !isUnderDialog) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
+}
+
+void CClipOnStage::TakeKeys() const
+{
+    CInputPort* const port = m_App.InputPort.Get();
+    if (port && port->CurrentActionMap != port->MenuInputsMap)
+        port->SetActionMap(port->MenuInputsMap, EInputsMode::NotTimed);
 }
 
 void CClipOnStage::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner)
@@ -60,7 +68,7 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     CClipOnStage stage(app, *replay);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
-    while (stage.IsPlaying()) co_await NextFrame();
+    for (; stage.IsPlaying(); co_await NextFrame()) stage.TakeKeys();
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
 }
 

@@ -17,6 +17,7 @@ public:
 
     // It plays once, or until the player ends it.
     void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner = nullptr);
+    void TakeKeys() const; // again, when a dialog over the clip has closed
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 
     const CMwNodRef<CGameCtnMediaClip> Clip;

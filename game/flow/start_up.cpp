@@ -196,15 +196,17 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew)
+// Again: the account of the command line did not do, and he may stay offline.
+static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
-    const bool isKnown = !GetOption(app, "/login").empty() || profile.EnsureAccountSettings().HasOnlineAccount();
+    const bool hasAccount = profile.EnsureAccountSettings().HasOnlineAccount();
+    const bool isKnown = hasAccount || !GetOption(app, "/login").empty();
     if (!isKnown && !isNew && !profile.NoSave &&
         !co_await Ask(app, u"This Profile is not connected to an online account.\nDo you want to connect to it online?",
                       u"Connect", u"Continue offline"))
         co_return EAccount::Offline;
-    if (!isKnown) {
+    if (!isKnown || (isAgain && !hasAccount)) {
         const auto choice = app.Game.IsServer ? CGameCtnApp::SAccountChoice()
                                               : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
         if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount()))
@@ -216,10 +218,10 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew)
 // True: he is online.
 static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOffline)
 {
-    for (;; co_await NextFrame()) {
+    for (bool isAgain = false;; isAgain = true, co_await NextFrame()) {
         const bool isNew = co_await ChoosePlayer(app, isOffline);
         if (isOffline) co_return false;
-        const EAccount account = co_await SettleAccount(app, isNew);
+        const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
         if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false; // else he gets a name here

@@ -109,8 +109,9 @@ static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
     CFastString list;
     {
         CHostFile file;
-        if (file.Open(path, CHostFile::Reads)) list.resize(file.GetSize());
-        list.resize(list.empty() ? 0 : file.Read(list.data(), u32(list.size()), 0));
+        if (!file.Open(path, CHostFile::Reads)) co_return;
+        list.resize(file.GetSize());
+        if (file.Read(list.data(), u32(list.size()), 0) != list.size()) co_return; // it will be replaced
     }
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);
