@@ -5,6 +5,7 @@
 #include "game/session/network.h"
 
 #include <functional>
+#include <memory_resource>
 #include <unordered_map>
 
 class CGameCtnNetForm;
@@ -156,5 +157,6 @@ private:
 
     u32 m_RoundStart = 0; // ms
     CFastStringInt m_VoteLine;
-    std::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers; // by login
+    std::pmr::unsynchronized_pool_resource m_KeptMemory; // of the map below, in one place: a search stays in the cache
+    std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory }; // by login
 };
