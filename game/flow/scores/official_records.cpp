@@ -1,18 +1,16 @@
 #include "game/flow/scores/official_records.h"
 
-#include "control/lookup.h"
 #include "core/commands/clock.h"
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
 #include "game/application/server_wait.h"
+#include "game/dialogs/confirmations.h"
 #include "game/flow/scores/identity.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_answers.h"
-#include "game/menus/menu_controls.h"
-#include "game/menus/menu_frame.h"
 #include "game/online/official_record.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
@@ -107,32 +105,15 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
 
 // Its end.
 
-static CMwRoutine ShowMedalMoney(CMwNodRef<CGameCtnMenus> menus, std::array<u32, 4> money)
-{
-    constexpr struct {
-        const char *Frame, *Entry;
-    } kMedals[] = { { "FrameBronze", "EntryBronzeMoney" },
-                    { "FrameSilver", "EntrySilverMoney" },
-                    { "FrameGold", "EntryGoldMoney" } };
-    CGameMenuFrame* const frame = menus ? menus->FindDialog("FrameDialogGainMedalMoney") : nullptr;
-    if (!frame) co_return;
-    for (size_t i = 0; i < std::size(kMedals); ++i) {
-        CControlBase* const entry = FindControlByName(frame, kMedals[i].Entry);
-        SetControlText(entry, WidenLatin1(Grouped(money[i])));
-        SetControlReadOnly(entry, true);
-        SetControlVisible(FindControlByName(frame, kMedals[i].Frame), money[i] != 0);
-    }
-    BindMenuControls(*menus, frame, { { "ButtonOk", "Dialog_OnValidate" } });
-    co_await WaitForAnswer(menus, menus->ShowDialog(frame));
-}
-
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
 {
     const auto& money = app.Recorder->MedalMoney;
     const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
     if (!isCustom && sum != 0) {
         if (auto* const account = GetOwnAccount()) account->AddQuenzars(sum);
-        co_await ShowMedalMoney(app.Menus, money);
+        if (app.Menus)
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CConfirmations>().DialogGainMedalMoney_Show(
+                                                  { .Bronze = money[0], .Silver = money[1], .Gold = money[2] }));
         if (map) map->UpdateOfficialMedal();
     }
     if (map) SetPackedTimeUtcNow(map->OfficialRecordDate);
