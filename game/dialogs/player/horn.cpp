@@ -6,6 +6,7 @@
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "game/user_folders.h"
+#include "platform/text.h"
 #include "plug/container/file_pack.h"
 #include "plug/container/file_zip.h"
 #include "plug/sound/file_snd.h"
@@ -14,22 +15,26 @@
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
-#include "system/wanted_file.h"
 
 #include <algorithm>
 
 static constexpr s32 kHornsFolder = kAvatarsFolder + 1;
 
+static bool IsPartOfSkin(const CSystemFid* file)
+{
+    constexpr std::u16string_view kParts[] = { u"Diffuse",      u"Details",    u"ProjShad", u"Illum",   u"DiffuseDirty",
+                                               u"DetailsDirty", u"PilotDirty", u"Player",   u"Player_1" };
+    return std::ranges::any_of(
+        kParts, [&](std::u16string_view part) { return EqualsNoCase(PathGetFileNameNoExt(file->FileName), part); });
+}
+
 static CMwNodRef<CPlugFileSnd> LoadHorn(CSystemFid& file)
 {
-    constexpr const char* kSkinParts[] = { "Diffuse",      "Details",    "ProjShad", "Illum",   "DiffuseDirty",
-                                           "DetailsDirty", "PilotDirty", "Player",   "Player_1" };
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemPackDesc& desc = packs.GetPackDescForFid(file);
     CSystemFid* const sound = packs.ResolveFidFromNames(&desc, "*Horn", ClassIdOf<CPlugFileSnd>).Fid;
-    const bool isSkin = std::ranges::any_of(kSkinParts, [&](const char* part) {
-        return packs.ResolveFidFromNames(&desc, part, SSystemWantedFile::kAnyClass).Fid;
-    });
+    CSystemFids* const archive = desc.GetContainerFolder().Folder;
+    const bool isSkin = archive && std::ranges::any_of(archive->CollectFids(), IsPartOfSkin);
     return sound && !isSkin ? LoadNodRefFromFid<CPlugFileSnd>(*sound) : nullptr;
 }
 

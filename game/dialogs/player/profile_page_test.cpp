@@ -84,7 +84,7 @@ TEST_F(ProfilePage, HornsAreShortSounds)
     for (const bool isSkin : { false, true }) {
         const std::string name = isSkin ? "Skin.zip" : "Horn.zip";
         Disk.Write("user/Skins/Horns/" + name,
-                   ZipOf({ { "MyHorn.wav", sound }, { isSkin ? "Diffuse.dds" : "Read.txt", "DDS" } }));
+                   ZipOf({ { "Horn.wav", sound }, { isSkin ? "Diffuse.dds" : "Read.txt", "DDS" } }));
         CSystemFid& file =
             *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Horns\\" + Widen(name));
         EXPECT_EQ(IsValidHornFile(file), !isSkin);

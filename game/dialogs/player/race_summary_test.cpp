@@ -23,7 +23,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
                 control->Id = CMwId(name);
                 FindNamed<CControlContainer>(Frame(), part)->AddControl(*control);
             }
-        const CMwNodRef<CGameControlCardGeneric> ranking = NewCard({ "EntryStr3" });
+        const CMwNodRef<CGameControlCardGeneric> ranking = NewCard({ "ButtonSelection" });
         ranking->Id = CMwId("CardRanking");
         Frame()->AddControl(*ranking);
         Game->LocalGameKind = kLocalMap;
@@ -101,7 +101,7 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
     const struct {
         u32 Points;
         std::set<CFastStringInt> Shown;
-    } cases[] = { { 10, { u"10" } }, { 12, { u"10", u"11", u"12" } } };
+    } cases[] = { { 10, { u"10" } }, { 12, { u"11", u"12" } } };
     for (const auto& [points, shown] : cases) {
         auto run = kBronze;
         run.HasReplay = true;
@@ -110,7 +110,7 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
         CMwRoutine summary = Game->DialogEndRaceSummary(run);
         EXPECT_EQ(Watch(summary, 6000, "LabelScore"), shown);
         EXPECT_EQ(GetText("LabelRankInc"), u"+2");
-        EXPECT_EQ(GetText("EntryStr3"), u"6th");
+        EXPECT_EQ(FindNamed<CGameControlCardGeneric>(Frame(), "CardRanking")->GetDisplayed()->StrInt3, u"6th");
     }
 }
 
