@@ -10,6 +10,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
+#include "game/dialogs/player/files_update.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
@@ -271,6 +272,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
         constexpr u32 kOnStartUp = 31;
         app.Sounds->PlayInterfaceSound(kOnStartUp);
         app.Menus->Part<CMainPage>().MenuStartUp();
+        app.Menus->Part<CFilesUpdateDialog>().BecomeUpdatePage();
     }
     co_await CheckCacheSize(&app);
     co_await LoadStartUpData(&app);
