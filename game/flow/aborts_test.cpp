@@ -3,9 +3,11 @@
 #include "game/application/local_game.h"
 #include "game/clips/blocks/shoot.h"
 #include "game/flow/bench/bench.h"
+#include "game/flow/local_play.h"
 #include "game/flow/replays.h"
 #include "game/flow/slide_show.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/menus/load_progress.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
@@ -40,8 +42,8 @@ struct Aborts : SLocalPlay {
         replay->Clip = MakeClip(*block);
         for (const char16_t* const name : { u"Replays\\a.Replay.kvz", u"Slides\\a.Replay.kvz" })
             CSystemArchiveNod::SaveNodToFile(name, *replay, CSystemEngine::s_Instance->GetUserFolder());
-        Disk.Write("user/Slides/b.tga", TinyPicture());
-        Disk.Write("user/list.txt", "a.Replay.kvz\r\n");
+        Files.Write("user/Slides/b.tga", TinyPicture());
+        Files.Write("user/list.txt", "a.Replay.kvz\r\n");
         Core->SetFixedStep(true, 100);
         Edit({}, {});
         m_FormerFlow = Game->Flow; // the main loop has begun with it
@@ -65,20 +67,20 @@ struct Aborts : SLocalPlay {
         note(!Viewport.GetLayerSet().Cameras.empty() || !Viewport.GetLayerSet().Overlays.empty(), "picture ");
         note(Config->Display->MaxFps != 77, "frame rate ");
         note(Game->InputPort->CurrentActionMap && Game->InputPort->CurrentActionMap != m_Keys, "keys ");
-        for (const auto& player : Game->Network->PlayerInfos)
-            note(player != Game->Network->LocalPlayer, "player ");
+        for (const auto& player : Game->Network->PlayerInfos) note(player != Game->Network->LocalPlayer, "player ");
         note(Game->Network->PlayerInfos.size() != 1, "players ");
         return traces;
     }
     // Ends it after one frame, after two, and so on.
-    void EndAtEachWait(const std::function<CMwRoutine()>& start)
+    void EndAtEachWait(const std::function<CMwRoutine()>& start, bool isEndless = false)
     {
+        const u32 most = isEndless ? 25 : 300;
         m_Keys = Game->InputPort->CurrentActionMap;
         Config->Display->MaxFps = 77;
         ASSERT_EQ(GetTraces(), "");
         bool isOver = false;
         u32 count = 0;
-        for (; !isOver && count < 300; ++count) {
+        for (; !isOver && count < most; ++count) {
             CMwRoutine routine = start();
             for (u32 frames = 0; frames <= count && !isOver; ++frames) {
                 isOver = !routine.Resume();
@@ -87,9 +89,10 @@ struct Aborts : SLocalPlay {
             routine = {};
             ASSERT_EQ(GetTraces(), "") << "after " << count;
         }
-        EXPECT_TRUE(isOver);
+        EXPECT_NE(isOver, isEndless);
         EXPECT_GT(count, 3u);
     }
+    const CTemporaryFolder& Files = Environment.Files.Disk;
     static CMwRoutine Ignore(CMwRoutineOf<EMenuNext> routine) { co_await std::move(routine); }
     static CMwRoutine Ignore(CMwRoutineOf<bool> routine) { co_await std::move(routine); }
 
@@ -128,10 +131,11 @@ TEST_F(Aborts, Replays)
     for (const u32 action : { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kVideo }) {
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
-        EndAtEachWait([&] {
+        const auto show = [&] {
             Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
             return Ignore(ShowReplays(*Game));
-        });
+        };
+        EndAtEachWait(show, action != CGameFlow::kVideo); // the player ends the others
         Game->CurrentReplay = {};
     }
 }
@@ -144,13 +148,13 @@ TEST_F(Aborts, Slides)
 
 TEST_F(Aborts, Benches)
 {
-    Game->Flow->Bench.ReplayList = Disk.Path + u"user\\list.txt";
+    Game->Flow->Bench.ReplayList = Files.Path + u"user\\list.txt";
     EndAtEachWait([&] {
-        Disk.Write("user/list.txt", "// of today\r\n\r\na.Replay.kvz\r\na.Replay.kvz\r\n");
+        Files.Write("user/list.txt", "// of today\r\n\r\na.Replay.kvz\r\na.Replay.kvz\r\n");
         return RunBench(*Game);
     });
-    const std::string list = Disk.Read("user/list.txt");
+    const std::string list = Files.Read("user/list.txt");
     EXPECT_EQ(std::ranges::count(list, '\n'), 5) << list;
     EXPECT_TRUE(list.starts_with("// of today\r\na.Replay.kvz\r\n// [")) << list;
-    EXPECT_TRUE(Disk.Read("user/Bench/Bench000.txt").empty());
+    EXPECT_TRUE(Files.Read("user/Bench/Bench000.txt").empty());
 }

@@ -5,7 +5,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
-#include "game/dialogs/editing/script_editor.h"
+#include "game/application/script_editor.h"
 #include "game/flow/run_result.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -37,19 +37,6 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return isOfCampaign ? app.CurrentCampaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-// What others have driven here before.
-static void AddOpponents(CGamePlaygroundScript& rules, const CGameCtnChallenge& map)
-{
-    for (const auto& each : ReplayRecordInfos().GetInfos()) {
-        const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
-        if (info.IsFolder() || !info.GetFid() || info.Summary.Map.Id != map.Identifier.Id) continue;
-        const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
-        const bool isRun = replay && replay->Ghosts.size() == 1 &&
-                           replay->Ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
-        if (isRun) rules.AddReplayGhosts(*replay);
-    }
-}
-
 CModeRules::~CModeRules()
 {
     if (m_Session) m_Session->ModeScript = nullptr;
@@ -76,10 +63,19 @@ bool CModeRules::IsPlayed() const
     return playground && !playground->IsQuitRequested;
 }
 
+// With what others have driven there before. Each run is read once.
 void CModeRules::GiveMap()
 {
     m_Rules->IsMapHidden = false;
-    AddOpponents(*m_Rules, *m_App.GetChallenge());
+    for (const auto& each : ReplayRecordInfos().GetInfos()) {
+        const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
+        const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
+        if (!isOfMap || !info.GetFid() || !m_ReadRuns.emplace(info.GetFid(), info.Summary.BestTime).second) continue;
+        const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
+        const bool isRun = replay && replay->Ghosts.size() == 1 &&
+                           replay->Ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+        if (isRun) m_Rules->AddReplayGhosts(*replay);
+    }
 }
 
 CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()

@@ -3,6 +3,8 @@
 #include "core/nod_link.h"
 #include "game/application/flow.h"
 
+#include <set>
+
 // Rules of a script, for who plays on this machine.
 
 CFastStringInt GetModeScriptName(const CGameCtnApp& app); // of what is played; empty: the game's own rules
@@ -26,7 +28,8 @@ private:
     CGameCtnApp& m_App;
     CMwNodLink<CGameCtnNetwork> m_Session; // that goes by them. Tools reach them there
     CMwNodRef<CGamePlaygroundScript> m_Rules;
-    bool m_WantsMap = false; // the next one
+    bool m_WantsMap = false;                                // the next one
+    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times
 };
 
 // Several players before one screen: they are in the session in place of the one who started the game.

@@ -18,7 +18,8 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
     } cases[] = {
         { "main() { RequestLoadMap(); yield; yield; }", 1, "12 " },
         { "main() { RequestLoadMap(); yield; RequestUnloadMap(); while (True) yield; }", 1, "12 " },
-        { "main() { declare Integer N; while (N < 3) { N = N + 1; RequestLoadMap(); yield; RequestUnloadMap(); yield; } }",
+        { "main() { declare Integer N; while (N < 3) { N = N + 1; RequestLoadMap(); yield; RequestUnloadMap(); yield; "
+          "} }",
           2, "5 5 12 " },
     };
     for (const auto& [script, mapCount, states] : cases) {
@@ -35,9 +36,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
         {
             CModeRules rules(*game.Game);
             CMwNodRef<CGamePlaygroundScript> ruling;
-            const auto play = [&]() -> CMwRoutine {
-                seen += std::to_string((co_await rules.Play()).Next) + " ";
-            };
+            const auto play = [&]() -> CMwRoutine { seen += std::to_string((co_await rules.Play()).Next) + " "; };
             for (u32 maps = 0; maps < 5 && !seen.ends_with("12 "); ++maps) {
                 CMwRoutine playing = play();
                 for (u32 frames = 0; playing.Resume() && frames < 20; ++frames) {

@@ -134,4 +134,3 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
         }
     }
 }
-

@@ -2,6 +2,7 @@
 #include "game/clips/clip.h"
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "tests/full_disk.h"
 #include "tests/local_play.h"
 
 namespace {
@@ -67,13 +68,16 @@ TEST_F(MapEditing, MacroblocksAreSavedByName)
     OpenEditor();
     const CMwNodRef<CGameCtnMacroBlockInfo> block = new CGameCtnMacroBlockInfo;
     block->Ident.Collection = CMwId("Brevik");
-    for (const char16_t* const name : { u"", u"Tree", u"Bush.Macroblock.Kvz" }) {
+    constexpr rlim_t kEnough = RLIM_INFINITY;
+    for (const auto& [name, space] :
+         { std::pair(u"", kEnough), { u"Tree", 1 }, { u"Tree", kEnough }, { u"Bush.Macroblock.Kvz", kEnough } }) {
         GetEditor().MacroBlockInfoToSave = block.Get();
         Statuses = { 25 };
         ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
         Game->BasicDialogs->String = name;
+        const CFullDisk disk(space);
         Answer("ButtonSave");
-        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), !*name) << "it needs a name";
+        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), !*name || space == 1) << "it asks again";
         Game->BasicDialogs->HideDialogs();
         Frames(5);
         Game->BasicDialogs->HideDialogs();
@@ -120,13 +124,13 @@ TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
     GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
     Statuses = { 27 };
     Frames(5);
-    EXPECT_FALSE(Disk.Read("user/Maps/Cup/Mine.Map.Kvz").empty());
+    EXPECT_FALSE(Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz").empty());
 }
 
 TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
 {
+    Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", "main() {}");
     OpenEditor();
-    Disk.Write("user/Scripts/Modes/Short.Script.txt", "main() {}");
     Menus->Dialogs = NewMenu("FrameDialogEditorAdditionalMenu: Button ButtonPlayMapWithMode");
     const auto choose = [&] {
         Statuses = { 23 };

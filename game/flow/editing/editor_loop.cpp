@@ -74,9 +74,8 @@ FEdit SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!editor) co_return EEdit::GoOn;
-    co_await SaveChallenge(
-        app, app.GetChallenge(),
-        { .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true });
+    co_await SaveChallenge(app, app.GetChallenge(),
+                           { .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true });
     co_return EEdit::GoOn;
 }
 

@@ -54,4 +54,3 @@ FEdit SaveMacroblock(CGameCtnApp& app)
     editor->MacroBlockInfoToSave = {};
     co_return EEdit::GoOn;
 }
-
