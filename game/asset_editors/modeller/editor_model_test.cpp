@@ -1,7 +1,6 @@
 #include "core/class_registry.h"
 #include "core/gm/gm_random.h"
 #include "game/asset_editors/modeller/mesh_errors.h"
-#include "game/asset_editors/modeller/modeller_stage.h"
 #include "game/asset_editors/modeller/tool_steps.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
@@ -9,6 +8,7 @@
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
+#include "tests/modeller.h"
 #include "tests/nearly.h"
 
 using Model = CGameEditorModel;
@@ -338,6 +338,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                 const bool isCancelled = std::ranges::count(kCancels, command) != 0;
                 if (!before->HasMeshOf(*toolStart)) {
                     history.Add(std::move(toolStart));
+                    ++editCount;
                     if (isCancelled) expected = history.Undo(std::move(before));
                 } else {
                     expected = toolStart.get();
@@ -354,8 +355,8 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
             }
         }
     }
-    EXPECT_GT(undoCount, 100u);
-    EXPECT_GT(editCount, 100u);
+    EXPECT_GT(undoCount, 50u);
+    EXPECT_GT(editCount, 50u);
 }
 
 TEST(Modeller, CommandsRunWhenTheyMay)

@@ -1,4 +1,3 @@
-#include "game/asset_editors/modeller/modeller_stage.h"
 #include "input/keys.h"
 #include "plug/file/bitmap.h"
 #include "plug/shading/bitmap_apply.h"
@@ -6,6 +5,7 @@
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
+#include "tests/modeller.h"
 #include "tests/nearly.h"
 
 namespace {
