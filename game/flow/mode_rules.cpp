@@ -5,6 +5,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
+#include "game/flow/scores/script_record.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
@@ -85,6 +86,7 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
         if (!playground || playground->IsQuitRequested) co_return {};
         const bool isRunning = rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
+        if (rules->SoloRecord.Score) KeepScriptRecord(app, std::exchange(rules->SoloRecord, {}));
         if (std::exchange(rules->Request, ERequest::None) == ERequest::UnloadMap || !isRunning) break;
     }
     co_return { .Next = app.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd };

@@ -19,7 +19,11 @@ MW_CLASS_TABLE(CGameEnvironmentManager) = {
 CGameEnvironmentManager::CGameEnvironmentManager() = default;
 CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
-void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
+void CGameEnvironmentManager::Reset()
+{
+    m_Heard.clear();
+    m_Air.Stop();
+}
 
 static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
 {
@@ -38,14 +42,18 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
     if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
         m_Heard[followed] = std::make_unique<CVehicleAcoustics>();
     const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
+    CAirSounds::SHeard air;
     for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
         auto& [id, acoustics] = *heard;
         CSceneMobil* const vehicle = FindHeardVehicle(scene, id);
         if (vehicle)
             acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, vehicle->GetLocation(),
                               vehicle->GetVisVelocity(), id == followed, seconds);
+        if (vehicle) air += acoustics->GetAir();
         heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
+
+    m_Air.Update(*map->Decoration->DecoAudio, air);
 
     const auto near = m_Heard.find(followed);
     for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/nod_link.h"
+#include "game/scene/air_sounds.h"
 
 #include <map>
 
@@ -27,4 +27,5 @@ class CGameEnvironmentManager : public CMwNod {
 
 private:
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
+    CAirSounds m_Air;
 };
