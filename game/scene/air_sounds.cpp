@@ -51,9 +51,8 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
     if (!wind.IsPlaying()) wind.Play();
 }
 
-void CAirSounds::Stop()
+CAirSounds::~CAirSounds()
 {
-    m_IsWooshing = false;
     for (CAudioSound* const sound : { m_Woosh.Get(), m_Wind.Get() })
         if (sound) sound->Stop();
 }

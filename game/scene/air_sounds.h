@@ -11,7 +11,7 @@ class CAirSounds {
 public:
     CAirSounds() = default;
     CAirSounds(const CAirSounds&) = delete;
-    ~CAirSounds() { Stop(); }
+    ~CAirSounds();
 
     struct SHeard {
         float Closeness = 0; // 0 to 1
@@ -22,7 +22,6 @@ public:
         SHeard& operator+=(const SHeard& other);
     };
     void Update(const CGameCtnDecorationAudio& audio, SHeard heard); // each frame
-    void Stop();
 
 private:
     bool m_IsWooshing = false;

@@ -19,11 +19,7 @@ MW_CLASS_TABLE(CGameEnvironmentManager) = {
 CGameEnvironmentManager::CGameEnvironmentManager() = default;
 CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
-void CGameEnvironmentManager::Reset()
-{
-    m_Heard.clear();
-    m_Air.Stop();
-}
+void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
 
 static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
 {
@@ -40,7 +36,8 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
 
     const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
     if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
-        m_Heard[followed] = std::make_unique<CVehicleAcoustics>();
+        m_Heard[followed] = std::make_unique<CVehicleAcoustics>(m_Heard.empty() ? std::make_shared<CAirSounds>()
+                                                                                : m_Heard.begin()->second->AirSounds);
     const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
     CAirSounds::SHeard air;
     for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
@@ -53,7 +50,7 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
         heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
 
-    m_Air.Update(*map->Decoration->DecoAudio, air);
+    if (!m_Heard.empty()) m_Heard.begin()->second->AirSounds->Update(*map->Decoration->DecoAudio, air);
 
     const auto near = m_Heard.find(followed);
     for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/scene/air_sounds.h"
+#include "core/nod_link.h"
 
 #include <map>
 
@@ -27,5 +27,4 @@ class CGameEnvironmentManager : public CMwNod {
 
 private:
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
-    CAirSounds m_Air;
 };

@@ -17,6 +17,8 @@ float GetUndergroundRatio(float underground, float all); // by the weights of th
 // they tell how enclosed it is.
 class CVehicleAcoustics {
 public:
+    explicit CVehicleAcoustics(std::shared_ptr<CAirSounds> airSounds = {}) : AirSounds(std::move(airSounds)) {}
+
     struct SPlace {
         const CMapGrid& Grid;
         const CHmsCollZone& Zone;
@@ -30,6 +32,8 @@ public:
     CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Closeness > 0.01f; } // still, after one has left it
+
+    const std::shared_ptr<CAirSounds> AirSounds; // of all that is heard; they end with the last one
 
 private:
     struct SProbe {

@@ -81,14 +81,14 @@ TEST(AirSounds, FollowAllThatIsHeard)
 
     CAirSounds::SHeard heard = { .Closeness = 0.3f, .Speed = 10, .Woosh = 0.25f, .IsWooshing = true };
     heard += { .Closeness = 0.5f, .Speed = 20 };
-    CAirSounds air;
-    air.Update(*audio, heard);
+    auto air = std::make_unique<CAirSounds>();
+    air->Update(*audio, heard);
     EXPECT_TRUE(woosh.IsPlaying() && wind.IsPlaying());
     EXPECT_FLOAT_EQ(woosh.Volume, 0.25f);
     EXPECT_FLOAT_EQ(wind.Volume, 0.8f);
     EXPECT_FLOAT_EQ(wind.VehicleSpeed, 108);
-    air.Update(*audio, {});
+    air->Update(*audio, {});
     EXPECT_FALSE(woosh.IsPlaying());
-    air.Stop();
+    air = nullptr;
     EXPECT_FALSE(wind.IsPlaying());
 }
