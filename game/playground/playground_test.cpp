@@ -208,6 +208,23 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     EXPECT_EQ(width(2), 4u);
 }
 
+TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
+{
+    const auto frame = CreateControl<CControlFrame>();
+    const auto label = CreateControl(ClassIdOf<CControlLabel>);
+    auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
+    frame->Id = CMwId("FrameMusicInfo");
+    label->Id = CMwId("EntryMusicAuthorName");
+    frame->AddControl(*label);
+    root.AddControl(*frame);
+    frame->SetIsVisible(false);
+    Key(SDL_SCANCODE_LCTRL, true);
+    Press(SDL_SCANCODE_INSERT);
+    EXPECT_TRUE(frame->GetIsVisible());
+    EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
+    Key(SDL_SCANCODE_LCTRL, false);
+}
+
 TEST_F(Playground, PlayersChat)
 {
     CGameNetwork& session = GoOnline();
