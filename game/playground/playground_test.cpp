@@ -218,11 +218,10 @@ TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
     frame->AddControl(*label);
     root.AddControl(*frame);
     frame->SetIsVisible(false);
-    Key(SDL_SCANCODE_LCTRL, true);
+    Window.Keys[SDL_SCANCODE_LCTRL] = true;
     Press(SDL_SCANCODE_INSERT);
     EXPECT_TRUE(frame->GetIsVisible());
     EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
-    Key(SDL_SCANCODE_LCTRL, false);
 }
 
 TEST_F(Playground, PlayersChat)
