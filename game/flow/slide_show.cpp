@@ -109,13 +109,16 @@ CMwNodRef<CPlugFileImg> LoadSlidePicture(const CMwNodRef<CSystemFid>& file)
     return canBeShown ? image : nullptr;
 }
 
+// Nobody is there to see them.
+bool IsStartAutomatic(const CGameCtnApp& app) { return app.CommandLine.GetOptionBool("/silent", false); }
+
 bool IsSkipRequested(const CGameCtnApp& app)
 {
     SInputEvent event;
     for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
         for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
             if (event.Input == key && event.Value != 0) return true;
-    return false;
+    return IsStartAutomatic(app);
 }
 
 enum class ESlideEnd { WasShown, WasSkipped, CannotBeShown };
@@ -171,7 +174,7 @@ static CMwNodRef<CSystemFids> GetSlideFolder(std::u16string_view name)
 
 CMwRoutine ShowIntroSlides(CGameCtnApp& app)
 {
-    if (!app.Config || app.Config->IsSkipRollingDemo) co_return;
+    if (!app.Config || app.Config->IsSkipRollingDemo || IsStartAutomatic(app)) co_return;
     co_await ShowSlides(app, { .Folder = GetSlideFolder(u"IntroSlides\\") });
 }
 
