@@ -5,12 +5,12 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/skip_request.h"
 #include "game/flow/replays.h"
 #include "game/image_overlay.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "hms/view/viewport.h"
-#include "input/port.h"
 #include "platform/text.h"
 #include "plug/file/file_img.h"
 #include "plug/geometry/tree.h"
@@ -109,18 +109,6 @@ CMwNodRef<CPlugFileImg> LoadSlidePicture(const CMwNodRef<CSystemFid>& file)
     return canBeShown ? image : nullptr;
 }
 
-// Nobody is there to see them.
-bool IsStartAutomatic(const CGameCtnApp& app) { return app.CommandLine.GetOptionBool("/silent", false); }
-
-bool IsSkipRequested(const CGameCtnApp& app)
-{
-    SInputEvent event;
-    for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
-        for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
-            if (event.Input == key && event.Value != 0) return true;
-    return IsStartAutomatic(app);
-}
-
 enum class ESlideEnd { WasShown, WasSkipped, CannotBeShown };
 
 CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGameSlide slide, bool isLast)
@@ -174,7 +162,7 @@ static CMwNodRef<CSystemFids> GetSlideFolder(std::u16string_view name)
 
 CMwRoutine ShowIntroSlides(CGameCtnApp& app)
 {
-    if (!app.Config || app.Config->IsSkipRollingDemo || IsStartAutomatic(app)) co_return;
+    if (!app.Config || app.Config->IsSkipRollingDemo) co_return;
     co_await ShowSlides(app, { .Folder = GetSlideFolder(u"IntroSlides\\") });
 }
 
