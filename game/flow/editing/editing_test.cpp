@@ -146,3 +146,24 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     EXPECT_TRUE(Flow->States.ends_with("6 7"));
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
 }
+
+TEST_F(MapEditing, PluginsAreWrittenAndChanged)
+{
+    OpenEditor();
+    Menus->SystemDialogs =
+        NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonCancel, Button ButtonSave, Button ButtonCompile");
+    Statuses = { 28 };
+    Frames(5);
+    Press(Menus->SystemDialogs, "ButtonSave");
+    Game->BasicDialogs->String = u"Mine";
+    Answer("ButtonSave");
+    constexpr const char* kFile = "user/Scripts/EditorPlugins/Mine.Script.txt";
+    EXPECT_TRUE(Environment.Files.Disk.Read(kFile).starts_with("#RequireContext CGameCtnEditorPluginScriptHandler"));
+    Press(Menus->SystemDialogs, "ButtonCancel");
+    EXPECT_FALSE(Menus->SystemDialogs->IsDisplayed);
+
+    GetEditor().PluginToEdit = UserFolders().FindFid(kScriptsFolder, u"EditorPlugins\\Mine.Script.txt");
+    Statuses = { 29 };
+    Frames(5);
+    EXPECT_TRUE(Menus->SystemDialogs->IsDisplayed);
+}

@@ -128,6 +128,9 @@ constexpr struct SEditorTask {
     { EEditorStatus::AdditionalTools, ShowAdditionalMenu },
     { EEditorStatus::SaveMacroblock, SaveMacroblock },
     { EEditorStatus::SaveFromScript, SaveFromScript },
+    { EEditorStatus::CreatePlugin, CreatePlugin },
+    { EEditorStatus::EditPlugin, EditPlugin },
+    { EEditorStatus::EditMapType, EditMapType },
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 
