@@ -13,8 +13,5 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app); // additional_menu.cpp
 FEdit ChooseMapType(CGameCtnApp& app);
 FEdit EditCutScenes(CGameCtnApp& app);  // cut_scenes.cpp
 FEdit SaveMacroblock(CGameCtnApp& app); // macroblocks.cpp
-FEdit CreatePlugin(CGameCtnApp& app);   // scripts.cpp
-FEdit EditPlugin(CGameCtnApp& app);
-FEdit EditMapType(CGameCtnApp& app);
 
 CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs
