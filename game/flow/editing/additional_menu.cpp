@@ -129,7 +129,7 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
         } else {
             const CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)
-                editor->GetScreen()->EditThumbnailCamera();
+                editor->GetScreen()->EditSnapCamera();
             co_return EEdit::GoOn;
         }
     }
