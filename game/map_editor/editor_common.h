@@ -152,6 +152,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const u8 Features;
     bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
     u32 ExitParameter = 0; // of EEditorStatus::TestWithParameter
+    struct SScriptSave {
+        CFastStringInt Name, Folder;
+    } ScriptSave; // of EEditorStatus::SaveFromScript
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;

@@ -136,6 +136,15 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
     EXPECT_TRUE(Game->ActiveMenus.empty());
 }
 
+TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
+{
+    OpenEditor();
+    GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
+    Statuses = { 27 };
+    Frames(5);
+    EXPECT_FALSE(Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz").empty());
+}
+
 TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
 {
     Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", "main() {}");

@@ -69,6 +69,16 @@ FEdit SaveSimpleMap(CGameCtnApp& app)
     return SaveMap(app);
 }
 
+// The user has allowed it.
+FEdit SaveFromScript(CGameCtnApp& app)
+{
+    const CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    if (!editor) co_return EEdit::GoOn;
+    co_await SaveChallenge(app, app.GetChallenge(),
+                           { .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true });
+    co_return EEdit::GoOn;
+}
+
 FEdit SaveSolution(CGameCtnApp& app)
 {
     co_await QuickSavePlayerBestGhost(app, false, true);
@@ -117,6 +127,7 @@ constexpr struct SEditorTask {
     { EEditorStatus::ComputeShadows, ComputeShadows },
     { EEditorStatus::AdditionalTools, ShowAdditionalMenu },
     { EEditorStatus::SaveMacroblock, SaveMacroblock },
+    { EEditorStatus::SaveFromScript, SaveFromScript },
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 
