@@ -1,7 +1,7 @@
 #include "control/editors/script_editor.h"
 #include "control/lists/grid.h"
 #include "game/application/content/scripts.h"
-#include "game/dialogs/editing/script_editor.h"
+#include "game/application/script_editor.h"
 #include "game/user_folders.h"
 #include "script/setting.h"
 #include "system/archive_nod.h"

@@ -1,4 +1,4 @@
-#include "game/dialogs/editing/script_editor.h"
+#include "game/application/script_editor.h"
 
 #include "control/editors/script_editor.h"
 #include "control/lists/list_card.h"

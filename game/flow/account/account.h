@@ -1,8 +1,8 @@
 #pragma once
 
 #include "game/application/ctn_app.h"
+#include "game/dialogs/player/profile_page.h"
 
-class CGameMasterServerRequest;
 class CGamePlayerProfileChunk_AccountSettings;
 
 // The player's account on the master server. His profile remembers it.
@@ -11,20 +11,10 @@ CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // 
 
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
 
-// False after an error, which the player was told. What has succeeded is told by whoever asks.
-CMwRoutineOf<bool> AskAndTellError(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request);
-
 // Who goes online? The client of the master server knows it then. False: nobody.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);
 
-// What he has typed into the page of his profile.
-struct SGameAccountPage {
-    CFastStringInt NickName = {};
-    CFastString NewPassword = {}, EMail = {}; // an empty password stays as it is
-    bool AcceptsNews = false;
-    bool HasChanged = false, HaveChunksChanged = false;
-    CMwNodRef<CGameLeague> Zone = {}; // to move to; null: he stays
-};
+// What he has changed on the page of his profile.
 CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 
 // The new password, once it is good. Empty: he keeps his.

@@ -1,7 +1,6 @@
 #include "game/application/online_scores.h"
 
 #include "core/text/encode.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/official_records.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -11,6 +10,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
 #include "game/scores/skill_score_computer.h"
@@ -296,7 +296,12 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
     Offer("OfficialRecords");
     Server.Answers["StartOfficialRecord"] =
         "<c><a>1</a><vs>7</vs><mm><i><v>0</v></i><i><v>0</v></i><i><v>5</v></i><i><v>2</v></i></mm></c>";
-    Run(StartOfficialRecordAttempt(*App, false));
+    menus->SystemDialogs = NewMenu("DialogConfirmOfficialRecord: Button ButtonOk");
+    CMwRoutine start = StartOfficialRecordAttempt(*App, false);
+    FramesUntil([&] {
+        if (menus->SystemDialogs->IsDisplayed) menus->RunAction("DialogConfirmOfficialRecord_OnPlayOfficial");
+        return !start.Resume();
+    });
     EXPECT_EQ(App->CurrentOfficialRecord->State, CGameOfficialRecord::EState::Running);
     EXPECT_EQ(App->CurrentOfficialRecord->ValidationSeed, 7u);
     CMwRoutine end = OnOfficialRecordEnded(*App, map, false);

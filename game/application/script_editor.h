@@ -15,5 +15,6 @@ struct SScriptToEdit {
     u32 Line = 0;
     bool CompilesAtOnce = false;
 };
-// The player edits the script and what it includes. True when he is done, and it compiles.
+// The player edits the script and what it includes, in a dialog of game/dialogs/editing/. True when he is done, and it
+// compiles.
 CMwRoutineOf<bool> EditScript(CGameCtnApp& app, SScriptToEdit script);
