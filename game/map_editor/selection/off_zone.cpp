@@ -1,11 +1,8 @@
 #include "game/map_editor/selection/off_zone.h"
 
 #include "core/gm/gm_by_axis.h"
-#include "game/editors/outline_box.h"
 #include "game/map_editor/placement/placement.h"
-#include "game/scene/game_scene.h"
-#include "scene/objects/mobil.h"
-#include "scene/scene3d.h"
+#include "game/map_editor/selection/outlines.h"
 
 #include <algorithm>
 #include <tuple>
@@ -64,21 +61,9 @@ static SGameCtnBoxVolume::SBox GetCellsOf(const SGameCtnBoxVolume& volume, const
 void ShowOffZone(CGameCtnEditorCommon& editor)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return;
-    CMwNodRef<CGameOutlineBox>& box = editor.OffZoneSelectionBox;
-    if (!box) {
-        box = new CGameOutlineBox;
-        box->Create(0);
-        box->Color = { 0.17f, 0.05f, 0.17f, 1 };
-        if (CScene3d* const scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr)
-            scene->AddObject(*box->Mobil);
-    }
     const SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     const auto [min, max] = GetCellsOf(volume, editor.Challenge->Size);
-    const SGameCtnBoxVolume::SGrid grid = volume.Rasterize(min, max);
-    const GmNat3 blocks{ max.x - min.x + 1, max.y - min.y + 1, max.z - min.z + 1 };
-    if (volume.Boxes.empty() || grid.Bytes.empty() || !box->SetFromCells(grid.Bytes, blocks, volume.Steps))
-        return box->Hide();
-    const CMapGrid& cells = GetGrid(editor);
-    box->Mobil->SetLocation({ {}, cells.CoordToWorldCorner(min) + GmVec3{ 0, cells.GetGroundOffset(), 0 } });
-    box->Show();
+    constexpr GmColor kViolet{ 0.17f, 0.05f, 0.17f };
+    ShowOutline(editor, editor.OffZoneSelectionBox, kViolet, min,
+                volume.Boxes.empty() ? SGameCtnBoxVolume::SGrid() : volume.Rasterize(min, max), volume.Steps);
 }
