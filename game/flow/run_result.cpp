@@ -36,16 +36,6 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     return result;
 }
 
-void KeepSoloMedal(CGameCtnApp& app, u32 medal)
-{
-    const CGameCtnChallenge* const map = app.GetChallenge();
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
-    SGamePlayerMapScore* const record = map && own ? own->Maps.Get(map->Identifier) : nullptr;
-    if (!record || medal <= record->Medal) return;
-    record->Medal = medal;
-    record->IsPending = true;
-}
-
 void KeepValidation(CGameCtnApp& app)
 {
     CGameCtnChallenge* const map = app.GetChallenge();

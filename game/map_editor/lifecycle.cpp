@@ -282,7 +282,7 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
-    if (OffZoneSelectionBox) ShowOffZone(*this);
+    if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();
     if (!Placement->IsQuiet) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);

@@ -163,8 +163,10 @@ TEST_F(MapSelection, CutsInOneStep)
     Click("ButtonSelectionBoxSelectAllOnClick");
     EXPECT_GE(Count(), 17u);
     EXPECT_LT(Count(), 60u) << "not the grass";
+    Map->ChallengeParameters->MapType = u"Race";
     Map->SetAuthorResult(1000, 0);
     Map->IsModified = false;
+    ASSERT_TRUE(Map->IsValidated());
     Click("ButtonSelectionBoxCutOnClick");
     EXPECT_TRUE(Map->IsModified && !Map->IsValidated());
     EXPECT_TRUE(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain());

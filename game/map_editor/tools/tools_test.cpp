@@ -54,7 +54,8 @@ TEST_F(MapTools, DeleteWhatIsTheUsers)
             isUsers ? *CSystemEngine::s_Instance->GetUserFolder() : *Environment.Files->GetDataFolder();
         const CMwNodRef<CGameCtnArticle> article = SaveMacroblock(folder);
         ASSERT_TRUE(article && article->CollectorFid);
-        const std::filesystem::path path = article->CollectorFid->GetFullFileName();
+        std::string path = ToUtf8(article->CollectorFid->GetFullFileName());
+        std::ranges::replace(path, '\\', '/');
         if (isUsers) {
             std::filesystem::permissions(path, std::filesystem::perms::owner_read);
             Delete(*article);
@@ -112,6 +113,7 @@ TEST_F(MapTools, ChangesThatNeedNoNewDrive)
 {
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
     ASSERT_TRUE(house);
+    Map->ChallengeParameters->MapType = u"Race";
     Map->SetAuthorResult(1000, 0);
     Map->IsModified = Map->IsModifiedSinceValidation = false;
     StoreDeck(*Edit, "Deck", { Environment.House->Ident });
