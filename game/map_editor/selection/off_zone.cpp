@@ -7,14 +7,12 @@
 #include <algorithm>
 #include <tuple>
 
-static constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
-
 static GmNat3 GetLastCell(const GmNat3& size) { return { size.x - 1, size.y - 1, size.z - 1 }; }
 
 void RefineOffZone(SGameCtnBoxVolume& volume)
 {
     GmNat3 factors;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         if (volume.Steps.*axis == 0 || kOffZoneSteps.*axis % (volume.Steps.*axis) != 0) return;
         factors.*axis = kOffZoneSteps.*axis / (volume.Steps.*axis);
     }
@@ -27,7 +25,7 @@ bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSu
     SGameCtnBoxVolume::SGrid grid = volume.Rasterize({}, GetLastCell(mapSize));
     const GmNat3 a = from.CellToSubUnits(volume.Steps), b = to.CellToSubUnits(volume.Steps);
     SGameCtnBoxVolume::SBox range;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         if (std::max(a.*axis, b.*axis) >= grid.Size.*axis) return false;
         std::tie(range.Min.*axis, range.Max.*axis) = std::minmax(a.*axis, b.*axis);
     }
@@ -50,11 +48,11 @@ static SGameCtnBoxVolume::SBox GetCellsOf(const SGameCtnBoxVolume& volume, const
 {
     SGameCtnBoxVolume::SBox cells{ GetLastCell(mapSize), {} };
     for (const auto& [min, max] : volume.Boxes)
-        for (u32 GmNat3::*axis : kAxes) {
+        for (u32 GmNat3::*axis : kCellAxes) {
             cells.Min.*axis = std::min(cells.Min.*axis, min.*axis / (volume.Steps.*axis));
             cells.Max.*axis = std::max(cells.Max.*axis, max.*axis / (volume.Steps.*axis));
         }
-    for (u32 GmNat3::*axis : kAxes) cells.Max.*axis = std::min(cells.Max.*axis, mapSize.*axis - 1);
+    for (u32 GmNat3::*axis : kCellAxes) cells.Max.*axis = std::min(cells.Max.*axis, mapSize.*axis - 1);
     return cells;
 }
 

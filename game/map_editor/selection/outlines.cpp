@@ -14,7 +14,6 @@
 
 constexpr GmColor kBlue{ 0.05f, 0.05f, 0.17f }, kGreen{ 0.05f, 0.17f, 0.05f }, kRed{ 0.17f, 0.05f, 0.05f };
 constexpr GmColor kYellow{ 0.17f, 0.17f, 0 };
-constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
 static GmNat3 GetSizeOfBox(const GmNat3& min, const GmNat3& max)
 {
@@ -51,7 +50,7 @@ static void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutline
     if (cells.empty()) return HideOutline(box);
     GmNat3 min = cells[0], max = cells[0];
     for (const GmNat3& cell : cells)
-        for (u32 GmNat3::*axis : kAxes) {
+        for (u32 GmNat3::*axis : kCellAxes) {
             min.*axis = std::min(min.*axis, cell.*axis);
             max.*axis = std::max(max.*axis, cell.*axis);
         }
@@ -94,7 +93,7 @@ SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor)
     const SMapEditorModes modes = editor.GetModes();
     const GmNat3& steps = editor.GetCursor()->SubdivFactors;
     SDraggedBox box{ {}, { {}, { steps.x - 1, steps.y - 1, steps.z - 1 } } };
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         const auto getPlace = [axis](const SGameCtnSubCell& corner) {
             return std::pair(corner.Cell.*axis, corner.Sub.*axis);
         };

@@ -173,13 +173,12 @@ void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 }
 
 using SBox = SGameCtnBoxVolume::SBox;
-constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
 // Side by side, or one within the other.
 bool IsTouching(const SBox& box, const GmNat3& cell)
 {
     u32 beside = 0;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         const u32 min = box.Min.*axis, max = box.Max.*axis, at = cell.*axis;
         if (at + 1 < min || at > max + 1) return false;
         beside += at < min || at > max;
@@ -195,7 +194,7 @@ void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& t
     const auto& selected = editor.SelectedCoords;
     const GmNat3& size = editor.Challenge->Size;
     SBox box;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         box.Min.*axis = std::min(from.*axis, to.*axis);
         box.Max.*axis = std::min(std::max(from.*axis, to.*axis), size.*axis - 1);
     }
