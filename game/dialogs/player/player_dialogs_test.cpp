@@ -1,4 +1,5 @@
 #include "control/entry.h"
+#include "core/commands/clock.h"
 #include "game/application/avatars.h"
 #include "game/application/content/media.h"
 #include "game/application/profiles/profiles.h"
@@ -240,6 +241,17 @@ TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
     EXPECT_EQ(TakeMessage(), u"");
     Frames(500);
     EXPECT_TRUE(ResultOf(ask("ann@a.fr")));
+
+    Core->SetFixedStep(true, 0x7FFFF000);
+    for (int i = 0; i < 2; ++i) Core->Frame();
+    Core->SetFixedStep(true, 1000);
+    while (MwGetTime(EMwClock::Computer) < 0xFFFFF800) Core->Frame();
+    EXPECT_TRUE(ResultOf(ask("ann@a.fr")));
+    for (const bool isAccepted : { false, true }) {
+        for (int i = 0; i < 3; ++i) Core->Frame();
+        EXPECT_LT(MwGetTime(EMwClock::Computer), 10000u) << "the clock has begun anew";
+        EXPECT_NE(ask("ann@a.fr").Resume(), isAccepted);
+    }
 }
 
 TEST_F(PlayerDialogs, PasswordsAreChanged)

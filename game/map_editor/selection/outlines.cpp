@@ -14,7 +14,6 @@
 
 constexpr GmColor kBlue{ 0.05f, 0.05f, 0.17f }, kGreen{ 0.05f, 0.17f, 0.05f }, kRed{ 0.17f, 0.05f, 0.05f };
 constexpr GmColor kYellow{ 0.17f, 0.17f, 0 };
-
 static GmNat3 GetSizeOfBox(const GmNat3& min, const GmNat3& max)
 {
     return { max.x - min.x + 1, max.y - min.y + 1, max.z - min.z + 1 };

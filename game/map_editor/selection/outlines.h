@@ -5,9 +5,9 @@
 class CGameCtnEditorCommon;
 class CGameOutlineBox;
 
-inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
-
 // Bodies that the editor shows in its scene around cells: what is selected, what is drawn, what lies below the ground.
+
+inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
 // What is drawn with the mouse. Where the place mode fills rectangles, it reaches from their ground to the top.
 struct SDraggedBox {

@@ -173,7 +173,6 @@ void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 }
 
 using SBox = SGameCtnBoxVolume::SBox;
-
 // Side by side, or one within the other.
 bool IsTouching(const SBox& box, const GmNat3& cell)
 {
