@@ -16,6 +16,7 @@
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/selection/selection.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/tools/tools.h"
 #include "scene/objects/mobil.h"
 
@@ -147,7 +148,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ENDS(ButtonChooseMapTypeOnClick, ChooseMapType),
         USES(ButtonSelectionBoxCopyOnClick, CopySelection),
         USES(ButtonSelectionBoxCutOnClick, CutSelection),
-        ABSENT(ButtonSelectionBoxSaveNewOnClick),
+        USES(ButtonSelectionBoxSaveNewOnClick, SaveSelection),
         USES(ButtonSelectionBoxResetOnClick, ResetSelection),
         USES(ButtonSelectionBoxSelectAllOnClick, SelectAll),
         USES(ButtonSelectionBoxSymmetriseOnClick, MirrorCopy),

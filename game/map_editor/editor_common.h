@@ -107,6 +107,10 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepSelection(bool saves);
     const std::unique_ptr<SMapPlacement> Placement; // what these remember
 
+    // Where blocks are counted.
+    virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*cell*/) const { return false; }
+    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // each one that comes or goes
+
     // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
     SMapEditorModes GetModes() const { return Modes; }
     void SetPlaceMode(EPlaceMode mode);

@@ -7,6 +7,7 @@
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/install.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -143,7 +144,7 @@ CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
 CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
 {
     if (!co_await Download(run, action)) co_return false;
-    co_return InstallMacroblockFile(run.App, *action.File);
+    co_return OfferMacroblock(run.App, *action.File);
 }
 
 constexpr struct SHandler {

@@ -4,7 +4,6 @@
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
-#include "game/map/catalog/catalog.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
@@ -115,17 +114,4 @@ CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFi
     }
     co_await ShowMessage(app.BasicDialogs, Translated(error));
     co_return false;
-}
-
-bool InstallMacroblockFile(CGameCtnApp& app, CSystemFid& file)
-{
-    const auto article = CGameCtnArticle::CreateFromFid(file);
-    if (!article || !article->IsMacroBlock()) return false;
-    CGameCtnChapter* const chapter = app.GlobalCatalog->FindChapterByCollection(article->Ident.Collection);
-    if (!chapter) return true;
-    const CMwNodRef<CGameCtnArticle> former = chapter->FindArticle(article->Ident);
-    if (former) chapter->RemoveArticleAt(chapter->IndexOfArticle(article->Ident));
-    const bool isAdded = chapter->AddArticleSorted(*article) != CGameCtnChapter::kNone;
-    if (!isAdded && former) chapter->AddArticleSorted(*former);
-    return isAdded;
 }

@@ -13,9 +13,6 @@ struct SDownloadedMap {
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);
 CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
-// Into the catalogue, where an open editor finds it the next time. False for a file that holds none.
-bool InstallMacroblockFile(CGameCtnApp& app, CSystemFid& file);
-
 // Skins, avatars and media already lie where they belong. The address, if there is one, tells where to look for newer
 // ones.
 CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url);

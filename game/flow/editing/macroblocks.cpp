@@ -2,11 +2,11 @@
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
-#include "game/flow/downloads/install.h"
 #include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
@@ -48,7 +48,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
             std::tie(block->Ident, block->Name, block->PageName) = former;
             continue;
         }
-        InstallMacroblockFile(app, *file);
+        OfferMacroblock(app, *file);
         break;
     }
     editor->MacroBlockInfoToSave = {};

@@ -1,11 +1,10 @@
 #include "game/flow/editing/next_editor.h"
 
-#include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
-#include "game/map_editor/editor_common.h"
+#include "game/map_editor/variants/editor_simple.h"
 
 #include <algorithm>
 
@@ -17,8 +16,7 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
     using enum CGameEditorModule::EMapEditor;
     const bool isSimple = app.IsEditorSimple;
     FEditor editor = app.CreateEditorModule(u32(isSimple ? Simple : Free));
-    if (!editor)
-        editor.SetNod(CreateNodByClassId(isSimple ? ClassIdOf<CGameCtnEditorSimple> : ClassIdOf<CGameCtnEditorFree>));
+    if (!editor) editor = isSimple ? new CGameCtnEditorSimple : new CGameCtnEditorFree;
     return editor;
 }
 

@@ -5,6 +5,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/cursor/cursor.h"
+#include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
@@ -67,7 +68,7 @@ void CCursorUpdate::ShowPlacedBlock(CGameCtnBlockInfo& model, const SBlockPlacem
 {
     const bool hasMoved = m_Cursor.SetTarget({ &model, check.IsGround, check.VariantIndex, check.Dir });
     m_Cursor.SetCheckColor({ .Multi = m_Modes.IsEditingBlockModel(),
-                             .Shown = true,
+                             .Shown = !m_Editor.IsOutOfStock(model, m_Coord),
                              .CanPlace = check.CanPlace,
                              .CanJoin = !check.CanPlace && CanJoinRoad(model) });
     constexpr u32 kPylonHeight = 6;
@@ -138,11 +139,7 @@ void CCursorUpdate::ShowErasedTerrain()
 void CCursorUpdate::ShowPlacedItem()
 {
     const CGameCtnVehicleSpawnCursor* const items = m_Editor.VehicleSpawnCursor.Get();
-    const bool isOnItem = GetItemUnderMouse(m_Editor);
-    const bool canPlace = items && m_Grid.IsWorldPosInMap(items->GetLocation().Transl) &&
-                          m_Editor.CurrentObjectInfo->Flags.IsFreelyAnchorable &&
-                          (isOnItem || m_Grid.GetBlockUnitAt(m_Coord));
-    SetTarget({}, { .Shown = true, .CanPlace = canPlace });
+    SetTarget({}, { .Shown = true, .CanPlace = CanPlaceItem(m_Editor, m_Coord) });
     m_Cursor.ShowModel(false);
     if (items && items->GetItemMobil())
         m_Cursor.SetBoxFromObject(items->GetItemMobil());

@@ -207,3 +207,11 @@ void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move)
     if (editor.VehicleSpawnCursor && editor.Cursor && editor.Challenge && editor.Challenge->Grid)
         CItemMove(editor, move).Run();
 }
+
+bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell)
+{
+    const CGameCtnVehicleSpawnCursor* const items = editor.VehicleSpawnCursor.Get();
+    return items && editor.CurrentObjectInfo && editor.CurrentObjectInfo->Flags.IsFreelyAnchorable &&
+           GetGrid(editor).IsWorldPosInMap(items->GetLocation().Transl) &&
+           (GetItemUnderMouse(editor) || GetGrid(editor).GetBlockUnitAt(cell));
+}

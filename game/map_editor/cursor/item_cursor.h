@@ -12,6 +12,7 @@ struct SItemMove {
     bool TakesRotation = false; // of what it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});
+bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // that it shows, on the block there
 
 // Items have cubes that stick to each other: where the middle of one comes to lie beside another, which is at the
 // origin and not turned. None when it is too far away, or when neither consists of whole ones of the other.

@@ -157,6 +157,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
 
     CGameCtnBlock* const block = grid.CreateBlock(model, place, skin.Get());
     if (!block) return nullptr;
+    editor.OnBlockCounted(*block, true);
     if (variant->HasFreeClips) grid.AddFreeClips(*block);
     editor.PickedBlock = nullptr;
     editor.Placement->Memo = {};

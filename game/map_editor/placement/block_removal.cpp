@@ -186,6 +186,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     }
     grid.RemoveFreeClips(block);
     grid.RemoveBlock(&block);
+    editor.OnBlockCounted(block, false);
     editor.PickedBlock = nullptr;
     placement.Memo = {};
     placement.HaveWaypointsChanged |= IsWaypoint(block);

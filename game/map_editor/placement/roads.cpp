@@ -37,7 +37,7 @@ static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& ce
     return grid.AreClipsMatched(first, side) && grid.AreClipsMatched(second, OppositeSide(side));
 }
 
-static bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
+bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
 {
     if (!CanConnectRoads(editor, cell, side)) return false;
     const bool isFirst = ReplaceRoadForSide(editor, cell, side);
@@ -91,6 +91,14 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
             isDone |= PlaceRoadPiece(editor, model, previous, cell);
         previous = cell;
     }
+    FixTransitions(editor);
+    return isDone;
+}
+
+bool PaintBlock(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& previous,
+                const GmNat3& cell)
+{
+    const bool isDone = PlaceRoadPiece(editor, model, previous, cell);
     FixTransitions(editor);
     return isDone;
 }

@@ -5,8 +5,10 @@
 #include "core/log.h"
 #include "core/members/member_tags.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/script/map_type_handler.h"
 #include "game/map_editor/script/plugin_pages.h"
+#include "game/map_editor/script/script_saves.h"
 #include "game/profile/chunks/editor_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
@@ -20,6 +22,7 @@
 #include "tests/map_placement.h"
 #include "tests/menus.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -44,7 +47,8 @@ struct EditorPlugins : testing::Test, SPlacementStage {
         CreateUserFolders();
         App->Resources = new CGameResources;
         App->Resources->InterfaceEditorFid.Nod = NewEditorScreen("Frame FrameDrovalinkOverlay");
-        App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+        App->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+                FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
         Profile->EditorSettings = new CGamePlayerProfileChunk_EditorSettings;
         CurrentGame().Profile = Profile.Get();
         Use(new CPlacingEditor);
@@ -237,6 +241,43 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), cell);
     Run("CursorCoord = <3, 2, 2>;");
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
+}
+
+// A second request takes the place of the first, and so does its question.
+TEST_F(EditorPlugins, SaveWhatTheUserAllows)
+{
+    const auto makeMacroblock = [&](const char* name) {
+        const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = new CGameCtnMacroBlockInfo;
+        macroblock->Ident = SMapEnvironment::Ident(CMwId(name));
+        macroblock->Name = FromUtf8(name);
+        macroblock->Blocks = { { .Ident = Environment.House->Ident } };
+        return macroblock;
+    };
+    const auto isSaved = [&](const std::string& name) {
+        return std::filesystem::exists(Environment.Files.Disk.Host / "user/Blocks" / (name + ".Macroblock.Kvz"));
+    };
+    Write("Count", EachFrame("CustomSelectionRGB = <1. * MacroblockModels.count, 0., 0.>;"));
+    Edit->Plugins->Reload();
+    Toggle(u"Count");
+    Frame();
+    EXPECT_EQ(GetColor().x, 0);
+    for (const bool isAllowed : { false, true }) {
+        SCOPED_TRACE(isAllowed);
+        const auto first = makeMacroblock("First"), second = makeMacroblock("Second");
+        AskSaveMacroblockFromScript(*Edit, *first);
+        AskSaveMacroblockFromScript(*Edit, *second);
+        EXPECT_NE(GetMessage().find("the macroblock Second"), std::string::npos) << GetMessage();
+        SMwMemberPath answer;
+        answer.SetFromText(*App->BasicDialogs, isAllowed ? "AskYesNo_Yes" : "AskYesNo_No");
+        ASSERT_EQ(App->BasicDialogs->ParamSetByPath(answer, nullptr), kParamDone);
+        Frames(3);
+        EXPECT_FALSE(isSaved("First"));
+        EXPECT_EQ(isSaved("Second"), isAllowed);
+        EXPECT_EQ(GetColor().x, isAllowed);
+        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
+    }
+    AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
+    EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
 }
 
 TEST_F(EditorPlugins, EachHearsOfAnEditOnce)

@@ -6,6 +6,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/script/plugins.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
@@ -42,13 +43,13 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         editor.Plugins->SaveTask.Start(save(&editor, fileName, ToPath(path)));
 }
 
-static bool SaveMacroblock(CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
+static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
 {
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
     const CMwId name = std::exchange(macroblock.Ident.Id, {}); // files have it from their place
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
     macroblock.Ident.Id = name;
-    return isSaved;
+    return isSaved && OfferMacroblock(app, *file);
 }
 
 void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock)
@@ -57,7 +58,7 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
     const auto save = [](CGameCtnApp& app, CMwNodRef<CGameCtnMacroBlockInfo> saved, CFastStringInt path) -> CMwRoutine {
         const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
         const CFastStringInt question = u"A script is trying to save the macroblock " + saved->Name;
-        if (co_await AskYesNo(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(*saved, path))
+        if (co_await AskYesNo(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(app, *saved, path))
             co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!"));
     };
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));

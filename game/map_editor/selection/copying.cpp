@@ -214,7 +214,7 @@ bool Capture(CGameCtnEditorCommon& editor)
 
 } // namespace
 
-void CopySelection(CGameCtnEditorCommon& editor) { Capture(editor); }
+bool CopySelection(CGameCtnEditorCommon& editor) { return Capture(editor); }
 
 void CutSelection(CGameCtnEditorCommon& editor)
 {

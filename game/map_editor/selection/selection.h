@@ -12,6 +12,6 @@ void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bo
 // Buttons.
 void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
-void CopySelection(CGameCtnEditorCommon& editor);
+bool CopySelection(CGameCtnEditorCommon& editor); // false, after a message, when nothing is there
 void CutSelection(CGameCtnEditorCommon& editor);
 bool MirrorCopy(CGameCtnEditorCommon& editor); // false, after a message, when it has no mirror image

@@ -1,0 +1,235 @@
+// What the cursor places and removes on the edited map.
+#include "game/editors/vehicle_spawn_cursor.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/cursor/item_cursor.h"
+#include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/roads.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/variants/edit_request.h"
+
+#include <algorithm>
+
+void CEditRequest::Finish(ESound sound)
+{
+    m_HasPlaced = true;
+    PlaySound(sound);
+    m_Editor.AutoSave();
+    m_Editor.OnMapModified();
+}
+
+void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
+{
+    if (isHeard) PlaySound(kRefused);
+    m_Input.ReleasePlacing(); // its user has to read first
+    m_Input.IsLeftButtonDown = false;
+    if (!reason.empty()) m_Editor.ShowMessage(reason, false);
+}
+
+// Rectangles are filled with these.
+static bool FillsRects(const CGameCtnBlockInfo& model)
+{
+    return model.GetKind() == EBlockKind::RectAsym &&
+           std::ranges::none_of(model.GetVariants(),
+                                [](const auto* variant) { return variant->FindFirstReplacementUnit(); });
+}
+
+void CEditRequest::Build()
+{
+    const CGameCtnBlockInfo* const model =
+        m_Modes.Place == EPlaceMode::Block ? m_Editor.CurrentBlockInfo.Get() : nullptr;
+    const bool isRect = model && FillsRects(*model);
+    const bool isMoved = HasLeftCell() && (m_Event.IsMoved || ChangesLevel());
+    if (m_Now.Button && !m_Before.Button && m_Event.Places && m_Modes.Edit == EEditMode::Place)
+        model ? ClickBlock() : Place();
+    else if (m_Now.Button && m_Editor.IsDraggingBox && !(m_Now.Action && !m_Before.Action))
+        DrawByButton();
+    else if (!m_Now.Button && m_Before.Button && m_Editor.IsDraggingBox)
+        FinishByButton();
+
+    if (isRect && !m_Now.Button)
+        DrawByAction();
+    else if (m_Now.Action && m_Editor.IsDraggingBox)
+        CancelDrag();
+    else if (m_Now.Action && !m_Before.Action)
+        Place();
+    else if (m_Now.Action && isMoved && model)
+        Paint();
+}
+
+void CEditRequest::Place()
+{
+    switch (m_Modes.Place) {
+    case EPlaceMode::Block:
+        if (m_Editor.CurrentBlockInfo) PlaceBlock(*m_Editor.CurrentBlockInfo);
+        return;
+    case EPlaceMode::Item:
+        return PlaceItem();
+    case EPlaceMode::Macroblock:
+    case EPlaceMode::CopyPaste:
+        return PlaceMacroblock();
+    default:
+        return;
+    }
+}
+
+void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
+{
+    const u32 dir = m_Event.To.Yaw.Dir;
+    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, dir, false);
+    if (!check.CanPlace) return Refuse(check.Reason);
+    if (m_Editor.PlaceBlock(model, m_Cell, dir)) Finish(kPlaced);
+}
+
+void CEditRequest::ClickBlock()
+{
+    CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
+    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.To.Yaw.Dir, false);
+    if (model.GetKind() == EBlockKind::Road || FillsRects(model)) {
+        const CGameCtnBlock* const there = m_Grid.GetBlockAt(m_Cell);
+        const bool isSame = there && there->BlockInfo.Get() == &model;
+        return check.CanPlace || isSame ? BeginDrag() : Refuse(check.Reason);
+    }
+    if (check.CanPlace) return PlaceBlock(model);
+    if (!ShowNextLook(model)) Refuse(check.Reason);
+}
+
+// What stands there already shows another one of its objects.
+bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
+{
+    const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
+    if (!block || block->BlockInfo.Get() != &model || model.GetKind() != EBlockKind::Classic) return false;
+    if (block->Coord != m_Cell || block->Dir != m_Event.To.Yaw.Dir) return false;
+    if (m_Editor.IsLimited() && !block->Flags.Editable) return false;
+    const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
+    const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
+    if (!looks || looks->size() < 2) return false;
+    const CGameCtnBlock::SPlace place{ .Coord = block->Coord,
+                                       .Dir = block->Dir,
+                                       .MobilIndex = block->Flags.MobilIndex,
+                                       .MobilVariantIndex = u32((block->Flags.MobilVariantIndex + 1) % looks->size()),
+                                       .VariantIndex = block->Flags.VariantIndex,
+                                       .IsGround = block->Flags.IsGround,
+                                       .Editable = block->Flags.Editable };
+    {
+        const CReplacedBlocks replaced(m_Editor, true);
+        CellKeys cells; // what is on it stays
+        const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
+        if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
+        m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false);
+        FixTransitions(m_Editor);
+    }
+    Finish(kPlaced);
+    return true;
+}
+
+// Where it is shown: on the block in the cell of the cursor, or linked to the item under the mouse.
+void CEditRequest::PlaceItem()
+{
+    CGameCtnObjectInfo* const model = m_Editor.CurrentObjectInfo.Get();
+    if (!model || !m_Editor.VehicleSpawnCursor) return;
+    if (!CanPlaceItem(m_Editor, m_Cell)) {
+        Refuse();
+        return m_Editor.ShowMessage(u"You cannot place an item here.");
+    }
+    CGameCtnAnchoredObject* const linked = GetItemUnderMouse(m_Editor);
+    const SItemPlacement place{ .Coord = linked ? CGameCtnAnchoredObject::kNoCell : m_Cell,
+                                .Position = m_Editor.VehicleSpawnCursor->GetLocation().Transl,
+                                .Yaw = m_Event.To.Yaw.AngleFromSteps(),
+                                .Pitch = m_Event.To.Pitch,
+                                .Roll = m_Event.To.Roll,
+                                .PivotIndex = m_Editor.CurrentPivot };
+    if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
+    Refuse();
+    m_Editor.ShowMessage(u"No compatible anchor point found on this block.");
+}
+
+void CEditRequest::PlaceMacroblock()
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = m_Editor.CurrentMacroBlockInfo;
+    const u32 dir = m_Event.To.Yaw.Dir;
+    if (macroblock && CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir).CanPlace &&
+        ::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir))
+        Finish(kPlaced);
+}
+
+// The cursor leaves a trail, and does not go where that cannot.
+void CEditRequest::Paint()
+{
+    const GmNat3 from = m_Event.From.Coord;
+    const bool isOneKind = m_Grid.GetHeightClassAt(from) == m_Grid.GetHeightClassAt(m_Cell);
+    if (isOneKind && PaintBlock(m_Editor, *m_Editor.CurrentBlockInfo, from, m_Cell)) {
+        const u32 dir = DirectionBetween(from, m_Cell);
+        if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.To.Yaw = { dir };
+        return Finish(kPlaced);
+    }
+    m_Cell = from;
+    m_Event.IsMoved = m_Event.IsRaised = m_Event.IsLowered = false;
+}
+
+// Removing.
+
+void CEditRequest::Delete()
+{
+    using enum EPlaceMode;
+    const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
+    const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
+    if (isGround) {
+        if (m_Editor.IsDraggingBox) return; // the mouse draws what goes
+        return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
+    }
+    const bool isDone = m_Modes.Place == Item ? DeleteItem()
+                        : m_Modes.Place != Block && m_Modes.Place != Macroblock && m_Modes.Place != CopyPaste ? false
+                        : m_Editor.HackMixMapping ? DeleteAllInCell()
+                                                  : DeleteBlock();
+    if (!isDone) return;
+    m_Editor.PickedBlock = nullptr;
+    Finish(kRemoved);
+}
+
+bool CEditRequest::DeleteItem()
+{
+    const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
+    m_Editor.PickedItem = nullptr;
+    return item && RemoveAnchoredObject(m_Editor, item.Get(), true);
+}
+
+bool CEditRequest::DeleteGround()
+{
+    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell);
+}
+
+bool CEditRequest::DeleteBlock()
+{
+    if (m_Cell.y == 0) return false;
+    if (m_Modes.Edit == EEditMode::Place) {
+        const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.GetCurrentArticle();
+        return model && RemoveOverlappedBlocks(m_Editor, *model, m_Cell, m_Event.To.Yaw.Dir);
+    }
+    const bool isAny = m_Modes.IsSelecting() && !m_Editor.SelectedCoords.empty();
+    const CMwNodRef<CGameCtnBlock> block = isAny                   ? m_Grid.GetBlockAt(m_Cell)
+                                           : m_Modes.IsSelecting() ? nullptr
+                                                                   : m_Editor.PickedBlock.Get();
+    return block && !block->IsTerrain() && m_Editor.RemoveBlock(*block, true);
+}
+
+// Blocks may share it.
+bool CEditRequest::DeleteAllInCell()
+{
+    const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
+        return !block->IsTerrain() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
+            return unit->GetAbsoluteCoord() == m_Cell;
+        });
+    };
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
+    std::ranges::copy_if(m_Editor.Challenge->Blocks, std::back_inserter(blocks), isThere);
+    const CRemovedTogether together(m_Editor);
+    bool isDone = false;
+    for (const auto& block : blocks)
+        isDone |= (!m_Editor.IsLimited() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);
+    return isDone;
+}

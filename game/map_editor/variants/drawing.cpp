@@ -1,0 +1,143 @@
+// Roads, rectangles and ground are drawn from where a button or a key was pressed.
+#include "game/map_editor/input.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/roads.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/variants/edit_request.h"
+
+void CEditRequest::BeginDrag()
+{
+    m_Editor.DragFrom = m_Editor.DragTo = { m_Cell, m_Event.To.Subdiv };
+    m_Editor.IsDraggingBox = true;
+}
+
+void CEditRequest::EndDrag()
+{
+    m_Editor.DragFrom = m_Editor.DragTo;
+    m_Editor.IsDraggingBox = false;
+}
+
+void CEditRequest::CancelDrag()
+{
+    m_Editor.DragTo = m_Editor.DragFrom;
+    m_Editor.IsDraggingBox = false;
+    m_Input.ReleasePlacing();
+}
+
+void CEditRequest::StayAtDrag()
+{
+    m_Cell = m_Editor.DragTo.Cell;
+    m_Event.IsMoved = false;
+}
+
+// Blocks.
+
+void CEditRequest::DrawByButton()
+{
+    CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
+    const GmNat3 start = m_Editor.DragFrom.Cell, former = m_Editor.DragTo.Cell;
+    if (!model) return EndDrag();
+    GmNat3 end = m_Cell;
+    const bool isRoad = model->GetKind() == EBlockKind::Road;
+    if (isRoad) { // straight on, the longer way
+        const auto getDistance = [](u32 a, u32 b) { return std::max(a, b) - std::min(a, b); };
+        if (getDistance(end.x, start.x) > getDistance(end.z, start.z))
+            end.z = start.z;
+        else
+            end.x = start.x;
+    }
+    const bool isPossible = end.y == former.y && (isRoad ? CanPlaceRoadBlocks(m_Editor, *model, start, end)
+                                                         : CanPlaceBlockInRect(m_Editor, *model, start, end));
+    if (!isPossible) return StayAtDrag();
+    m_Editor.DragTo.Cell = m_Cell = end;
+    if (isRoad && end != start) m_Event.To.Yaw = { DirectionBetween(start, end) };
+}
+
+void CEditRequest::FinishByButton()
+{
+    CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
+    const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
+    EndDrag();
+    if (!model) return;
+    const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor, *model, start, end)
+                                                             : PlaceBlockRect(m_Editor, *model, start, end);
+    if (isDone) Finish(kPlaced);
+}
+
+void CEditRequest::DrawByAction()
+{
+    CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
+    const GmNat3 start = m_Editor.DragFrom.Cell;
+    if (m_Now.Action && !m_Before.Action) {
+        const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.To.Yaw.Dir, false);
+        return check.CanPlace ? BeginDrag() : Refuse(check.Reason, true);
+    }
+    if (!m_Editor.IsDraggingBox) return;
+    if (m_Now.Action) {
+        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return StayAtDrag();
+        m_Editor.DragTo.Cell = m_Cell;
+        return;
+    }
+    const GmNat3 end = m_Editor.DragTo.Cell;
+    EndDrag();
+    if (CanPlaceBlockInRect(m_Editor, model, start, end) && PlaceBlockRect(m_Editor, model, start, end))
+        Finish(kDrawn);
+    else
+        Refuse({}, true);
+}
+
+// Ground.
+
+bool CEditRequest::CanShape(const GmNat3& end) const
+{
+    const CGameCtnBlockInfo* const model = m_Editor.CurrentTerrainBlockInfo.Get();
+    const GmNat3& start = m_Editor.DragFrom.Cell;
+    return m_Modes.Edit == EEditMode::Erase ? CanRemoveTerrainBlocks(m_Editor, start, end)
+                                            : model && CanPlaceTerrainBlocks(m_Editor, *model, start, end, false);
+}
+
+void CEditRequest::ShapeGround()
+{
+    const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentTerrainBlockInfo;
+    const bool isPlacing = m_Modes.Edit == EEditMode::Place;
+    if (isPlacing && model && model->GetKind() == EBlockKind::Transition) {
+        if (m_IsPressed) PlaceBlock(*model);
+        return;
+    }
+    if ((!isPlacing || !model) && m_Modes.Edit != EEditMode::Erase) return;
+    if (m_IsPressed) {
+        BeginDrag();
+        if (CanShape(m_Cell)) return;
+        EndDrag();
+        Refuse({}, true);
+    } else if (m_Editor.IsDraggingBox)
+        m_IsHeld ? DrawGround() : FinishGround();
+}
+
+// As far towards the cursor as it can go.
+void CEditRequest::DrawGround()
+{
+    GmNat3& end = m_Editor.DragTo.Cell;
+    const auto draw = [&](const GmNat3& to) {
+        if (to == end || !CanShape(to)) return false;
+        end = to;
+        return true;
+    };
+    const auto approach = [](u32 from, u32 to) { return from + (to > from) - (to < from); };
+    if (draw(m_Cell)) return;
+    if (!draw({ m_Cell.x, end.y, end.z })) draw({ end.x, end.y, m_Cell.z });
+    draw({ approach(end.x, m_Cell.x), end.y, end.z });
+    draw({ end.x, end.y, approach(end.z, m_Cell.z) });
+}
+
+void CEditRequest::FinishGround()
+{
+    const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
+    const bool isPossible = CanShape(end);
+    EndDrag();
+    const bool isDone =
+        isPossible && (m_Modes.Edit == EEditMode::Erase
+                           ? RemoveTerrainBlocks(m_Editor, start, end)
+                           : PlaceTerrainBlocks(m_Editor, *m_Editor.CurrentTerrainBlockInfo, start, end, false));
+    isDone ? Finish(kDrawn) : Refuse({}, true);
+}

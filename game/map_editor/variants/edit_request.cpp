@@ -1,0 +1,183 @@
+#include "game/map_editor/variants/edit_request.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/cursor/item_cursor.h"
+#include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/cursor/targets.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/script/plugins.h"
+#include "game/map_editor/selection/off_zone.h"
+#include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/selection/selection.h"
+
+#include <algorithm>
+
+CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before)
+    : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor)), m_Event(event),
+      m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlacing, m_Input.IsLeftButtonDown },
+      m_IsPressed((m_Now.Action && !before.Action) || (m_Now.Button && !before.Button)),
+      m_IsHeld(m_Now.Action || m_Now.Button), m_Cell(event.To.Coord)
+{
+}
+
+void CEditRequest::PlaySound(ESound sound) const
+{
+    if (m_Editor.App && m_Editor.App->Sounds) m_Editor.App->Sounds->PlayInterfaceSound(sound);
+}
+
+void CEditRequest::Run()
+{
+    if (m_Event.IsTurned || m_Event.IsFineTurned) Turn();
+    if (m_Event.TakesNextPivot) TakeNextPivot();
+    m_Event.IsRaised = m_Event.IsRaised && RaiseCursor(m_Editor, m_Event);
+    m_Event.IsLowered = m_Event.IsLowered && LowerCursor(m_Editor, m_Event);
+    FindCursorTarget(m_Editor, m_Event);
+    LimitStep();
+    if (IsAnythingNew()) m_Grid.ShowHiddenBlocks();
+
+    if (IsSelecting())
+        Select();
+    else if (m_Modes.Place == EPlaceMode::Terraform)
+        ShapeGround();
+    else
+        Build();
+    const bool isOnTheWay =
+        m_Input.IsDeleting && m_Modes.Place != EPlaceMode::Terraform && HasLeftCell() && !m_Editor.IsDraggingBox;
+    if (m_Event.Deletes || isOnTheWay) Delete();
+
+    if (m_Event.ChangesEditMode && m_Modes.IsPicking()) PickAtCursor();
+    TellPlugins();
+    MoveCursor();
+}
+
+// The cursor.
+
+bool CEditRequest::CanTurn() const
+{
+    using enum EPlaceMode;
+    switch (m_Modes.Place) {
+    case Block:
+        return m_Editor.CurrentBlockInfo && !m_Editor.Placement->IsInternal;
+    case Terraform:
+        return m_Editor.CurrentTerrainBlockInfo &&
+               m_Editor.CurrentTerrainBlockInfo->GetKind() == EBlockKind::Transition;
+    case Item:
+        return bool(m_Editor.CurrentObjectInfo);
+    case Macroblock:
+    case CopyPaste:
+        return bool(m_Editor.CurrentMacroBlockInfo);
+    case Test:
+    case Clips:
+    case Pylons:
+    case PylonColumns:
+    case CustomSelection:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void CEditRequest::Turn()
+{
+    if (CanTurn()) return PlaySound(kTurned);
+    m_Event.IsTurned = m_Event.IsFineTurned = false;
+    m_Event.To.Yaw = m_Event.From.Yaw;
+    m_Event.To.Pitch = m_Event.From.Pitch;
+    m_Event.To.Roll = m_Event.From.Roll;
+}
+
+void CEditRequest::TakeNextPivot()
+{
+    if (m_Modes.Place != EPlaceMode::Item || !m_Editor.CurrentObjectInfo) return;
+    const size_t count = m_Editor.CurrentObjectInfo->PivotPositions.size();
+    m_Editor.CurrentPivot = m_Editor.CurrentPivot + 1 < count ? m_Editor.CurrentPivot + 1 : 0;
+}
+
+// Keys, and other levels, lead no further than to the next cell: along z if that differs.
+void CEditRequest::LimitStep()
+{
+    if (!(m_Event.IsMoved && !m_Event.FollowsMouse) && !ChangesLevel()) return;
+    const GmNat3& last = m_Editor.LastCursorCoord;
+    const auto approach = [](u32 from, u32 to) { return to > from ? from + 1 : from - 1; };
+    if (m_Cell.z != last.z)
+        m_Cell.z = approach(last.z, m_Cell.z);
+    else if (m_Cell.x != last.x)
+        m_Cell.x = approach(last.x, m_Cell.x);
+}
+
+bool CEditRequest::IsAnythingNew() const
+{
+    return m_Event.ChangesModel || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.Places || m_Event.Deletes ||
+           m_Event.ChangesPick || m_Event.ChangesEditMode || m_Event.ChangesPlaceMode || HasLeftCell();
+}
+
+void CEditRequest::PickAtCursor()
+{
+    CGameCtnBlock* const block = m_Modes.Place == EPlaceMode::Terraform ? m_Grid.GetTerrainBlockAt(m_Cell.x, m_Cell.z)
+                                                                        : m_Grid.GetBlockAt(m_Cell);
+    const bool isMeant = block && IsPickable(*block, m_Modes.Place, *m_Editor.Challenge->Collection);
+    m_Editor.PickedBlock = isMeant ? block : nullptr;
+    if (isMeant) m_Cell = block->Coord;
+}
+
+void CEditRequest::TellPlugins() const
+{
+    using enum CGameCtnEditorPluginScriptEvent::EType;
+    const bool wasHeld = m_Before.Action || m_Before.Button;
+    if (m_IsPressed) m_Editor.Plugins->AddEvent(CursorSelectionBegin);
+    if (wasHeld && !m_IsHeld) m_Editor.Plugins->AddEvent(CursorSelectionEnd);
+    if (HasLeftCell() || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.ChangesModel)
+        m_Editor.Plugins->AddEvent(CursorChange);
+}
+
+void CEditRequest::MoveCursor()
+{
+    const bool hasMoved = HasLeftCell(), hasChanged = m_Event.From != m_Event.To;
+    m_Editor.GetCursor()->Place = m_Event.To;
+    m_Editor.LastCursorCoord = m_Cell;
+    FollowCursor(m_Editor, m_Event);
+    if (hasChanged || !m_Editor.IsDraggingBox) ShowDraggedBox(m_Editor);
+
+    const bool showsItem =
+        m_Modes.Place == EPlaceMode::Test || (m_Modes.Place == EPlaceMode::Item && m_Modes.Edit == EEditMode::Place);
+    const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
+    if (showsItem && isItemNew) UpdateItemCursor(m_Editor, { .KeepsPosition = !hasMoved && !m_Event.IsMoved });
+    if (hasMoved && !m_HasPlaced) PlaySound(kMoved);
+}
+
+// Cells are selected.
+
+bool CEditRequest::IsSelecting() const
+{
+    using enum EPlaceMode;
+    return (m_Modes.Place == CopyPaste && m_Modes.IsSelecting()) ||
+           ((m_Modes.Place == CustomSelection || m_Modes.Place == OffZone) && m_Modes.Edit == EEditMode::Place);
+}
+
+void CEditRequest::Select()
+{
+    if (m_IsPressed) {
+        if (m_Modes.Place != EPlaceMode::CustomSelection) return BeginDrag();
+        auto& cells = m_Editor.CustomSelectionCoords;
+        if (const auto cell = std::ranges::find(cells, m_Cell); cell != cells.end())
+            cells.erase(cell);
+        else
+            cells.push_back(m_Cell);
+        return ShowCustomSelection(m_Editor);
+    }
+    if (!m_Editor.IsDraggingBox) return;
+    if (m_IsHeld) {
+        m_Editor.DragTo = { m_Cell, m_Event.To.Subdiv };
+        return;
+    }
+    const SGameCtnSubCell from = m_Editor.DragFrom, to = m_Editor.DragTo;
+    EndDrag();
+    if (m_Modes.Place == EPlaceMode::OffZone)
+        DragOffZone(m_Editor, from, to);
+    else
+        SelectBox(m_Editor, from.Cell, to.Cell);
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "game/map_editor/edit_event.h"
+#include "game/map_editor/modes.h"
+
+class CGameCtnBlockInfo;
+class CGameCtnEditorCommon;
+class CMapEditorInput;
+class CMapGrid;
+
+// What places for as long as it is held down.
+struct SHeldInputs {
+    bool Action = false, Button = false; // that of the cursor, and the left one of the mouse
+};
+
+// Does what an event asks for: the cursor goes on, and blocks, ground and items come and go. What is drawn begins with
+// a press, follows the cursor and stands when all is let go.
+class CEditRequest {
+public:
+    CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before);
+    void Run();
+
+private:
+    enum ESound : u32 { kMoved = 18, kPlaced = 19, kDrawn = 20, kRefused = 22, kRemoved = 23, kTurned = 24 };
+    void PlaySound(ESound sound) const;
+
+    // The cursor.
+    bool CanTurn() const;
+    void Turn();
+    void TakeNextPivot();
+    void LimitStep();
+    bool IsAnythingNew() const;
+    bool HasLeftCell() const { return m_Event.To.Coord != m_Event.From.Coord; }
+    bool ChangesLevel() const { return m_Event.IsRaised || m_Event.IsLowered; }
+    void PickAtCursor();
+    void TellPlugins() const;
+    void MoveCursor();
+
+    // Modes.
+    bool IsSelecting() const;
+    void Select();
+    void ShapeGround();
+    void Build();
+
+    // Placing.
+    void Finish(ESound sound); // the map has changed
+    void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
+    void Place();
+    void PlaceBlock(CGameCtnBlockInfo& model);
+    void ClickBlock();
+    bool ShowNextLook(const CGameCtnBlockInfo& model);
+    void PlaceItem();
+    void PlaceMacroblock();
+    void Paint();
+
+    // Drawing, from DragFrom to DragTo of the editor.
+    void BeginDrag();
+    void EndDrag();
+    void CancelDrag();
+    void StayAtDrag(); // the cursor may not go on
+    void DrawByButton();
+    void FinishByButton();
+    void DrawByAction();
+    bool CanShape(const GmNat3& end) const;
+    void DrawGround();
+    void FinishGround();
+
+    // Removing.
+    void Delete();
+    bool DeleteItem();
+    bool DeleteGround();
+    bool DeleteBlock();
+    bool DeleteAllInCell();
+
+    CGameCtnEditorCommon& m_Editor;
+    CMapEditorInput& m_Input;
+    CMapGrid& m_Grid;
+    SGameCtnEditEvent& m_Event;
+    const SMapEditorModes m_Modes;
+    const SHeldInputs m_Before, m_Now;
+    const bool m_IsPressed, m_IsHeld; // one of these
+    GmNat3& m_Cell;                   // to which the cursor goes
+    bool m_HasPlaced = false;
+};

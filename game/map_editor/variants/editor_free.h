@@ -1,0 +1,15 @@
+#pragma once
+
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/variants/edit_request.h"
+
+// Its user builds whatever fits on the map.
+class CGameCtnEditorFree : public CGameCtnEditorCommon {
+    MW_CLASS(CGameCtnEditorFree, CGameCtnEditorCommon)
+
+    explicit CGameCtnEditorFree(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature);
+    void HandleEditEvent(SGameCtnEditEvent& event) override;
+
+private:
+    SHeldInputs m_Held; // at the last event
+};

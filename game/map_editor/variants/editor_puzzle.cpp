@@ -1,0 +1,131 @@
+#include "game/map_editor/variants/editor_puzzle.h"
+
+#include "core/text/i18n.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/start_positions.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/roads.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameCtnEditorPuzzle) = { .ClassId = 0x03110000, .Factory = MwNew<CGameCtnEditorPuzzle> };
+
+SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
+{
+    SGameCtnEditorSetup setup = CGameCtnEditorFree::GetDefaultSetup();
+    const auto starts = Challenge && Challenge->Grid ? GetStartPositions(*Challenge) : std::vector<SMapStartPosition>();
+    if (starts.empty()) return setup;
+    constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
+    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const GmNat3& size = Challenge->Size;
+    const auto keepInside = [](u32 value, u32 count) { // the border of the map is nothing to look at
+        return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));
+    };
+    setup.Coord = starts[0].Coord;
+    setup.Dir = starts[0].Dir;
+    setup.Camera.Yaw = kAngles[setup.Dir % 4];
+    setup.Camera.Target = { keepInside(setup.Coord.x, size.x) * cells.SquareSize,
+                            cells.GroundY + float(setup.Coord.y) * cells.SquareHeight,
+                            keepInside(setup.Coord.z, size.z) * cells.SquareSize };
+    return setup;
+}
+
+// The stock. Clips and pillars come by themselves.
+
+static bool IsCounted(const CGameCtnBlock& block)
+{
+    return block.Flags.Editable && !block.IsClip() && !block.Flags.IsPillar && !block.IsTerrain();
+}
+
+static CGameCtnArticle* FindStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
+{
+    return editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+}
+
+void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPlaced)
+{
+    CGameCtnArticle* const article =
+        Kind == EMapEditor::Puzzle && IsCounted(block) ? FindStock(*this, *block.BlockInfo) : nullptr;
+    if (!article) return;
+    u32& left = article->NbAvailableCurrent;
+    if (isPlaced && left > 0) --left;
+    if (!isPlaced && left < article->NbAvailableMax) ++left;
+    article->UpdateAmountString(true, true);
+}
+
+// A road that is there is only joined.
+bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& cell) const
+{
+    if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
+    const CGameCtnArticle* const article = FindStock(*this, model);
+    const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(cell);
+    const bool isJoined = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
+    return !isJoined && (!article || article->NbAvailableCurrent == 0);
+}
+
+SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                                         bool noDestruction)
+{
+    SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
+    if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell)) return check;
+    check.CanPlace = Refuse(&check.Reason, u"Out of stock!"); // it is still shown as it would stand
+    check.Dir = dir;
+    return check;
+}
+
+// Blocks.
+
+CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                                  const CGameCtnBlock::SPlace& place, bool fixesNeighbours,
+                                                  bool withPillars)
+{
+    const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(place.Coord);
+    const bool isRoad = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
+    if (!model.IsTerrain() && !isRoad) RemoveOverlappedBlocks(*this, model, place.Coord, place.Dir);
+    if (place.Editable && !model.IsPillar && IsOutOfStock(model, place.Coord)) return nullptr;
+    return CGameCtnEditorFree::PlaceBlockAt(model, skin, place, fixesNeighbours, withPillars);
+}
+
+bool CGameCtnEditorPuzzle::RemoveBlock(CGameCtnBlock& block, bool records)
+{
+    return block.Flags.Editable && CGameCtnEditorFree::RemoveBlock(block, records);
+}
+
+bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
+{
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
+    std::ranges::copy_if(Challenge->Blocks, std::back_inserter(blocks),
+                         [](const auto& block) { return IsCounted(*block); });
+    bool hasRemoved = false;
+    {
+        const CRemovedTogether together(*this);
+        for (const auto& block : blocks) hasRemoved |= IsOnMap(GetGrid(*this), *block) && RemoveBlock(*block, false);
+    }
+    if (hasRemoved && saves) AutoSave();
+    if (hasRemoved) OnMapModified();
+    return hasRemoved;
+}
+
+// What a player has built on the same map before.
+void CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
+{
+    SweepBlocks(false);
+    const CMapGrid& grid = GetGrid(*this);
+    for (const auto& block : map.Blocks) {
+        if (!IsCounted(*block) || block->BlockInfo->IsPillar) continue;
+        if (!CanPlaceBlock(*block->BlockInfo, block->Coord, block->Dir, false).CanPlace) continue;
+        CGameCtnBlock::SPlace place = AnyVariantAt(*this, block->Coord, block->Dir);
+        place.MobilIndex = block->Flags.MobilIndex;
+        if (!PlaceBlockAt(*block->BlockInfo, block->Skin.Get(), place, false, false)) continue;
+        for (u32 side = 0; block->IsKind(EBlockKind::Road) && side < 4; ++side) {
+            const CGameCtnBlock* const next = grid.GetBlockAt(MoveBySide(block->Coord, side));
+            if (next && next->IsKind(EBlockKind::Road) && !next->Flags.Editable)
+                ConnectRoads(*this, block->Coord, side);
+        }
+    }
+    FixTransitions(*this);
+    OnMapModified();
+}

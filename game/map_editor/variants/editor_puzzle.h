@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/map_editor/variants/editor_free.h"
+
+// Its user builds with the blocks that the map has in stock, and removes only what a player has placed.
+class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
+    MW_CLASS(CGameCtnEditorPuzzle, CGameCtnEditorFree)
+
+    explicit CGameCtnEditorPuzzle(EMapEditor kind = EMapEditor::Puzzle) : CGameCtnEditorFree(kind, 0) {}
+
+    SGameCtnEditorSetup GetDefaultSetup() const override; // at the start
+    void LoadBlocksFromMap(CGameCtnChallenge& map) override;
+    SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                       bool noDestruction) override;
+    CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
+                                bool fixesNeighbours, bool withPillars) override;
+    bool RemoveBlock(CGameCtnBlock& block, bool records) override;
+    bool SweepBlocks(bool saves) override;
+    bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& cell) const override;
+    void OnBlockCounted(const CGameCtnBlock& block, bool isPlaced) override;
+};

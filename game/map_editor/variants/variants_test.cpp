@@ -1,0 +1,315 @@
+#include "audio/port.h"
+#include "audio/sound.h"
+#include "core/log.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/editors/vehicle_spawn_cursor.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/collection.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/variants/editor_simple.h"
+#include "game/resources.h"
+#include "plug/sound/sound.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+using EKind = CGameCtnEditorCommon::EMapEditor;
+
+// Somebody who builds, and listens.
+struct MapBuilding : testing::Test, SPlacementStage {
+    struct CHeardSound : CAudioSound {
+        CHeardSound(CPlugSound& resource, CAudioPort& port, u32 number, std::vector<u32>& heard)
+            : CAudioSound(resource, port), Number(number), Heard(heard)
+        {
+        }
+        void OnStart() override { Heard.push_back(Number); }
+        const u32 Number;
+        std::vector<u32>& Heard;
+    };
+
+    MapBuilding() : SPlacementStage({ 20, 16, 20 })
+    {
+        App->AudioPort = Speakers.Get();
+        App->Resources = new CGameResources;
+        const CMwNodRef<CPlugSound> resource = new CPlugSound;
+        for (u32 i = 0; i < 25; ++i) m_Sounds.emplace_back(new CHeardSound(*resource, *Speakers, i, Heard));
+        for (const auto& sound : m_Sounds) App->Resources->AudioSounds.push_back(sound.Get());
+        Edit(new CGameCtnEditorFree);
+    }
+    ~MapBuilding() override
+    {
+        Leave();
+        App->Resources->AudioSounds.clear();
+    }
+
+    void Edit(CMwNodRef<CGameCtnEditorCommon> editor)
+    {
+        Leave();
+        m_Open = editor;
+        SPlacementStage::Edit = editor.Get();
+        editor->InitEditor(*App);
+        editor->StartEditing(editor->GetDefaultSetup());
+        editor->Activate();
+        EditorRun = editor->RunEditor();
+        EditorRun.Resume();
+        Frames(2);
+        editor->GetInputs().Release();
+    }
+    void Leave()
+    {
+        Close();
+        if (!m_Open) return;
+        m_Open->Deactivate();
+        m_Open->UninitEditor();
+        m_Open = {};
+    }
+    CGameCtnEditorCommon& GetEditor() const { return *m_Open; }
+
+    void Press(EMapAction key)
+    {
+        for (const bool isDown : { true, false }) Tell(key, isDown), Frames(2);
+    }
+    // The mouse is over that cell, and its button is held down or not.
+    void Point(const GmNat3& cell, bool isDown = false) const
+    {
+        CMapEditorInput& input = m_Open->GetInputs();
+        SGameCtnEditEvent event = input.NewEvent();
+        event.To.Coord = cell;
+        event.Places = isDown && !std::exchange(input.IsLeftButtonDown, isDown);
+        input.IsLeftButtonDown = isDown;
+        m_Open->HandleEditEvent(event);
+    }
+    void Drag(std::initializer_list<GmNat3> cells) const
+    {
+        for (const GmNat3& cell : cells) Point(cell, true);
+        Point(GetCell());
+    }
+    void Click(const GmNat3& cell) const { Drag({ cell }); }
+    GmNat3 GetCell() const { return m_Open->GetCursor()->Place.Coord; }
+
+    size_t CountSteps() const { return App->UndoStack->GetStateCount(); }
+    std::vector<u32> TakeSounds()
+    {
+        Frames(20); // each one is heard once in a moment
+        return std::exchange(Heard, {});
+    }
+    u32 Count(const CGameCtnBlockInfo& model) const
+    {
+        return u32(std::ranges::count(Map->Blocks, &model, [](const auto& block) { return block->BlockInfo.Get(); }));
+    }
+    CGameCtnBlockInfo& GetGround(const char* zone) const
+    {
+        return *Environment.Ground.Collection->FindZone(CMwId(zone))->GetBlockInfo();
+    }
+    CGameCtnArticle& SetStock(const CGameCtnBlockInfo& model, u32 count) const
+    {
+        CGameCtnArticle& article = *Environment.Ground.Collection->FindBlockInfoArticle(model.Ident);
+        article.NbAvailableCurrent = article.NbAvailableMax = count;
+        return article;
+    }
+
+    const CLogCapture Quiet;
+    const CMwNodRef<CAudioPortNull> Speakers = new CAudioPortNull;
+    std::vector<u32> Heard;
+
+private:
+    std::vector<CMwNodRef<CHeardSound>> m_Sounds;
+    CMwNodRef<CGameCtnEditorCommon> m_Open;
+};
+
+} // namespace
+
+TEST_F(MapBuilding, KeysPlaceAndRemove)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    GetEditor().SelectBlockModel(&house);
+    Press(EMapAction::CursorRight); // the first step is what the others lead back to
+    TakeSounds();
+    const size_t steps = CountSteps();
+    const GmNat3 cell = GetCell();
+    Press(EMapAction::CursorPlace);
+    ASSERT_EQ(Count(house), 1u);
+    EXPECT_EQ(Grid().GetBlockAt(cell)->BlockInfo.Get(), &house);
+    EXPECT_EQ(CountSteps(), steps + 1);
+    EXPECT_EQ(TakeSounds(), (std::vector<u32>{ 19 }));
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(house), 0u);
+    EXPECT_EQ(CountSteps(), steps + 2);
+    EXPECT_EQ(TakeSounds(), (std::vector<u32>{ 23 }));
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(CountSteps(), steps + 2) << "nothing is there";
+}
+
+TEST_F(MapBuilding, KeysDrawWhileTheyAreHeld)
+{
+    GetEditor().SelectBlockModel(Environment.Road.Get());
+    Tell(EMapAction::CursorPlace), Frames(2);
+    for (u32 i = 0; i < 3; ++i) Press(EMapAction::CursorUp);
+    EXPECT_EQ(Count(*Environment.Road), 4u);
+    Tell(EMapAction::CursorPlace, false), Frames(2);
+    Press(EMapAction::CursorUp);
+    EXPECT_EQ(Count(*Environment.Road), 4u);
+}
+
+TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
+{
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    Point({ 4, 0, 4 });
+    TakeSounds();
+    const size_t steps = CountSteps();
+    const auto countHigh = [&] {
+        u32 count = 0;
+        for (u32 x = 0; x < Map->Size.x; ++x)
+            for (u32 z = 0; z < Map->Size.z; ++z) count += !Grid().GetTerrainCell({ x, 0, z })->IsSingleFlat();
+        return count;
+    };
+    Drag({ { 4, 0, 4 }, { 6, 0, 6 }, { 6, 0, 99 } });
+    EXPECT_EQ(countHigh(), 9u);
+    EXPECT_EQ(CountSteps(), steps + 1);
+    EXPECT_EQ(TakeSounds().back(), 20u);
+
+    GetEditor().SetEditMode(EEditMode::Erase, false);
+    Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
+    EXPECT_EQ(countHigh(), 0u);
+    Drag({ { 10, 0, 10 } });
+    EXPECT_EQ(TakeSounds().back(), 22u) << "nothing lies lower";
+    EXPECT_EQ(CountSteps(), steps + 2);
+}
+
+TEST_F(MapBuilding, RoadsAreDrawnStraight)
+{
+    CGameCtnBlockInfo& road = *Environment.Road;
+    GetEditor().SelectBlockModel(&road);
+    const GmNat3 start{ 10, 2, 10 };
+    Point(start, true);
+    Point({ 13, 2, 11 }, true);
+    EXPECT_EQ(GetCell(), (GmNat3{ 13, 2, 10 }));
+    Point({ 11, 2, 14 }, true);
+    EXPECT_EQ(GetCell(), (GmNat3{ 10, 2, 14 }));
+    Point({ 10, 3, 15 }, true);
+    EXPECT_EQ(GetCell(), (GmNat3{ 10, 2, 14 })) << "on another level";
+    Tell(EMapAction::CursorPlace), Frames(2);
+    Point(GetCell());
+    EXPECT_EQ(Count(road), 0u) << "it was cancelled";
+    Tell(EMapAction::CursorPlace, false), Frames(2);
+    Drag({ start, { 13, 2, 11 } });
+    EXPECT_EQ(Count(road), 4u);
+}
+
+TEST_F(MapBuilding, ClicksShowTheNextLook)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    for (CGameCtnBlockInfoVariant* variant : house.GetVariants())
+        while (variant->MobilSlots[0].size() < 3) variant->AddMobil(0, new CSceneMobil);
+    GetEditor().SelectBlockModel(&house);
+    const GmNat3 cell{ 5, 2, 5 };
+    Click(cell);
+    ASSERT_EQ(Count(house), 1u);
+    const u32 first = Grid().GetBlockAt(cell)->Flags.MobilVariantIndex;
+    for (u32 i = 1; i <= 3; ++i) {
+        Click(cell);
+        EXPECT_EQ(Grid().GetBlockAt(cell)->Flags.MobilVariantIndex, (first + i) % 3);
+    }
+    EXPECT_EQ(Count(house), 1u);
+}
+
+TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
+{
+    const auto lamp = AddItem("Lamp", {});
+    GetEditor().SetPlaceMode(EPlaceMode::Item);
+    GetEditor().SelectObjectModel(lamp.Get());
+    GetEditor().GetCursor()->Place.Yaw = { kSouth, 3 };
+    Point({ 5, 2, 5 });
+    const GmVec3 shown = GetEditor().VehicleSpawnCursor->GetLocation().Transl;
+    Click({ 5, 2, 5 });
+    ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+    const CGameCtnAnchoredObject& item = *Map->AnchoredObjects[0];
+    EXPECT_NEAR(item.Yaw, -2.356194f, 1e-5f);
+    EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
+}
+
+TEST_F(MapBuilding, StockFollowsWhatStands)
+{
+    CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;
+    ASSERT_TRUE(Place(house, { 1, 2, 1 }));
+    Edit(new CGameCtnEditorPuzzle);
+    CGameCtnArticle &houses = SetStock(house, 2), &roads = SetStock(road, 4);
+    GetEditor().SelectBlockModel(&house);
+    Click({ 5, 2, 5 }), Click({ 7, 2, 5 });
+    EXPECT_EQ(houses.NbAvailableCurrent, 0u);
+    const SBlockPlacementCheck check = GetEditor().CanPlaceBlock(house, { 9, 2, 5 }, kNorth, false);
+    EXPECT_FALSE(check.CanPlace);
+    EXPECT_EQ(check.Reason, u"Out of stock!");
+    Click({ 9, 2, 5 });
+    EXPECT_EQ(Count(house), 3u);
+    EXPECT_TRUE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 7, 2, 5 }), true));
+    EXPECT_EQ(houses.NbAvailableCurrent, 1u);
+    EXPECT_FALSE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 1, 2, 1 }), true)) << "it came with the map";
+
+    // Whatever happens, nothing is lost or won.
+    std::mt19937 random{ 16 };
+    for (u32 i = 0; i < 200; ++i) {
+        SCOPED_TRACE(i);
+        const auto any = [&] { return GmNat3{ 10 + u32(random() % 5), 2, 10 + u32(random() % 5) }; };
+        GetEditor().SelectBlockModel(random() % 3 ? &road : &house);
+        if (random() % 5 == 0)
+            GetEditor().UndoRedo(random() % 3);
+        else if (CGameCtnBlock* const block = Grid().GetBlockAt(any()); block && random() % 2)
+            GetEditor().RemoveBlock(*block, true);
+        else
+            Drag({ any(), any() });
+        ASSERT_EQ(Count(house) - 1 + houses.NbAvailableCurrent, 2u);
+        ASSERT_EQ(Count(road) + roads.NbAvailableCurrent, 4u);
+    }
+    GetEditor().SweepBlocks(true);
+    EXPECT_EQ(Count(house), 1u);
+    EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
+}
+
+TEST_F(MapBuilding, BlocksOfTheMapStay)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    ASSERT_TRUE(Place(house, { 5, 2, 5 }));
+    const CMwNodRef<CGameCtnBlock> block = Grid().GetBlockAt({ 5, 2, 5 });
+    for (const bool isSimple : { false, true }) {
+        SCOPED_TRACE(isSimple);
+        Edit(isSimple ? CMwNodRef<CGameCtnEditorCommon>(new CGameCtnEditorSimple) : new CGameCtnEditorPuzzle);
+        SetStock(house, 5);
+        GetEditor().SelectBlockModel(&house);
+        Click({ 5, 2, 5 });
+        Point({ 5, 2, 5 });
+        Press(EMapAction::CursorDelete);
+        GetEditor().HackMixMapping = true;
+        Press(EMapAction::CursorDelete);
+        GetEditor().HackMixMapping = false;
+        GetEditor().SuperSweep(true);
+        EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
+
+        GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+        GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+        Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
+        EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
+        EXPECT_TRUE(Grid().GetTerrainCell({ 4, 0, 4 })->IsSingleFlat());
+    }
+}
+
+TEST_F(MapBuilding, EachKindBeginsWhereItsUserDoes)
+{
+    const auto start = AddModel<CGameCtnBlockInfoClassic>("Start");
+    start->WayPointType = EWayPointType::Start;
+    ASSERT_TRUE(Place(*start, { 0, 2, 9 }, kEast));
+    const CMwNodRef<CGameCtnEditorPuzzle> puzzle = new CGameCtnEditorPuzzle;
+    const CMwNodRef<CGameCtnEditorSimple> simple = new CGameCtnEditorSimple;
+    for (CGameCtnEditorCommon* editor : std::initializer_list<CGameCtnEditorCommon*>{ puzzle.Get(), simple.Get() })
+        editor->Challenge = Map;
+    const SGameCtnEditorSetup atStart = puzzle->GetDefaultSetup(), close = simple->GetDefaultSetup();
+    EXPECT_EQ(atStart.Coord, (GmNat3{ 0, 2, 9 }));
+    EXPECT_EQ(atStart.Dir, u32(kEast));
+    EXPECT_EQ(atStart.Camera.Target.x, 64);
+    EXPECT_EQ(close.Coord, (GmNat3{ 6, 2, 10 }));
+    EXPECT_EQ(close.Camera.Distance, 200);
+}
