@@ -265,7 +265,9 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         SCOPED_TRACE(isAllowed);
         const auto first = makeMacroblock("First"), second = makeMacroblock("Second");
         AskSaveMacroblockFromScript(*Edit, *first);
+        Frame();
         AskSaveMacroblockFromScript(*Edit, *second);
+        Frame();
         EXPECT_NE(GetMessage().find("the macroblock Second"), std::string::npos) << GetMessage();
         SMwMemberPath answer;
         answer.SetFromText(*App->BasicDialogs, isAllowed ? "AskYesNo_Yes" : "AskYesNo_No");
@@ -277,7 +279,18 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
     AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
+    Frame();
     EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
+}
+
+TEST_F(EditorPlugins, DrawTheRoadThatTheyName)
+{
+    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    Run("foreach (Model in BlockModels) { declare Ok = PlaceRoadBlocks(Model, <10, 2, 10>, <13, 2, 10>); }");
+    for (u32 x = 10; x <= 13; ++x) {
+        const CGameCtnBlock* const block = Grid().GetBlockAt({ x, 2, 10 });
+        EXPECT_TRUE(block && block->BlockInfo.Get() == Environment.Road.Get()) << x;
+    }
 }
 
 TEST_F(EditorPlugins, EachHearsOfAnEditOnce)
@@ -455,7 +468,10 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> hunt = choose(u"Hunt");
     ASSERT_TRUE(hunt);
     EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validable);
-    Edit->OnMapModified();
+    ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+    Map->IsModified = false;
+    Run("RemoveAllBlocks();");
+    EXPECT_TRUE(Map->IsModified);
     EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::NotValidable);
     EXPECT_FALSE(choose(u"Race"));
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";

@@ -96,7 +96,7 @@ SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor)
         const auto getPlace = [axis](const SGameCtnSubCell& corner) {
             return std::pair(corner.Cell.*axis, corner.Sub.*axis);
         };
-        const auto [min, max] = std::minmax(getPlace(from), getPlace(to));
+        const auto [min, max] = std::minmax({ getPlace(from), getPlace(to) });
         box.Min.Cell.*axis = min.first;
         box.Max.Cell.*axis = max.first;
         if (IsDrawingBoxes(modes)) std::tie(box.Min.Sub.*axis, box.Max.Sub.*axis) = std::pair(min.second, max.second);

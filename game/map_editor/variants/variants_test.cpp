@@ -20,30 +20,26 @@ using EKind = CGameCtnEditorCommon::EMapEditor;
 
 // Somebody who builds, and listens.
 struct MapBuilding : testing::Test, SPlacementStage {
-    struct CHeardSound : CAudioSound {
-        CHeardSound(CPlugSound& resource, CAudioPort& port, u32 number, std::vector<u32>& heard)
-            : CAudioSound(resource, port), Number(number), Heard(heard)
+    class CSpeakers : public CAudioPortNull {
+    public:
+        std::vector<const CPlugSound*> Played;
+
+    private:
+        std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override
         {
+            Played.push_back(sound.PlugSound.Get());
+            return CAudioPortNull::CreateVoice(sound);
         }
-        void OnStart() override { Heard.push_back(Number); }
-        const u32 Number;
-        std::vector<u32>& Heard;
     };
 
     MapBuilding() : SPlacementStage({ 20, 16, 20 })
     {
         App->AudioPort = Speakers.Get();
         App->Resources = new CGameResources;
-        const CMwNodRef<CPlugSound> resource = new CPlugSound;
-        for (u32 i = 0; i < 25; ++i) m_Sounds.emplace_back(new CHeardSound(*resource, *Speakers, i, Heard));
-        for (const auto& sound : m_Sounds) App->Resources->AudioSounds.push_back(sound.Get());
+        for (CMwNodRef<CPlugSound>& sound : App->Resources->Sounds) sound = new CPlugSound;
         Edit(new CGameCtnEditorFree);
     }
-    ~MapBuilding() override
-    {
-        Leave();
-        App->Resources->AudioSounds.clear();
-    }
+    ~MapBuilding() override { Leave(); }
 
     void Edit(CMwNodRef<CGameCtnEditorCommon> editor)
     {
@@ -91,10 +87,13 @@ struct MapBuilding : testing::Test, SPlacementStage {
     GmNat3 GetCell() const { return m_Open->GetCursor()->Place.Coord; }
 
     size_t CountSteps() const { return App->UndoStack->GetStateCount(); }
-    std::vector<u32> TakeSounds()
+    std::vector<size_t> TakeSounds() const // by their numbers
     {
-        Frames(20); // each one is heard once in a moment
-        return std::exchange(Heard, {});
+        std::vector<size_t> numbers;
+        for (const CPlugSound* const sound : std::exchange(Speakers->Played, {}))
+            numbers.push_back(size_t(std::ranges::find(App->Resources->Sounds, sound, &CMwNodRef<CPlugSound>::Get) -
+                                     App->Resources->Sounds.begin()));
+        return numbers;
     }
     u32 Count(const CGameCtnBlockInfo& model) const
     {
@@ -112,11 +111,9 @@ struct MapBuilding : testing::Test, SPlacementStage {
     }
 
     const CLogCapture Quiet;
-    const CMwNodRef<CAudioPortNull> Speakers = new CAudioPortNull;
-    std::vector<u32> Heard;
+    const CMwNodRef<CSpeakers> Speakers = new CSpeakers;
 
 private:
-    std::vector<CMwNodRef<CHeardSound>> m_Sounds;
     CMwNodRef<CGameCtnEditorCommon> m_Open;
 };
 
@@ -134,11 +131,11 @@ TEST_F(MapBuilding, KeysPlaceAndRemove)
     ASSERT_EQ(Count(house), 1u);
     EXPECT_EQ(Grid().GetBlockAt(cell)->BlockInfo.Get(), &house);
     EXPECT_EQ(CountSteps(), steps + 1);
-    EXPECT_EQ(TakeSounds(), (std::vector<u32>{ 19 }));
+    EXPECT_EQ(TakeSounds(), (std::vector<size_t>{ 19 }));
     Press(EMapAction::CursorDelete);
     EXPECT_EQ(Count(house), 0u);
     EXPECT_EQ(CountSteps(), steps + 2);
-    EXPECT_EQ(TakeSounds(), (std::vector<u32>{ 23 }));
+    EXPECT_EQ(TakeSounds(), (std::vector<size_t>{ 23 }));
     Press(EMapAction::CursorDelete);
     EXPECT_EQ(CountSteps(), steps + 2) << "nothing is there";
 }
@@ -167,17 +164,19 @@ TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
             for (u32 z = 0; z < Map->Size.z; ++z) count += !Grid().GetTerrainCell({ x, 0, z })->IsSingleFlat();
         return count;
     };
-    Drag({ { 4, 0, 4 }, { 6, 0, 6 }, { 6, 0, 99 } });
+    Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
     EXPECT_EQ(countHigh(), 9u);
     EXPECT_EQ(CountSteps(), steps + 1);
     EXPECT_EQ(TakeSounds().back(), 20u);
+    Drag({ { 17, 0, 17 }, { 19, 0, 19 }, { 19, 0, 30 }, { 30, 0, 30 } });
+    EXPECT_EQ(countHigh(), 18u) << "it ends with the map";
 
     GetEditor().SetEditMode(EEditMode::Erase, false);
     Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
-    EXPECT_EQ(countHigh(), 0u);
+    EXPECT_EQ(countHigh(), 9u);
     Drag({ { 10, 0, 10 } });
     EXPECT_EQ(TakeSounds().back(), 22u) << "nothing lies lower";
-    EXPECT_EQ(CountSteps(), steps + 2);
+    EXPECT_EQ(CountSteps(), steps + 3);
 }
 
 TEST_F(MapBuilding, RoadsAreDrawnStraight)
@@ -203,8 +202,9 @@ TEST_F(MapBuilding, RoadsAreDrawnStraight)
 TEST_F(MapBuilding, ClicksShowTheNextLook)
 {
     CGameCtnBlockInfo& house = *Environment.House;
+    const CMwNodRef<CSceneMobil> look = new CSceneMobil;
     for (CGameCtnBlockInfoVariant* variant : house.GetVariants())
-        while (variant->MobilSlots[0].size() < 3) variant->AddMobil(0, new CSceneMobil);
+        while (variant->MobilSlots[0].size() < 3) variant->AddMobil(0, look.Get());
     GetEditor().SelectBlockModel(&house);
     const GmNat3 cell{ 5, 2, 5 };
     Click(cell);
