@@ -48,7 +48,9 @@ static CMwRoutine GreetBuddies(CGameCtnApp& app)
     for (const auto& buddy : account->GetBuddies()) {
         if (!buddy->Server || !buddy->Server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) continue;
         const auto& server = static_cast<const CGameNetServerInfo&>(*buddy->Server).ServerInfo;
-        auto found = std::ranges::find(servers, server, &SServerWithBuddies::Server);
+        if (server->RemoteTcp.Ip == 0) continue;
+        auto found = std::ranges::find(servers, server->RemoteTcp,
+                                       [](const SServerWithBuddies& each) { return each.Server->RemoteTcp; });
         if (found == servers.end()) found = servers.insert(found, { server, {} });
         found->Buddies.push_back(buddy->Login);
     }
