@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/session/messages/playground_form.h"
+
+class CGameCtnNetwork;
+class CGamePlayerInfo;
+class CGamePlaygroundScore;
+
+// The match of a hosted game whose results count for the ladder: the master server gets them, ranked, and hears who has
+// driven. Elsewhere than on the Internet, and where the server counts nothing, there is none.
+class CGameLadderMatch {
+public:
+    explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
+
+    CMwRoutine Open(); // in the place of the former one
+    void Add(CGamePlaygroundScore& score);
+    void Remove(const CGamePlayerInfo& player); // for good: he was sent away
+    CMwRoutine SendResults();
+    void Close();
+
+private:
+    using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
+    bool Counts() const;
+
+    CGameCtnNetwork& m_Session;
+    FScores m_Scores, m_Removed;
+};
+
+void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // of the server
+void ComputeLadderLevels(CGameCtnNetwork& session); // of who plays here, for those who look for a server
