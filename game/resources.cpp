@@ -1,6 +1,7 @@
 #include "game/resources.h"
 
 #include "core/chunk_rows.h"
+#include "core/class_registry.h"
 #include "plug/geometry/solid.h"
 #include "plug/shading/shader_apply.h"
 #include "plug/sound/file_snd.h"
@@ -22,10 +23,12 @@ template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNod
         file = {};
 }
 
-static void SkipFiles(CClassicArchive& archive)
+// It knows the layouts.
+static void ReadOldPainterSetting(CClassicArchive& archive, CMwNodRef<CGameCtnPainterSetting>& painter)
 {
-    std::vector<OldFile> files;
-    DoList(archive, files);
+    const CMwNodRef<CMwNod> setting = CreateNodByClassId(ClassIdOf<CGameCtnPainterSetting>);
+    setting->GetClassInfo().FindChunk(archive.ChunkId)->Archive.Run(*setting, archive);
+    painter.SetNod(setting.Get());
 }
 
 static void SkipFolders(CClassicArchive& archive, u32 count)
@@ -131,12 +134,11 @@ MW_CLASS_TABLE(CGameResources) = {
             DoFields(archive, it.InterfaceFont, it.InterfaceBg, OldNods<6>());
             OldFile file;
             ArchiveFileIfSet(archive, file))},
-        // The painter's, from before it had settings of its own: its material, the fades of brushes and stickers, at last
-        // the material that blends layers, and the scenes that it shows.
-        {0x00A, kReadOnly, STORES(OldFiles<3>())},
-        {0x00B, kReadOnly, RUNS(DoFields(archive, OldFiles<3>()); OldFile file; ArchiveFileIfSet(archive, file))},
-        {0x00C, kReadOnly, RUNS(DoFields(archive, OldFiles<3>()); SkipFiles(archive))},
-        {0x00D, kReadOnly, RUNS(DoFields(archive, OldFiles<4>()); SkipFiles(archive))},
+        // From before the painter had settings of its own.
+        {0x00A, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
+        {0x00B, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
+        {0x00C, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
+        {0x00D, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
         {0x00E, kReadOnly, STORES(it.ZizuzUzevedaInterfaceFid)},
         {0x00F, kSaved, STORES(it.ZizuzUzevedaInterfaceFid, OldFile())},
         {0x010, kSaved, STORES(it.StyleSheetFid)},

@@ -72,6 +72,12 @@ class CGameCtnApp : public CGameApp {
     void OnLinkOpponent(const CFastString& text, CMwId target) override;
     void OnPendingWideLink() override; // a file
 
+    // Dialogs over all that is shown: game/dialogs/player/
+    void OnGraphicSettings() override;
+    void OpenMessenger(const CFastString& login) override; // to write to that player
+    bool IsMessengerAvailable() const override;
+    void OnLinkMailTo(const CFastString& login) override;
+
     // The current map. It is started when it is set, and ends with its scene when another one is, or null:
     // game/application/maps/running_map.h
     void SetChallenge(CGameCtnChallenge* map);
@@ -105,7 +111,7 @@ class CGameCtnApp : public CGameApp {
     struct SAccountChoice {
         bool CreatesNew = false, IsOffline = true; // neither: an account that exists
     };
-    virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool /*isOfflineAllowed*/) { return {}; }
+    virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // its name
     struct SProfileQuestion {
@@ -139,7 +145,7 @@ class CGameCtnApp : public CGameApp {
         u32 FormerPoints, Points; // of all campaigns; 0xFFFFFFFF: unknown
         bool IsOnline, HasReplay, HasCustomRankings;
     };
-    virtual CMwRoutine DialogEndRaceSummary(SRaceSummary) { return {}; }
+    virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
@@ -210,7 +216,7 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
-    CMwNodRef<CMwNod> OfficialRecorder; // for tools
+    CMwNodRef<CMwNod> OfficialRecorder;                       // for tools
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
@@ -226,7 +232,7 @@ class CGameCtnApp : public CGameApp {
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
-    std::shared_ptr<CGameFlow> Flow;                             // game/application/flow.h; kinds of games set their own
+    std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
@@ -252,7 +258,7 @@ private:
     void RemoveChallengeInfo(u32 index);
     const CFastBuffer<CMwNodRef<CGameFid>>& GetReplayRecordInfos() const;
     void RemoveReplayRecordInfo(u32 index);
-    u32 GetMessagesCount() const { return 0; } // as long as nobody brings any
+    u32 GetMessagesCount() const; // that are new
     CFastStringInt GetMoney() const;
     bool GetStereoscopyEnable() const { return Stereoscopy.IsEnabled; }
     void SetStereoscopyEnable(bool isEnabled)

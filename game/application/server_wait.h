@@ -13,3 +13,24 @@ inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dia
     const CShownDialog waiting(*dialogs, dialogs->DoMessage(text, {}));
     co_return co_await AskMasterServer(request);
 }
+
+// "Cancel" ends the request, which fails with kNetCancelled.
+inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
+                                                      CMwNodRef<CGameMasterServerRequest> request)
+{
+    const CShownDialog waiting(*dialogs, dialogs->DoMessage(message, u"Cancel"));
+    auto asking = AskMasterServer(request);
+    while (asking.Resume()) {
+        if (waiting.GetAnswer() != EDialogAnswer::None) request->Cancel();
+        co_await NextFrame();
+    }
+    co_return co_await std::move(asking);
+}
+
+// False after an error, which the player was told. What has succeeded is told by whoever asks.
+inline CMwRoutineOf<bool> AskAndTellError(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CGameMasterServerRequest> request)
+{
+    const SGameMasterEnd end = co_await AskBehindMessage(dialogs, request);
+    if (!end) co_await ShowMessage(dialogs, end.Text);
+    co_return bool(end);
+}

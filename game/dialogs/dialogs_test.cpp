@@ -7,7 +7,6 @@
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/confirmations.h"
-#include "game/dialogs/invite_to_group.h"
 #include "game/dialogs/remote_browser.h"
 #include "game/dialogs/zone_rankings.h"
 #include "game/map/catalog/chapter.h"
@@ -16,7 +15,7 @@
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
-#include "game/scores/scores.h"
+#include "game/scores/zone_scores.h"
 #include "plug/sound/file_ogg_vorbis.h"
 #include "plug/sound/sound_multi.h"
 #include "system/engine.h"
@@ -135,26 +134,6 @@ TEST_F(Dialogs, RequestsTellTheirPrice)
     }
 }
 
-TEST_F(Dialogs, ARefusedInvitationMayBeMended)
-{
-    Menus->Dialogs = NewMenu("FrameDialogInviteToGroup: Button ButtonAdd, Button ButtonCancel");
-    CFastString log;
-    const auto invite = [&](CFastString login) -> CMwRoutineOf<bool> {
-        log += login + ' ';
-        co_return login == "bob";
-    };
-    CMwRoutineOf<bool> dialog = DialogInviteToGroup(Menus.Get(), invite);
-    EXPECT_TRUE(dialog.Resume());
-    WriteMember(*Menus, "DialogManageGroup_Login", CFastString("bop"));
-    Press(Menus->Dialogs, "ButtonAdd");
-    EXPECT_TRUE(dialog.Resume());
-    EXPECT_EQ(Member<CFastString>(*Menus, "DialogManageGroup_Login"), "bop");
-    WriteMember(*Menus, "DialogManageGroup_Login", CFastString("bob"));
-    Press(Menus->Dialogs, "ButtonAdd");
-    EXPECT_FALSE(dialog.Resume());
-    EXPECT_EQ(log, "bop bob ");
-}
-
 TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
 {
     auto& leagues = Menus->Part<CCardLeagues>();
@@ -207,14 +186,17 @@ TEST_F(Dialogs, Credits)
 TEST_F(Dialogs, ZonesWithoutAPlaceAreLeftOut)
 {
     const CMwNodRef<CGamePlayerOfficialScores> player = new CGamePlayerOfficialScores;
-    const CMwNodRef<CGameChallengeScores> map = new CGameChallengeScores;
-    for (const auto& [zone, rank] : { std::pair(u"World", 120u), std::pair(u"World|Europe", 0u) }) {
+    CGameZoneScoresList zones;
+    zones.Get(u"World|Asia").Curves = { { 5, { { { 0, 2000 }, { 100, 1000 } } } } };
+    for (const auto& [zone, rank] :
+         { std::pair(u"World", 120u), std::pair(u"World|Europe", 0u), std::pair(u"World|Asia", 7u) }) {
         CGameHighScore& score = player->EnsureZone(zone);
         score.SetRank(rank);
         score.Count = 3400;
     }
-    const auto rows = BuildZoneRankingRows(*player, *map, 50000);
-    ASSERT_EQ(rows.size(), 1u);
+    const auto rows = BuildZoneRankingRows(*player, zones, 5, 50);
+    ASSERT_EQ(rows.size(), 2u);
     EXPECT_EQ(rows[0]->StrInt1 + u' ' + rows[0]->StrInt2 + u' ' + rows[0]->StrInt3, u"World 3 400 Players 120th");
-    EXPECT_EQ(rows[0]->Nat1, 3400u) << "no records are listed";
+    EXPECT_EQ(rows[0]->Nat1, 3400u) << "nobody knows where he stood";
+    EXPECT_EQ(rows[1]->Nat1, 1500u);
 }

@@ -2,9 +2,9 @@
 
 #include "control/lists/list_item.h"
 
-class CGameChallengeScores;
 class CGamePlayerOfficialScores;
+class CGameZoneScoresList;
 
-// The player in each of his zones: where he stood, and where another score on the map would put him.
+// The player in each of his zones: where he stands, and where he stood with his former points of that kind.
 std::vector<CMwNodRef<CControlListItem>> BuildZoneRankingRows(const CGamePlayerOfficialScores& player,
-                                                              const CGameChallengeScores& map, u32 score);
+                                                              CGameZoneScoresList& zones, u32 kind, u32 formerPoints);

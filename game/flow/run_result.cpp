@@ -3,10 +3,10 @@
 #include "game/application/local_game.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/flow/quick_save.h"
-#include "game/flow/scores/identity.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/replays/replay_record.h"
 #include "system/fids.h"
 

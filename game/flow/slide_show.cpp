@@ -5,12 +5,12 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/skip_request.h"
 #include "game/flow/replays.h"
 #include "game/image_overlay.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "hms/view/viewport.h"
-#include "input/port.h"
 #include "platform/text.h"
 #include "plug/file/file_img.h"
 #include "plug/geometry/tree.h"
@@ -107,15 +107,6 @@ CMwNodRef<CPlugFileImg> LoadSlidePicture(const CMwNodRef<CSystemFid>& file)
     const bool canBeShown =
         image && std::has_single_bit(image->Layout().Width) && std::has_single_bit(image->Layout().Height);
     return canBeShown ? image : nullptr;
-}
-
-bool IsSkipRequested(const CGameCtnApp& app)
-{
-    SInputEvent event;
-    for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
-        for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
-            if (event.Input == key && event.Value != 0) return true;
-    return false;
 }
 
 enum class ESlideEnd { WasShown, WasSkipped, CannotBeShown };

@@ -5,7 +5,6 @@
 #include "game/dialogs/editing/choose_skin.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/dialogs/editing/pack_choices.h"
-#include "game/dialogs/invite_to_group.h"
 #include "game/drovalink/browser.h"
 #include "hms/lightmap/quality.h"
 #include "plug/skin/game_skin.h"
@@ -45,7 +44,6 @@ TEST(DialogRoutines, EndWithWhoeverWaits)
         { "FrameDialogCardGrid",
           [&] { return run(CCardGridDialog::DialogCardGridLocal(menus, { .Nods = { article.Get() } })); } },
         { "FrameDialogAskIncreaseCacheSize", [&] { return run(game.Game->DialogAskIncreaseCacheSize(1, 2, 3)); } },
-        { "FrameDialogInviteToGroup", [&] { return run(DialogInviteToGroup(menus, {})); } },
         { "FrameDialogComputeShadowsQuality", [&] { return run(game.Game->DialogChooseShadowQuality()); } },
         { "FrameDialogChooseCollection", [&] { return run(game.Game->DialogChooseCollection()); } },
         { "FrameDialogChooseMapTypeForEditorSimple",

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/dialogs/player/account_faults.h"
 #include "game/flow/scores/official_records.h"
 #include "game/player_name.h"
 #include "game/players/player_info.h"
@@ -27,13 +28,6 @@ void EnsureAccountRsaKey(FAccount& account)
     if (key.Import(account.GetAccountKey(), CRsaKey::PrivateKey)) return;
     if (key.Generate(std::clamp(OnlineSettings.AccountKeySize, 1024u, 2048u)))
         account.SetAccountKey(key.Export(CRsaKey::PrivateKey));
-}
-
-CMwRoutineOf<bool> AskAndTellError(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request)
-{
-    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, request);
-    if (!end) co_await ShowMessage(app.BasicDialogs, end.Text);
-    co_return bool(end);
 }
 
 // Going online.
@@ -185,11 +179,7 @@ static CFastStringInt FindFaults(const FAccount& account, const CGameCtnApp::SPa
         add(Translated(u"Current password not given"));
     else if (!account.MatchesPassword(change.Former))
         add(Translated(u"Bad current password"));
-    if (!IsAsciiText(change.New)) add(Translated(u"Your password must contain only valid characters."));
-    if (!IsPasswordLengthValid(change.New))
-        add(FormatArgs(Translated(u"Your password must contain between %1 to %2 characters."),
-                       { Widen(std::to_string(AccountFieldLimits.PasswordMinLength)),
-                         Widen(std::to_string(AccountFieldLimits.PasswordMaxLength)) }));
+    faults += ToLines(FindPasswordFaults(change.New));
     if (change.New != change.Confirmation) add(Translated(u"Password doesn't match confirmation"));
     return faults;
 }

@@ -2,7 +2,6 @@
 
 #include "game/application/ctn_app.h"
 
-class CGameMasterServerRequest;
 class CGamePlayerProfileChunk_AccountSettings;
 
 // The player's account on the master server. His profile remembers it.
@@ -10,9 +9,6 @@ class CGamePlayerProfileChunk_AccountSettings;
 CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a player
 
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
-
-// False after an error, which the player was told. What has succeeded is told by whoever asks.
-CMwRoutineOf<bool> AskAndTellError(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request);
 
 // Who goes online? The client of the master server knows it then. False: nobody.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);

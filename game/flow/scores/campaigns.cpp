@@ -2,12 +2,12 @@
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/local_scores.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/map_records.h"
 #include "game/flow/scores/points.h"
 #include "game/flow/scores/zone_update.h"
 #include "game/map/lists/campaign.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
 

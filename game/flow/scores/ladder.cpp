@@ -3,11 +3,11 @@
 #include "core/text/format.h"
 #include "game/application/online_scores.h"
 #include "game/current_game.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/zone_update.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/scores/scores.h"
 

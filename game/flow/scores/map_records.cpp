@@ -4,11 +4,11 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/points.h"
 #include "game/map/lists/campaign.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/scores.h"
 
 #include <algorithm>

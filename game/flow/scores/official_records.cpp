@@ -6,7 +6,7 @@
 #include "game/application/online_scores.h"
 #include "game/application/server_wait.h"
 #include "game/dialogs/confirmations.h"
-#include "game/flow/scores/identity.h"
+#include "game/dialogs/player/check_request.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -15,6 +15,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
 
@@ -61,16 +62,14 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRe
         });
 }
 
-// The server is asked whether the player may before he does. What costs something is not begun by itself.
+// The server is asked whether the player may before he does.
 static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
     using EState = CGameOfficialRecord::EState;
     record->State = EState::Starting;
     app.Recorder->MedalMoney = {};
     app.Recorder->MoneyChange = 0;
-    const SGameMasterEnd check = co_await AskMasterServer(NewStartRequest(app, record), true);
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!check || !server || !server->CheckAnswer.IsAllowed || server->CheckAnswer.Cost != 0) {
+    if (!co_await CheckRequestAllowed(app, NewStartRequest(app, record), !record->IsCustom)) {
         record->State = EState::None;
         co_return;
     }

@@ -1,7 +1,6 @@
 #include "game/application/online_scores.h"
 
 #include "core/text/encode.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/official_records.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -11,6 +10,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
 #include "game/scores/skill_score_computer.h"

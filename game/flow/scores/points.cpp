@@ -1,9 +1,9 @@
 #include "game/flow/scores/points.h"
 
-#include "game/flow/scores/identity.h"
 #include "game/map/lists/campaign.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/scores.h"
 #include "system/fids.h"
 

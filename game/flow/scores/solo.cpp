@@ -1,10 +1,10 @@
 // How the player stands in solo games, and the script that turns his places into points.
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
-#include "game/flow/scores/identity.h"
 #include "game/flow/scores/zone_update.h"
 #include "game/map/lists/campaign.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/scores.h"
 #include "game/scores/skill_score_computer.h"
 #include "net/http/result.h"

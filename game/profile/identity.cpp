@@ -1,4 +1,4 @@
-#include "game/flow/scores/identity.h"
+#include "game/profile/identity.h"
 
 #include "game/current_game.h"
 #include "game/profile/chunks/account_settings.h"
@@ -11,8 +11,8 @@
 
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->AccountSettings.Get() : nullptr;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? &profile->EnsureAccountSettings() : nullptr;
 }
 
 CGamePlayerProfileChunk_GameScores* GetOwnScores()

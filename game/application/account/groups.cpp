@@ -1,11 +1,10 @@
-#include "game/flow/account/groups.h"
+#include "game/application/account/groups.h"
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
-#include "game/flow/account/account.h"
 #include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
@@ -16,19 +15,19 @@ static CGameLeagueManager* GetGroups(const CGameCtnApp& app)
     return app.Game.MasterServer ? app.Game.MasterServer->SubscribedGroupsManager.Get() : nullptr;
 }
 
-static void MakeDefaultIfFirst(CGameCtnApp& app, const CFastString& login)
+static void MakeDefaultIfFirst(const CFastString& login)
 {
-    FAccount* const account = GetAccount(app);
+    FAccount* const account = GetOwnAccount();
     if (account && account->DefaultGroupLogin.empty()) account->DefaultGroupLogin = login;
 }
 
 CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app, server ? server->SubscribeToGroup(login, password) : FRequest()))
+    if (!co_await AskAndTellError(app.BasicDialogs, server ? server->SubscribeToGroup(login, password) : FRequest()))
         co_return false;
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->ClearUpdateTime();
-    MakeDefaultIfFirst(app, login);
+    MakeDefaultIfFirst(login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"You have been added to this group successfully."));
     co_return true;
 }
@@ -36,7 +35,8 @@ CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFast
 CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodRef<CGameLeague> group, bool isInstall)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app, server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
+    if (!co_await AskAndTellError(app.BasicDialogs,
+                                  server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
         co_return false;
     co_await ShowMessage(app.BasicDialogs,
                          Translated(u"This player has been successfully invited to join this group."));
@@ -46,14 +46,14 @@ CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodR
 CMwRoutineOf<bool> DoCreateAGroup(CGameCtnApp& app, CFastStringInt name, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app, server ? server->CreateGroup(name, login, password) : FRequest()))
+    if (!co_await AskAndTellError(app.BasicDialogs, server ? server->CreateGroup(name, login, password) : FRequest()))
         co_return false;
     const CMwNodRef<CGameLeague> group = new CGameLeague;
     group->IsGroup = true;
     group->Name = name;
     group->Login = login;
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->AddLeague(group);
-    MakeDefaultIfFirst(app, login);
+    MakeDefaultIfFirst(login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"Your group has been successfully created."));
     co_return true;
 }
@@ -64,9 +64,9 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
         FormatArgs(Translated(u"Are you sure you want to unsubscribe from this group ($<%1$>)?"), { group->Name });
     if (!co_await AskYesNo(app.BasicDialogs, { question })) co_return false;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app, server ? server->UnsubscribeFromGroup(group->Login) : FRequest()))
+    if (!co_await AskAndTellError(app.BasicDialogs, server ? server->UnsubscribeFromGroup(group->Login) : FRequest()))
         co_return false;
-    FAccount* const account = GetAccount(app);
+    FAccount* const account = GetOwnAccount();
     if (account && account->DefaultGroupLogin == group->Login) account->DefaultGroupLogin.clear();
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->RemoveLeagueByLogin(group->Login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"You have been successfully removed from this group."));
@@ -75,7 +75,7 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
 
 CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {
-    const FAccount* const account = GetAccount(app);
+    const FAccount* const account = GetOwnAccount();
     const CGameLeagueManager* const groups = GetGroups(app);
     const CGameLeague* const former = account && groups && !account->DefaultGroupLogin.empty()
                                           ? groups->FindLeagueByLogin(account->DefaultGroupLogin)
@@ -88,8 +88,8 @@ CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gr
                : FormatArgs(Translated(u"The default group is used alone to download the best replays of the members "
                                        u"on the played map.\nDo you want to set this group (%1) as your default one?"),
                             { group->Name });
-    if (!co_await AskYesNo(app.BasicDialogs, { question }) || !GetAccount(app)) co_return false;
-    GetAccount(app)->DefaultGroupLogin = group->Login;
+    if (!co_await AskYesNo(app.BasicDialogs, { question }) || !GetOwnAccount()) co_return false;
+    GetOwnAccount()->DefaultGroupLogin = group->Login;
     co_return true;
 }
 
@@ -109,7 +109,7 @@ CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app)
     const CGameLeagueManager* const groups = GetGroups(app);
     const SGameNamedValue* const most =
         server && server->HasFeature("Groups") ? server->FindNamedUrl("GroupsMaxCount") : nullptr;
-    const FAccount* const account = GetAccount(app);
+    const FAccount* const account = GetOwnAccount();
     if (!account || account->GroupsWarningShown || !groups || !most || groups->GetLeagues().size() <= most->Value)
         co_return;
     co_await ShowMessage(app.BasicDialogs,
@@ -117,5 +117,5 @@ CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app)
                                                u"%1 groups. If you do not manage them quickly, we will remove most "
                                                u"recent ones automatically."),
                                     { Widen(Grouped(most->Value)) }));
-    if (FAccount* const shown = GetAccount(app)) shown->GroupsWarningShown = true;
+    if (FAccount* const shown = GetOwnAccount()) shown->GroupsWarningShown = true;
 }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+#include "game/drovalink/host.h"
+
+// The player's friends. The master server has the list; the profile follows what that confirms.
+
+using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // invited by an address
+using SBuddyEnd = SGameDrovalinkHost::SBuddyResult;
+CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
+CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
+CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
+
+CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds); // of the player's servers

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "control/entry.h"
+#include "control/lookup.h"
+#include "game/menus/menus_part.h"
+#include "system/crypto/blowfish_key.h"
+
+// What the player types about his account, on whatever page.
+class CAccountFields : public CGameMenusPart {
+    MW_PART(CAccountFields, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    CFastString OnlineAccount_Login, OnlineAccount_Pass, OnlineAccount_PassNew, OnlineAccount_PassConfirm,
+        OnlineAccount_EMail, OnlineAccount_EMailConfirm;
+    CFastStringInt OnlineAccount_NickName, OnlineAccount_Path; // of his zone
+    bool OnlineAccount_AcceptNews = false;
+
+private:
+    bool IsPasswordRemembered() const;
+    void TogglePasswordRemembered(const bool&) { OnRememberPassword(); }
+    void OnRememberPassword();
+};
+
+// A typed password stays no longer than its dialog.
+class CTypedPassword {
+public:
+    explicit CTypedPassword(CFastString& text) : m_Text(text) { Wipe(); }
+    CTypedPassword(const CTypedPassword&) = delete;
+    ~CTypedPassword() { Wipe(); }
+
+private:
+    void Wipe()
+    {
+        WipeText(m_Text);
+        m_Text.clear();
+    }
+
+    CFastString& m_Text;
+};
+
+inline void LimitEntry(CControlBase* screen, const char* name, u32 length)
+{
+    if (auto* const entry = FindNamed<CControlEntry>(screen, name)) entry->MaxLength = length;
+}

@@ -1,0 +1,106 @@
+#include "game/dialogs/player/broadcast_settings.h"
+
+#include "control/values/enum.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/menus/menu_controls.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CBroadcastSettings, MenusPart<CBroadcastSettings>) = { 0x398, {
+    FIELD(DialogBroadcast_Channel),
+    FIELD(DialogBroadcast_Login),
+    FIELD(DialogBroadcast_Password),
+    FIELD(DialogBroadcast_Resolution),
+    FIELD(DialogBroadcast_VideoMaxKbps),
+    FIELD(DialogBroadcast_VideoTargetFps),
+    FIELD(DialogBroadcast_VideoCpuUsage),
+    FIELD(DialogBroadcast_AudioEnable),
+    FIELD(DialogBroadcast_AudioVolumePlayback, .Max = 1),
+    FIELD(DialogBroadcast_AudioVolumeRecorder, .Max = 1),
+    FIELD(DialogBroadcast_UserOutput),
+    ACTION(DialogBroadcast_StartStop),
+} };
+// clang-format on
+
+static constexpr struct SPictureSize {
+    u32 Width, Height;
+    const char* Name;
+} kSizes[] = { { 1920, 1080, "1920x1080 (16/9)" }, { 1280, 720, "1280x720 (16/9)" }, { 854, 480, "854x480 (16/9)" } };
+
+// The largest one that is not above the stored height.
+static u32 FindSize(u32 height)
+{
+    const auto* const size =
+        std::ranges::find_if(kSizes, [=](const SPictureSize& each) { return each.Height <= height; });
+    return size == std::end(kSizes) ? 0 : u32(size - kSizes);
+}
+
+void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
+{
+    constexpr const char* kChannels[] = { "Twitch" };
+    constexpr const char* kUsages[] = { "|EncoderCpuUsage|Low", "|EncoderCpuUsage|Medium", "|EncoderCpuUsage|High" };
+    const auto* const account = GetOwnAccount();
+    CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
+    if (!frame || !account) return;
+    const auto& stored = account->Broadcast;
+    DialogBroadcast_Channel = 0;
+    DialogBroadcast_Login = stored.Login;
+    DialogBroadcast_Password = account->GetBroadcastPassword();
+    DialogBroadcast_Resolution = FindSize(stored.Height);
+    DialogBroadcast_VideoMaxKbps = stored.TwiceTheBitRate;
+    DialogBroadcast_VideoTargetFps = stored.Frames;
+    DialogBroadcast_VideoCpuUsage = std::min(stored.Cpu, 2u);
+    DialogBroadcast_AudioEnable = stored.HasAudio;
+    DialogBroadcast_AudioVolumePlayback = stored.PlaybackVolume;
+    DialogBroadcast_AudioVolumeRecorder = stored.RecordingVolume;
+
+    BindMenuControls(Menus, frame,
+                     { { "EntryLogin", "DialogBroadcast_Login" },
+                       { "EntryPassword", "DialogBroadcast_Password" },
+                       { "EntryVideoMaxKbps", "DialogBroadcast_VideoMaxKbps" },
+                       { "EntryVideoTargetFps", "DialogBroadcast_VideoTargetFps" },
+                       { "ButtonAudio", "DialogBroadcast_AudioEnable" },
+                       { "SliderVolumePlayback", "DialogBroadcast_AudioVolumePlayback" },
+                       { "SliderVolumeRecorder", "DialogBroadcast_AudioVolumeRecorder" },
+                       { "EntryUserOutput", "DialogBroadcast_UserOutput", { .IsDisabled = true } },
+                       { "ButtonStartStop", "DialogBroadcast_StartStop" } });
+    SetControlVisible(FindControlByName(frame, "EntryVideoTargetKbps"), false);
+    const auto bindNames = [&](const char* control, const char* member, std::span<const char* const> names) {
+        BindEnumAndState(FindNamed<CControlEnum>(frame, control), &Menus, member, names, {});
+    };
+    const char* const sizes[] = { kSizes[0].Name, kSizes[1].Name, kSizes[2].Name };
+    bindNames("EnumChannel", "DialogBroadcast_Channel", kChannels);
+    bindNames("EnumResolution", "DialogBroadcast_Resolution", sizes);
+    bindNames("EnumVideoCpuUsage", "DialogBroadcast_VideoCpuUsage", kUsages);
+    DialogBroadcast_UpdateStatus(dialog);
+}
+
+void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
+{
+    auto* const account = GetOwnAccount();
+    if (!account || !FindControlByName(dialog, "FrameBroadcast")) return;
+    const SPictureSize& size = kSizes[std::min<size_t>(DialogBroadcast_Resolution, std::size(kSizes) - 1)];
+    account->Broadcast = { .Login = DialogBroadcast_Login,
+                           .Width = size.Width,
+                           .Height = size.Height,
+                           .TwiceTheBitRate = DialogBroadcast_VideoMaxKbps,
+                           .Frames = DialogBroadcast_VideoTargetFps,
+                           .Cpu = DialogBroadcast_VideoCpuUsage,
+                           .HasAudio = DialogBroadcast_AudioEnable,
+                           .PlaybackVolume = DialogBroadcast_AudioVolumePlayback,
+                           .RecordingVolume = DialogBroadcast_AudioVolumeRecorder };
+    account->SetBroadcastPassword(DialogBroadcast_Password);
+    if (Menus.App) Menus.App->SaveCurrentProfile();
+}
+
+void CBroadcastSettings::DialogBroadcast_UpdateStatus(CControlBase* dialog)
+{
+    CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
+    SetControlText(FindControlByName(frame, "ButtonStartStop"), Translated(u"|Broadcasting|Start"));
+    DialogBroadcast_UserOutput = u"Twitch loading failed";
+    RefreshControl(FindControlByName(frame, "EntryUserOutput"));
+}

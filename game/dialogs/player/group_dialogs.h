@@ -1,0 +1,13 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+
+// The player's groups, who rank among themselves.
+CMwRoutine DialogCreateGroup(CGameCtnApp& app);
+CMwRoutine DialogAddGroup(CGameCtnApp& app); // he joins one, or makes his own
+CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel); // null: none
+
+// One of them.
+CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
+CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
+CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);

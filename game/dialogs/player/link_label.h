@@ -1,0 +1,17 @@
+#pragma once
+
+#include "control/lookup.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/online/master_server.h"
+
+// A text that leads to a page of the master server. Without its address the label is hidden.
+inline void ShowLinkLabel(CControlBase* screen, const char* name, const char* link, std::u16string_view text)
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    const SGameNamedValue* const address = server ? server->FindLinkEntry(link) : nullptr;
+    CControlBase* const label = FindControlByName(screen, name);
+    SetControlVisible(label, address);
+    if (address) SetControlText(label, FormatArgs(u"$l[%1]%2$l", { Widen(address->Text), Translated(text) }));
+}

@@ -1,0 +1,153 @@
+#include "game/dialogs/player/map_rankings.h"
+
+#include "control/lists/list_card.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/cards/card.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/card_leagues.h"
+#include "game/dialogs/player/zone_grid.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/menus/list_rows.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/official_record.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CMapRankings, MenusPart<CMapRankings>) = { 0x378, {
+    ACTION(DialogChallengeRankings_OnOk),
+} };
+// clang-format on
+
+// The rows.
+
+using FRows = std::vector<CMwNodRef<CControlListItem>>;
+
+static FRows MakeRows(std::span<const SRankedPlayer> players, std::string_view ownLogin, bool isByTime)
+{
+    FRows rows;
+    u32 rank = 0;
+    for (size_t i = 0; i < players.size(); ++i) {
+        if (i == 0 || players[i].Score != players[i - 1].Score) rank = u32(i) + 1;
+        const bool isOwn = !ownLogin.empty() && players[i].Login == ownLogin;
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt1 = isOwn ? u"$08f" + Widen(Grouped(rank)) + u"$z" : Widen(Grouped(rank));
+        row.StrInt2 = players[i].Name;
+        row.StrInt3 = Widen(FormatScoreValue(players[i].Score, isByTime));
+        row.Str2 = players[i].Login;
+        row.IsSelected = isOwn;
+    }
+    return rows;
+}
+
+FRows BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best, const SRankedPlayer& own, bool isByTime,
+                    size_t room)
+{
+    std::vector<SRankedPlayer> players;
+    for (const auto& score : best.first(std::min(best.size(), room)))
+        players.push_back({ score->Login, score->GetName(), score->Time });
+    const bool isListed = std::ranges::find(players, own.Login, &SRankedPlayer::Login) != players.end();
+    if (own.Score != kNoScore && !isListed && room != 0) {
+        const auto beaten = std::ranges::find_if(players, [&](const SRankedPlayer& other) {
+            return isByTime ? own.Score < other.Score : own.Score > other.Score;
+        });
+        const bool isLast = beaten == players.end();
+        if (isLast && players.size() == room) players.pop_back();
+        players.insert(isLast ? players.end() : beaten, own);
+        if (players.size() > room) players.pop_back();
+    }
+    return MakeRows(players, own.Login, isByTime);
+}
+
+// The dialog.
+
+static std::span<const CMwNodRef<CGameHighScore>> FindScores(const CGameCtnChallengeInfo& map, const CGameLeague* zone)
+{
+    const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
+    const auto* const listed = records && zone ? records->FindZone(zone->GetPathAndName()) : nullptr;
+    if (listed) return listed->Scores;
+    return zone ? std::span<const CMwNodRef<CGameHighScore>>() : map.SoloScores; // of the players here
+}
+
+void CMapRankings::RankingsGrid_Fill()
+{
+    CGameMenuFrame* const frame = GetFrame();
+    auto* const grid = FindNamed<CGameControlGridCard>(frame, "GridRankings");
+    auto* const list = FindNamed<CControlListCard>(frame, "ListRankings");
+    const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
+    std::span<const CMwNodRef<CGameHighScore>> scores;
+    if (m_Question.IsOfficial && Menus.App)
+        scores = Menus.App->Recorder->Rankings.Scores;
+    else if (map)
+        scores = FindScores(*map, Menus.Part<CZoneGrid>().ZoneGrid_GetSelected());
+
+    SRankedPlayer own;
+    const auto* const account = GetOwnAccount();
+    if (account && map && !m_Question.IsOfficial) own = { account->OnlineLogin, account->NickName, map->BestTime };
+    const size_t room = grid ? grid->GetItemsPerPage() : list ? list->GetPageSize() : 0;
+    const FRows rows = BuildRankings(scores, own, !map || map->IsRaceMapType(), room);
+    if (grid)
+        grid->Setup(CGameControlGrid::kLocalItems,
+                    MakeCardManager([](CMwNod*) -> CFastString { return "Ranking"; }).Get(), rows);
+    else if (list) {
+        list->SetListCards(u32(rows.size()), [list, rows](u32 index) {
+            const CMwNodRef<CSceneMobil> row = list->CardsModels.empty() ? nullptr : list->CardsModels[0]->Duplicate();
+            const CMwNodRef<CControlBase> card = static_cast<CControlBase*>(row.Get());
+            const CControlListItem& values = *rows[index];
+            if (card)
+                FillRankingRow(*card, { .Rank = values.StrInt1,
+                                        .PlayerName = values.StrInt2,
+                                        .Score = values.StrInt3,
+                                        .IsSelected = values.IsSelected });
+            return card;
+        });
+        list->Draw();
+    }
+    SetControlVisible(FindControlByName(frame, "LabelNotAvailable"), scores.empty());
+    SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.IsOfficial);
+}
+
+CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
+{
+    m_Question = std::move(question);
+    CGameMenuFrame* const frame = GetFrame();
+    const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
+    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
+    const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
+    SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
+    SetControlText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
+                   m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
+    if (auto* const card = FindNamed<CGameControlCard>(frame, "CardPlayerRecord"))
+        card->SetDisplayedNod(m_Question.Map.Get());
+    const auto* const account = GetOwnAccount();
+    Menus.Part<CZoneGrid>().ZoneGrid_Fill(frame, { .ZonePath = account ? account->OnlinePath : CFastStringInt() },
+                                          { *this, &CMapRankings::OnZoneChosen });
+    for (const char* control : { "GridZones", "PagerGridZones" })
+        SetControlVisible(FindControlByName(frame, control), !m_Question.IsOfficial);
+    RankingsGrid_Fill();
+    const auto answer = Menus.ContinueDialog(frame);
+    FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
+    return answer;
+}
+
+void CMapRankings::DialogChallengeRankings_OnOk()
+{
+    const char* const onClose = m_Question.OnClose;
+    Clean();
+    Menus.RunAction(onClose);
+}
+
+void CMapRankings::Clean()
+{
+    if (auto* const grid = FindNamed<CGameControlGridCard>(GetFrame(), "GridRankings"))
+        grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    if (auto* const list = FindNamed<CControlListCard>(GetFrame(), "ListRankings")) list->ClearListCards();
+    m_Question = {};
+}

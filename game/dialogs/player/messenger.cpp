@@ -1,0 +1,384 @@
+// Messages between players. The messenger stays over whatever page is shown, and runs by itself.
+#include "game/application/maps/translated.h"
+#include "game/application/server_wait.h"
+#include "game/application/task.h"
+#include "game/cards/kinds/message.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/player/check_login.h"
+#include "game/dialogs/player/check_request.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+
+#include <algorithm>
+
+namespace {
+
+using FMessage = CMwNodRef<CGameNetOnlineMessage>;
+using FMessages = CFastBuffer<FMessage>;
+
+class CMessenger : public CGameMenusPart {
+    MW_PART(CMessenger, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    CMwRoutine DialogMessenger(CGameCtnApp& app);
+
+    CFastString Receiver; // to begin with
+    CGameTask Task;
+
+private:
+    enum class EMode : u32 { None, Writing, Inbox, Outbox };
+    enum EAnswer : u32 {
+        kDiscard = 130,
+        kCheckReceiver,
+        kSave,
+        kSend,
+        kSendAll,
+        kRemove,
+        kRemoveAll,
+    };
+    CGameMenuFrame* SetUp();
+    CGameControlGridCard* FindGrid() const
+    {
+        return FindNamed<CGameControlGridCard>(Menus.FindSystemDialog("FrameDialogMessenger"), "GridCards");
+    }
+    FMessages* GetList() const; // that is shown; null while one is written
+    FMessage GetSelected() const;
+    bool HasNews() const { return GetOwnAccount() && !GetOwnAccount()->InboxMessages.empty(); }
+
+    void Write(const FMessage& answered);
+    void ShowList(EMode mode);
+    void ShowListOrWrite();
+    void DialogMessenger_OnNewMessage() { Write({}); }
+    void DialogMessenger_OnReply() { Write(GetSelected()); }
+    void DialogMessenger_OnShowInbox() { ShowList(EMode::Inbox); }
+    void DialogMessenger_OnShowOutbox() { ShowList(EMode::Outbox); }
+    void DialogMessenger_Update();
+    void DialogMessenger_UpdateButtons();
+    void OnCardCreated(CControlBase* card);
+    void OnPick();
+    void OnCheckReceiver() { Menus.AnswerSystem(kCheckReceiver); }
+
+    CMwRoutine Do(CGameCtnApp& app, u32 answer);
+    CMwRoutine Save();
+    CMwRoutine Send(CGameCtnApp& app);
+    CMwRoutine SendAll(CGameCtnApp& app);
+    CMwRoutine Remove();
+    CMwRoutine RemoveAll();
+    CMwRoutineOf<bool> IsReceiverKnown()
+    {
+        return DoCheckLogin(&Menus, m_Draft->ReceiverLogin, ELoginWanted::Known, true);
+    }
+    void StartDraft()
+    {
+        m_Draft = {};
+        Write({});
+    }
+
+    EMode m_Mode = EMode::None;
+    FMessage m_Draft;
+};
+
+// clang-format off
+MW_PART_TABLE(CMessenger, MenusPart<CMessenger>) = { 0x368, {
+    ACTION(DialogMessenger_Update),
+    ACTION(DialogMessenger_UpdateButtons),
+    ACTION(DialogMessenger_OnNewMessage),
+    ACTION(DialogMessenger_OnReply),
+    ACTION(DialogMessenger_OnShowInbox),
+    ACTION(DialogMessenger_OnShowOutbox),
+    SYSTEM_ANSWER(DialogMessenger_OnSave, kSave),
+    SYSTEM_ANSWER(DialogMessenger_OnSend, kSend),
+    SYSTEM_ANSWER(DialogMessenger_OnSendAll, kSendAll),
+    SYSTEM_ANSWER(DialogMessenger_OnRemove, kRemove),
+    SYSTEM_ANSWER(DialogMessenger_OnRemoveAll, kRemoveAll),
+    SYSTEM_ANSWER(DialogMessenger_OnQuit, CDialogLayer::kCancel),
+} };
+// clang-format on
+
+// What is shown.
+
+CGameMenuFrame* CMessenger::SetUp()
+{
+    CGameMenuFrame* const frame = Menus.FindSystemDialog("FrameDialogMessenger");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonSave", "DialogMessenger_OnSave" },
+                       { "ButtonSend", "DialogMessenger_OnSend" },
+                       { "ButtonSendAll", "DialogMessenger_OnSendAll" },
+                       { "ButtonRemove", "DialogMessenger_OnRemove" },
+                       { "ButtonRemoveAll", "DialogMessenger_OnRemoveAll" },
+                       { "ButtonQuit", "DialogMessenger_OnQuit" },
+                       { "ButtonNew", "DialogMessenger_OnNewMessage" },
+                       { "ButtonReply", "DialogMessenger_OnReply" },
+                       { "ButtonInbox", "DialogMessenger_OnShowInbox" },
+                       { "ButtonOutbox", "DialogMessenger_OnShowOutbox" } });
+    for (const auto& [entry, member] :
+         { std::pair("EntryInboxCount", "InboxMessagesCount"), std::pair("EntryOutboxCount", "OutboxMessagesCount") })
+        BindControlMember(FindControlByName(frame, entry), CurrentGame().MasterServer.Get(), member);
+    return frame;
+}
+
+FMessages* CMessenger::GetList() const
+{
+    auto* const account = GetOwnAccount();
+    if (!account || m_Mode < EMode::Inbox) return nullptr;
+    return m_Mode == EMode::Inbox ? &account->ReadMessages : &account->OutboxMessages;
+}
+
+FMessage CMessenger::GetSelected() const
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    return grid && GetList() ? static_cast<CGameNetOnlineMessage*>(grid->GetNodToDisplay(grid->GetSelectedIndex()))
+                             : nullptr;
+}
+
+void CMessenger::OnPick()
+{
+    if (CGameControlGridCard* const grid = FindGrid()) grid->SetSelectedIndex(grid->GetFocusedItemIndex());
+}
+
+void CMessenger::OnCardCreated(CControlBase* card)
+{
+    if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardMessage>)) return;
+    auto& message = static_cast<CGameControlCardMessage&>(*card);
+    message.SetEditMode(m_Mode == EMode::Writing);
+    message.CheckLoginCallback = { *this, &CMessenger::OnCheckReceiver };
+}
+
+void CMessenger::DialogMessenger_UpdateButtons()
+{
+    const auto* const account = GetOwnAccount();
+    const bool isWriting = m_Mode == EMode::Writing, isInbox = m_Mode == EMode::Inbox,
+               isOutbox = m_Mode == EMode::Outbox;
+    const std::pair<const char*, bool> buttons[] = {
+        { "ButtonInbox", account && !(account->InboxMessages.empty() && account->ReadMessages.empty()) },
+        { "ButtonOutbox", account && !account->OutboxMessages.empty() },
+        { "ButtonSave", isWriting },
+        { "ButtonSend", isWriting || isOutbox },
+        { "ButtonSendAll", isOutbox },
+        { "ButtonRemove", isInbox || isOutbox },
+        { "ButtonRemoveAll", isInbox || isOutbox },
+        { "ButtonReply", isInbox },
+    };
+    for (const auto& [button, isEnabled] : buttons)
+        SetControlReadOnly(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), button), !isEnabled);
+}
+
+// The last new one comes first.
+void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
+{
+    constexpr size_t kMost = 1000;
+    const FMessages arrived = std::exchange(account.InboxMessages, {});
+    FMessages& read = account.ReadMessages;
+    read.insert(read.begin(), arrived.rbegin(), arrived.rend());
+    if (read.size() > kMost) read.resize(kMost);
+}
+
+void CMessenger::DialogMessenger_Update()
+{
+    constexpr CFastString (*kNameCard[])(CMwNod*) = {
+        [](CMwNod*) -> CFastString { return "Message_New"; },
+        [](CMwNod*) -> CFastString { return "Message_In"; },
+        [](CMwNod*) -> CFastString { return "Message_Out"; },
+    };
+    constexpr const char16_t* kTitles[] = { u"Write a new message", u"Inbox", u"Outbox" };
+    if (m_Mode == EMode::None) return;
+    const u32 index = u32(m_Mode) - u32(EMode::Writing);
+    if (m_Mode == EMode::Inbox && GetOwnAccount()) MoveNewMessages(*GetOwnAccount());
+    DialogMessenger_UpdateButtons();
+    SetControlText(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), "LabelSubTitle"),
+                   Translated(kTitles[index]));
+    CGameControlGridCard* const grid = FindGrid();
+    if (!grid) return;
+    const auto cards = MakeCardManager(kNameCard[index]);
+    cards->CardCreatedCallback = { *this, &CMessenger::OnCardCreated };
+    grid->SetSelectCallback({ *this, &CMessenger::OnPick });
+    const FMessages* const list = GetList();
+    grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), list ? *list : FMessages{ m_Draft });
+}
+
+void CMessenger::ShowList(EMode mode)
+{
+    if (m_Mode == mode) return;
+    m_Mode = mode;
+    DialogMessenger_Update();
+}
+
+void CMessenger::ShowListOrWrite() { GetList() && !GetList()->empty() ? DialogMessenger_Update() : Write({}); }
+
+void CMessenger::Write(const FMessage& answered)
+{
+    if (m_Mode == EMode::Writing && m_Draft) return Menus.AnswerSystem(kDiscard); // he is asked first
+    if (!m_Draft) {
+        m_Draft = new CGameNetOnlineMessage;
+        if (const auto* const account = GetOwnAccount()) m_Draft->SenderLogin = account->OnlineLogin;
+    }
+    if (answered) {
+        m_Draft->ReceiverLogin = answered->SenderLogin;
+        m_Draft->Subject = Translated(u"[Re]") + answered->Subject;
+    }
+    m_Mode = EMode::Writing;
+    DialogMessenger_Update();
+}
+
+// What the player does with it.
+
+CMwNodRef<CGameMasterServerRequest> NewRequest(const char* name, const FMessages& messages)
+{
+    const CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(name);
+    request->AddList("m", messages, [](const FMessage& message) -> CGameMasterServerRequestParams {
+        return { { "l", message->ReceiverLogin },
+                 { "s", message->Subject },
+                 { "t", message->Message },
+                 { "q", message->Donation } };
+    });
+    return request;
+}
+
+CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
+{
+    if (!co_await CheckRequestAllowed(app, NewRequest("CheckSendMessagesAllowed", messages))) co_return false;
+    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
+    if (auto* const account = GetOwnAccount(); account && end)
+        std::erase_if(account->OutboxMessages,
+                      [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); });
+    co_await ShowMessage(app.BasicDialogs, !end ? end.Text
+                                           : messages.size() == 1
+                                               ? Translated(u"Your message has been successfully sent.")
+                                               : Translated(u"Messages successfully sent."));
+    co_return bool(end);
+}
+
+CMwRoutine CMessenger::Save()
+{
+    const FMessage draft = m_Draft;
+    if (!draft || !GetOwnAccount()) co_return;
+    if (draft->ReceiverLogin.empty()) {
+        co_await ShowMessage(Menus.BasicDialogs, Translated(u"You forgot to give the receiver login."));
+        co_return;
+    }
+    if (!co_await IsReceiverKnown() || !GetOwnAccount()) co_return;
+    GetOwnAccount()->OutboxMessages.push_back(draft);
+    StartDraft();
+}
+
+CMwRoutine CMessenger::Send(CGameCtnApp& app)
+{
+    if (m_Mode == EMode::Writing) {
+        if (m_Draft && co_await IsReceiverKnown() && co_await SendMessages(app, { m_Draft })) StartDraft();
+    } else if (const FMessage message = GetSelected(); message && m_Mode == EMode::Outbox) {
+        co_await SendMessages(app, { message });
+        ShowListOrWrite();
+    }
+}
+
+CMwRoutine CMessenger::SendAll(CGameCtnApp& app)
+{
+    const FMessages* const list = m_Mode == EMode::Outbox ? GetList() : nullptr;
+    if (!list || list->empty()) co_return;
+    if (co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to send all messages?") }) &&
+        GetList())
+        co_await SendMessages(app, *GetList());
+    ShowListOrWrite();
+}
+
+CMwRoutine CMessenger::Remove()
+{
+    const FMessage message = GetSelected();
+    if (!message ||
+        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove this message?") }))
+        co_return;
+    if (FMessages* const list = GetList()) std::erase(*list, message);
+    ShowListOrWrite();
+}
+
+CMwRoutine CMessenger::RemoveAll()
+{
+    if (!GetList() ||
+        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove all messages?") }))
+        co_return;
+    if (FMessages* const list = GetList()) list->clear();
+    ShowListOrWrite();
+}
+
+CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
+{
+    switch (answer) {
+    case kDiscard:
+        if (co_await AskYesNo(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
+            StartDraft();
+        break;
+    case kCheckReceiver:
+        if (m_Draft) co_await IsReceiverKnown();
+        break;
+    case kSave:
+        co_await Save();
+        break;
+    case kSend:
+        co_await Send(app);
+        break;
+    case kSendAll:
+        co_await SendAll(app);
+        break;
+    case kRemove:
+        co_await Remove();
+        break;
+    case kRemoveAll:
+        co_await RemoveAll();
+        break;
+    }
+}
+
+CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
+{
+    constexpr u32 kNewMessages = 1; // what the tool bar shows by itself
+    CGameMenuFrame* const frame = SetUp();
+    m_Mode = EMode::None;
+    if (!Receiver.empty()) {
+        Write({});
+        m_Draft->ReceiverLogin = std::exchange(Receiver, {});
+        DialogMessenger_Update();
+    } else if (HasNews())
+        ShowList(EMode::Inbox);
+    else
+        Write({});
+    const auto show = [&] { return std::make_unique<CShownMenuDialog>(Menus, Menus.ShowSystemDialog(frame)); };
+    for (auto dialog = show();; dialog = show()) {
+        while (dialog->GetAnswer() == CDialogLayer::kNoAnswer && app.IsMessengerAvailable()) {
+            app.SystemOverlay->SetToolBarForced(false, kNewMessages);
+            if (HasNews()) m_Mode == EMode::Inbox ? DialogMessenger_Update() : DialogMessenger_UpdateButtons();
+            co_await NextFrame();
+        }
+        const u32 answer = dialog->GetAnswer();
+        if (answer == CDialogLayer::kCancel || !app.IsMessengerAvailable()) break;
+        co_await Do(app, answer);
+    }
+    app.SaveCurrentProfile();
+}
+
+} // namespace
+
+bool CGameCtnApp::IsMessengerAvailable() const
+{
+    return Game.IsConnectedToMasterServer && Game.MasterServer && Game.MasterServer->HasFeature("Messenger");
+}
+
+u32 CGameCtnApp::GetMessagesCount() const
+{
+    const auto* const account = GetOwnAccount();
+    return account ? u32(account->InboxMessages.size()) : 0;
+}
+
+void CGameCtnApp::OpenMessenger(const CFastString& login)
+{
+    if (!Menus || !IsMessengerAvailable()) return;
+    auto& messenger = Menus->Part<CMessenger>();
+    if (!messenger.Task.IsIdle()) return;
+    messenger.Receiver = login;
+    messenger.Task.Start(messenger.DialogMessenger(*this));
+}
+
+void CGameCtnApp::OnLinkMailTo(const CFastString& login) { OpenMessenger(login); }

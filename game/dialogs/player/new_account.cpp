@@ -1,0 +1,262 @@
+#include "game/dialogs/player/new_account.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/cards/card.h"
+#include "game/current_game.h"
+#include "game/dialogs/player/account_faults.h"
+#include "game/dialogs/player/check_login.h"
+#include "game/dialogs/player/choose_league.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league.h"
+#include "net/master/account_rules.h"
+#include "system/machine/shell.h"
+
+namespace {
+
+class CNewAccountDialogs : public CGameMenusPart {
+    MW_PART(CNewAccountDialogs, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    enum EAnswer : u32 { kChooseZone = 6, kCheckLogin };
+    void Restart();
+    CGameMenuFrame* SetUpAccount();
+    CGameMenuFrame* SetUpPerson();
+    CGameMenuFrame* SetUpInfo();
+
+    CAccountFields& Typed = Menus.Part<CAccountFields>();
+    CMwNodRef<CGameLeague> DialogOnlineAccount_SubscriptionLeague;
+    SOnlineAccountInfo Info;
+
+private:
+    void DialogOnlineAccount_OnOk();
+    void DialogOnlineAccount_OnCheckLogin();
+    void DialogOnlineAccountPersonnal_OnOk();
+    void DialogOnlineAccountPersonnal_OnReceiveNews();
+    bool AcceptsNews() const { return Typed.OnlineAccount_AcceptNews; }
+    void ToggleNews(const bool&) { DialogOnlineAccountPersonnal_OnReceiveNews(); }
+    void OnZoneCard() { Menus.Answer(kChooseZone); }
+    void DialogOnlineAccountInfo_OnCopyToClipboard();
+    void Tell(const CFastStringInt& message) { Menus.BasicDialogs->DoMessage(message, u"OK"); }
+    bool TellFaults(const CFastStringInt& faults);
+};
+
+// clang-format off
+MW_PART_TABLE(CNewAccountDialogs, MenusPart<CNewAccountDialogs>) = { 0x340, {
+    NODE(DialogOnlineAccount_SubscriptionLeague, CGameLeague),
+    ACTION(DialogOnlineAccount_OnOk),
+    ACTION(DialogOnlineAccount_OnCheckLogin),
+    ANSWER_AND_CLOSE(DialogOnlineAccount_OnCancel, CDialogLayer::kCancel),
+    VALUE(bool, DialogOnlineAccountPersonnal_ReceiveNews, GET(AcceptsNews), SET(ToggleNews)),
+    ACTION(DialogOnlineAccountPersonnal_OnReceiveNews),
+    ACTION(DialogOnlineAccountPersonnal_OnOk),
+    ANSWER_AND_CLOSE(DialogOnlineAccountPersonnal_OnCancel, CDialogLayer::kCancel),
+    ACTION(DialogOnlineAccountInfo_OnCopyToClipboard),
+} };
+// clang-format on
+
+bool CNewAccountDialogs::TellFaults(const CFastStringInt& faults)
+{
+    if (!faults.empty()) Tell(Translated(u"The data is incomplete:\n") + faults);
+    return !faults.empty();
+}
+
+// His login.
+
+void CNewAccountDialogs::Restart()
+{
+    Typed.OnlineAccount_Login = Typed.OnlineAccount_EMail = Typed.OnlineAccount_EMailConfirm = {};
+    Typed.OnlineAccount_AcceptNews = OnlineSettings.ReceiveNews;
+    DialogOnlineAccount_SubscriptionLeague = {};
+    if (const CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
+        const CFastString& known = GetOwnAccount()->OnlineLogin;
+        Typed.OnlineAccount_Login = known.empty() ? profile->ProfileName : known;
+    }
+}
+
+CGameMenuFrame* CNewAccountDialogs::SetUpAccount()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogOnlineAccount");
+    for (const char* label : { "LabelLogin", "LabelPass", "LabelPassConfirm", "LabelEMail" })
+        SetControlVisible(FindControlByName(frame, label), true);
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "DialogOnlineAccount_OnOk" },
+                       { "ButtonCancel", "DialogOnlineAccount_OnCancel" },
+                       { "EntryLogin", "OnlineAccount_Login" },
+                       { "EntryPass", "OnlineAccount_Pass" },
+                       { "EntryPassConfirm", "OnlineAccount_PassConfirm" },
+                       { "ButtonRememberPassword", "DialogOnlineAccount_RememberOnlinePassword" } });
+    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetOwnAccount(), "RememberOnlinePassword");
+    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
+    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
+    LimitEntry(frame, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
+    return frame;
+}
+
+void CNewAccountDialogs::DialogOnlineAccount_OnOk()
+{
+    CFastString &login = Typed.OnlineAccount_Login, &password = Typed.OnlineAccount_Pass;
+    CFastStringInt faults = ToLines(FindLoginFaults(login)) + ToLines(FindPasswordFaults(password));
+    if (password != Typed.OnlineAccount_PassConfirm)
+        faults += Translated(u"- Password and confirm password do not match.\n");
+    if (TellFaults(faults)) return;
+    login = NormalizeLogin(login, true);
+    const auto* const settings = GetOwnAccount();
+    if (CGameMasterServer* const server = CurrentGame().MasterServer.Get())
+        server->SetCredentials(login, password, {}, settings ? settings->GetAccountKey() : CFastString());
+    Menus.AnswerAndClose(CDialogLayer::kOk);
+}
+
+void CNewAccountDialogs::DialogOnlineAccount_OnCheckLogin()
+{
+    CFastString& login = Typed.OnlineAccount_Login;
+    if (const CAccountFaults faults = FindLoginFaults(login); !faults.empty()) return Tell(faults[0]);
+    login = NormalizeLogin(login, true);
+    Menus.AnswerAndClose(kCheckLogin);
+}
+
+// Where he lives, and where he is reached.
+
+CGameMenuFrame* CNewAccountDialogs::SetUpPerson()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogOnlineAccountPersonnal");
+    SetControlVisible(FindControlByName(frame, "LabelEMail"), true);
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "DialogOnlineAccountPersonnal_OnOk" },
+                       { "ButtonCancel", "DialogOnlineAccountPersonnal_OnCancel" },
+                       { "EntryEMail", "OnlineAccount_EMail" },
+                       { "EntryEMailConfirm", "OnlineAccount_EMailConfirm" },
+                       { "CheckReceiveNews", "OnlineAccount_AcceptNews" },
+                       { "ButtonReceiveNews", "DialogOnlineAccountPersonnal_ReceiveNews" },
+                       { "CardLeague", "DialogOnlineAccount_SubscriptionLeague" } });
+    if (auto* const card = FindNamed<CGameControlCard>(frame, "CardLeague"))
+        card->SetSelectionCallback({ *this, &CNewAccountDialogs::OnZoneCard });
+    LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
+    LimitEntry(frame, "EntryEMailConfirm", AccountFieldLimits.EMailMaxLength);
+    return frame;
+}
+
+void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnReceiveNews()
+{
+    Typed.OnlineAccount_AcceptNews = !Typed.OnlineAccount_AcceptNews;
+    RefreshControl(FindControlByName(Menus.FindDialog("FrameDialogOnlineAccountPersonnal"), "CheckReceiveNews"));
+}
+
+void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
+{
+    CFastString& address = Typed.OnlineAccount_EMail;
+    for (CFastString* text : { &address, &Typed.OnlineAccount_EMailConfirm }) {
+        ReplaceNonAscii(*text, '_');
+        *text = CFastString(Trim(*text));
+    }
+    CFastStringInt faults;
+    if (!IsValidEmailAddress(address))
+        faults = Translated(u"- Invalid email address\n");
+    else if (address != Typed.OnlineAccount_EMailConfirm)
+        faults = ToLines({ FormatArgs(Translated(u"This email address is not valid: %1"), { Widen(address) }) });
+    const CGameLeague* const zone = DialogOnlineAccount_SubscriptionLeague.Get();
+    Typed.OnlineAccount_Path = zone ? zone->GetPathAndName() : CFastStringInt();
+    if (Typed.OnlineAccount_Path.empty()) faults += Translated(u"- Invalid zone\n");
+    if (TellFaults(faults)) return;
+    if (CGameMasterServer* const server = CurrentGame().MasterServer.Get()) {
+        server->SubscribeEMail = address;
+        server->SubscribePath = Typed.OnlineAccount_Path;
+        server->AcceptsNews = Typed.OnlineAccount_AcceptNews;
+    }
+    if (auto* const settings = GetOwnAccount()) settings->ReceiveNews = Typed.OnlineAccount_AcceptNews;
+    Menus.AnswerAndClose(CDialogLayer::kOk);
+}
+
+// What he has now.
+
+CGameMenuFrame* CNewAccountDialogs::SetUpInfo()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogOnlineAccountInfo");
+    BindMenuControls(
+        Menus, frame,
+        { { "ButtonOk", "Dialog_OnValidate" }, { "ButtonCopy", "DialogOnlineAccountInfo_OnCopyToClipboard" } });
+    SetControlText(FindControlByName(frame, "LabelTitle"), Info.Title);
+    SetControlText(FindControlByName(frame, "LabelLoginData"), Widen(Info.Login));
+    SetControlText(FindControlByName(frame, "LabelPasswordData"), CFastStringInt(Info.Password.size(), u'*'));
+    SetControlVisible(FindControlByName(frame, "LabelInfoEmail"), Info.HasEMail);
+    return frame;
+}
+
+void CNewAccountDialogs::DialogOnlineAccountInfo_OnCopyToClipboard()
+{
+    SetClipboardText(Translated(u"Your Drovasphere account information:\n\n") + Translated(u"Your login:") + u" " +
+                     Widen(Info.Login) + u"\n" + Translated(u"Your password:") + u" " + Widen(Info.Password) + u"\n");
+    Tell(Translated(u"This information has now been copied to the clipboard.\n"
+                    u"Press Control+V in any text editor to paste it."));
+}
+
+} // namespace
+
+CNewAccountPages::CNewAccountPages(CMwNodRef<CGameCtnMenus> menus)
+    : m_Menus(std::move(menus)), m_Typed(m_Menus->Part<CAccountFields>())
+{
+    m_Menus->Part<CNewAccountDialogs>().Restart();
+}
+
+CMwRoutineOf<bool> CNewAccountPages::DialogOnlineAccount() const
+{
+    auto& dialogs = m_Menus->Part<CNewAccountDialogs>();
+    for (;;) {
+        const u32 answer = co_await WaitForAnswer(m_Menus, m_Menus->ShowDialog(dialogs.SetUpAccount()));
+        if (answer != CNewAccountDialogs::kCheckLogin) co_return answer == CDialogLayer::kOk;
+        co_await DoCheckLogin(m_Menus, m_Typed.OnlineAccount_Login, ELoginWanted::Free, true);
+    }
+}
+
+CMwRoutineOf<bool> CNewAccountPages::DialogOnlineAccountPersonnal() const
+{
+    auto& dialogs = m_Menus->Part<CNewAccountDialogs>();
+    for (;;) {
+        const u32 answer = co_await WaitForAnswer(m_Menus, m_Menus->ShowDialog(dialogs.SetUpPerson()));
+        if (answer != CNewAccountDialogs::kChooseZone) co_return answer == CDialogLayer::kOk;
+        const CMwNodRef<CGameLeague> zone = co_await DialogChooseLeague(m_Menus, true);
+        if (zone) dialogs.DialogOnlineAccount_SubscriptionLeague = zone;
+    }
+}
+
+CMwRoutine ShowDialogOnlineAccountInfo(CMwNodRef<CGameCtnMenus> menus, SOnlineAccountInfo info)
+{
+    auto& dialogs = menus->Part<CNewAccountDialogs>();
+    dialogs.Info = std::move(info);
+    struct CForget {
+        CFastString& Password;
+        ~CForget() { WipeText(Password); }
+    } const forget{ dialogs.Info.Password };
+    co_await WaitForAnswer(menus, menus->ShowDialog(dialogs.SetUpInfo()));
+}
+
+// Another password.
+
+CMwRoutineOf<std::optional<CGameCtnApp::SPasswordChange>> CGameCtnApp::DialogChangePassword()
+{
+    const CMwNodRef<CGameCtnMenus> menus = Menus;
+    if (!menus) co_return std::nullopt;
+    auto& typed = menus->Part<CAccountFields>();
+    const CTypedPassword passwords[] = { CTypedPassword(typed.OnlineAccount_Pass),
+                                         CTypedPassword(typed.OnlineAccount_PassNew),
+                                         CTypedPassword(typed.OnlineAccount_PassConfirm) };
+    CGameMenuFrame* const frame = menus->FindDialog("FrameDialogChangePassword");
+    BindMenuControls(*menus, frame,
+                     { { "ButtonOk", "Dialog_OnValidate" },
+                       { "ButtonCancel", "Dialog_OnCancel" },
+                       { "EntryPassOld", "OnlineAccount_Pass" },
+                       { "EntryPassNew", "OnlineAccount_PassNew" },
+                       { "EntryPassNewConfirm", "OnlineAccount_PassConfirm" } });
+    for (const char* entry : { "EntryPassOld", "EntryPassNew", "EntryPassNewConfirm" })
+        LimitEntry(frame, entry, AccountFieldLimits.PasswordMaxLength);
+    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+    if (answer != CDialogLayer::kOk) co_return std::nullopt;
+    co_return SPasswordChange{ typed.OnlineAccount_Pass, typed.OnlineAccount_PassNew, typed.OnlineAccount_PassConfirm };
+}

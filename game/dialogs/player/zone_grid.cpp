@@ -1,0 +1,62 @@
+#include "game/dialogs/player/zone_grid.h"
+
+#include "control/lookup.h"
+#include "game/current_game.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league_manager.h"
+
+#include <algorithm>
+
+MW_PART_TABLE(CZoneGrid, MenusPart<CZoneGrid>) = { 0x376, {} };
+
+using FZones = std::vector<CMwNodRef<CGameLeague>>;
+
+static FZones ListZones(const CZoneGrid::SZones& wanted)
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    const CGameLeagueManager* const known = server ? server->LeaguesManager.Get() : CurrentGame().Zones.Get();
+    const auto* const account = GetOwnAccount();
+    FZones zones;
+    if (known && !wanted.ZonePath.empty())
+        zones = known->GetLeaguesOfZonePath(wanted.ZonePath, false);
+    else if (known) {
+        if (account) zones = known->GetLeaguesOfZonePath(account->OnlinePath, false);
+        for (const auto& outermost : known->FindLeaguesWithPath({}))
+            if (std::ranges::find(zones, outermost) == zones.end()) zones.push_back(outermost);
+    }
+    if (wanted.Further) zones.push_back(wanted.Further);
+    return zones;
+}
+
+bool CZoneGrid::ZoneGrid_Fill(CControlBase* root, const SZones& wanted, const CMwNodCall<>& onChosen)
+{
+    auto* const grid = FindNamed<CGameControlGridCard>(root, "GridZones");
+    if (!grid) return false;
+    m_Grid = grid;
+    m_OnChosen = onChosen;
+    const FZones zones = ListZones(wanted);
+    const auto chosen = std::ranges::find(zones, wanted.Chosen, &CGameLeague::GetPathAndName);
+    const u32 index =
+        chosen != zones.end() ? u32(chosen - zones.begin()) : std::min(wanted.First, u32(zones.size()) - 1);
+    grid->SetSelectCallback({ *this, &CZoneGrid::ZoneGrid_OnSelect });
+    grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(),
+                zones);
+    grid->SetSelectedIndex(zones.empty() ? kNoPlace : index);
+    grid->SetCurrentPage(zones.empty() ? 0 : index / std::max(grid->GetItemsPerPage(), 1u), true);
+    return true;
+}
+
+CGameLeague* CZoneGrid::ZoneGrid_GetSelected() const
+{
+    return m_Grid ? static_cast<CGameLeague*>(m_Grid->GetNodToDisplay(m_Grid->GetSelectedIndex())) : nullptr;
+}
+
+void CZoneGrid::ZoneGrid_OnSelect()
+{
+    if (!m_Grid) return;
+    m_Grid->SetSelectedIndex(m_Grid->GetFocusedItemIndex());
+    m_OnChosen();
+}

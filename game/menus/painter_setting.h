@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "system/fid_nod_ref.h"
+
+// How the skin painter works: what it paints with, how large its tools get, and how its camera moves around the model.
+class CGameCtnPainterSetting : public CMwNod {
+    MW_CLASS(CGameCtnPainterSetting, CMwNod)
+
+    CGameCtnPainterSetting() { SetDefaultCameraSettings(); }
+    void SetDefaultCameraSettings();
+    void ReleaseMaterials();                                  // they are loaded again when somebody wants them
+    CSystemFid* FindSceneFid(std::u16string_view name) const; // by its file's name, without extension; null: none
+
+    FidNodRef<CPlugMaterial> MaterialPaint, MaterialFillColor, MaterialLayerBlend, MaterialLayerModulate;
+    FidNodRef<CPlugBitmap> BitmapBrushFade, BitmapStickerFade;
+    FidNodRef<CMwNod> ImageSubObjectAllIcon;
+    // The smallest and the largest.
+    GmVec2 MinMaxScaleFill{ 0.01f, 1 }, MinMaxScaleSticker{ 0.03f, 1 }, MinMaxScaleStickerText{ 0.1f, 1 },
+        MinMaxScaleBrush{ 0.01f, 0.4f }, MinMaxScaleBrushText{ 0.06f, 1 };
+    float MouseZDeltaRot = 0.3f, MouseZDeltaScale = 0.05f; // for each step of the wheel
+    CMwNodRef<CGameControlCameraOrbital3d> Camera;
+    bool CameraBottomClipGeometry = false;
+    float CameraBottomIn_m1p1 = -0.5f;
+    CMwNodRef<CPlugGameSkin> Remapping; // of the files that it loads from
+    CMwNodRef<CSystemFids> RemapFolder;
+    CFastBuffer<FidNodRef<CMwNod>> ScenesFids; // that it can show
+
+private:
+    template <GmVec2 CGameCtnPainterSetting::*range> void SetRange(GmVec2 value);
+    void AddScene(CMwNod* scene);
+    void ArchiveScenesAndRanges(CClassicArchive& archive);
+};
