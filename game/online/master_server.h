@@ -206,6 +206,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
+    void ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const;
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms

@@ -1,7 +1,7 @@
 #include "game/flow/account/account.h"
 
-#include "game/flow/account/friends.h"
 #include "game/application/account/groups.h"
+#include "game/flow/account/friends.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"

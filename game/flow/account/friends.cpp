@@ -11,6 +11,7 @@
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/account/inform_buddies.h"
 
 #include <algorithm>
 
@@ -37,8 +38,23 @@ static bool IsMainPageShown(const CGameCtnApp& app)
            pages->GetCurrentFrame() == menus->FindPage("FrameMain");
 }
 
+static std::vector<SServerWithBuddies> FindServersOfBuddies(const FAccount& account)
+{
+    std::vector<SServerWithBuddies> servers;
+    for (const auto& buddy : account.GetBuddies()) {
+        const auto* const host = dynamic_cast<const CNetMasterHost*>(buddy->Server.Get());
+        if (!host || host->Address.Ip == 0) continue;
+        auto server = std::ranges::find(servers, host->Address, &SServerWithBuddies::Address);
+        if (server == servers.end()) server = servers.insert(server, { host->Address, {} });
+        server->Buddies.push_back(buddy->Login);
+    }
+    return servers;
+}
+
 static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
 {
+    if (const FAccount* const account = GetAccount(app); account && app.Network)
+        co_await InformBuddies(app.Network, account->OnlineLogin, account->NickName, FindServersOfBuddies(*account));
     const auto hasBuddies = [&] {
         const FAccount* const account = GetAccount(app);
         return app.Game.IsConnectedToMasterServer && account && !account->GetBuddies().empty();

@@ -2,7 +2,6 @@
 
 #include "game/current_game.h"
 #include "game/map/document/challenge.h"
-#include "game/online/master_server.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -61,9 +60,7 @@ void CGameLadderMatch::Remove(const CGamePlayerInfo& player)
     m_Scores.erase(found);
 }
 
-// The lowest value wins, equal ones share a rank, and who has none comes last.
-static std::vector<CGameMasterServer::SMatchResult>
-RankLadderScores(std::vector<CMwNodRef<CGamePlaygroundScore>> scores)
+std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores)
 {
     std::ranges::stable_sort(scores, {}, [](const auto& score) {
         return std::pair(score->LadderRankSortValue == 0, score->LadderRankSortValue);
@@ -72,9 +69,9 @@ RankLadderScores(std::vector<CMwNodRef<CGamePlaygroundScore>> scores)
     s32 former = 0; // nobody's
     for (u32 rank = 0; const auto& score : scores) {
         const CGamePlayerInfo* const player = score->User.Get();
+        if (!player) continue; // he has left
         const s32 value = score->LadderRankSortValue;
         if (std::exchange(former, value) != value) ++rank;
-        if (!player) continue;
         results.push_back({ player->GetLogin(), player->GetPlayerId(), value == 0 ? 0 : rank,
                             player->Ladder.LadderScore, player->GetPlayerId() != SNetPlayerIdPool::kNone });
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/commands/routine.h"
+#include "game/online/master_server.h"
 #include "game/session/messages/playground_form.h"
 
 class CGameCtnNetwork;
@@ -11,6 +11,7 @@ class CGamePlaygroundScore;
 // driven. Elsewhere than on the Internet, and where the server counts nothing, there is none.
 class CGameLadderMatch {
 public:
+    using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
 
     CMwRoutine Open(); // in the place of the former one
@@ -20,12 +21,13 @@ public:
     void Close();
 
 private:
-    using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     bool Counts() const;
 
     CGameCtnNetwork& m_Session;
     FScores m_Scores, m_Removed;
 };
 
+// The lowest value wins, equal ones share a rank, and who has none comes last.
+std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // of the server
 void ComputeLadderLevels(CGameCtnNetwork& session); // of who plays here, for those who look for a server

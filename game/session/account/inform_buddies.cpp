@@ -1,0 +1,61 @@
+#include "game/session/account/inform_buddies.h"
+
+#include "game/session/messages/buddy_form.h"
+#include "game/session/network.h"
+#include "net/session/client.h"
+
+namespace {
+
+// It reaches out on its own: the session may be off, or in a game.
+class CBuddyMessenger {
+public:
+    explicit CBuddyMessenger(const CGameNetwork& session)
+        : m_Client(new CNetClient(session.GameName, session.GameVersion))
+    {
+        SNetSessionConfig config = session.Config;
+        config.ClientTcpPort = config.ClientUdpPort = 0; // any that is free
+        m_IsStarted = m_Client->Start(config);
+    }
+
+    CMwRoutine Tell(const SServerWithBuddies& server, CGameNetFormBuddy& form)
+    {
+        if (!m_IsStarted) co_return;
+        const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
+        info->SetAddresses(server.Address.Ip, server.Address.Port, server.Address.Port);
+        const CMwNodRef<CNetConnection> connection(&m_Client->Connect(*info, nullptr, false, false));
+        while (connection->GetStateClass() == CNetConnection::SettingUp) co_await Frame();
+        bool isSent = connection->IsUsable();
+        for (const CFastString& buddy : server.Buddies) {
+            form.BuddyLogin = buddy;
+            isSent = isSent && m_Client->Send(form, connection.Get());
+        }
+        constexpr u32 kBudget = 4096; // bytes a frame
+        while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
+        m_Client->Disconnect(connection.Get());
+        co_await Frame();
+    }
+
+private:
+    std::suspend_always Frame()
+    {
+        m_Client->ReceiveAndDispatch();
+        m_Client->SendAndMaintain();
+        return NextFrame();
+    }
+
+    const CMwNodRef<CNetClient> m_Client;
+    bool m_IsStarted;
+};
+
+} // namespace
+
+CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFastStringInt nickName,
+                         std::vector<SServerWithBuddies> servers)
+{
+    if (servers.empty()) co_return;
+    CBuddyMessenger messenger(*session);
+    CGameNetFormBuddy form;
+    form.Login = login;
+    form.NickName = nickName;
+    for (const SServerWithBuddies& server : servers) co_await messenger.Tell(server, form);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/text/text.h"
+#include "platform/sockets.h"
+
+class CGameNetwork;
+
+struct SServerWithBuddies {
+    SSockAddr Address;
+    std::vector<CFastString> Buddies; // by their logins
+};
+// Tells friends who play on other servers that the player has come online. Who cannot be reached does not hear of it.
+CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFastStringInt nickName,
+                         std::vector<SServerWithBuddies> servers);
