@@ -1,8 +1,10 @@
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_services.h"
+#include "game/replays/replay_record.h"
 #include "game/session/mode_script/score.h"
 #include "game/session/rounds/pack_mask.h"
+#include "game/session/rounds/surroundings.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/ladder_match.h"
 #include "game/session/tools/server_settings.h"
@@ -208,8 +210,37 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
 }
 
+namespace {
+
+struct CPlayground final : SGameNetPlayground {
+    void ShowLine(const CFastStringInt&) override {}
+    void ShowVote(const CFastStringInt&, bool) override {}
+    void FollowPlayer(u8, u16) override {}
+    u8 GetFollowedPlayer() const override { return 255; }
+    CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool) override { return Replay; }
+    const CMwNodRef<CGameCtnReplayRecord> Replay = new CGameCtnReplayRecord;
+};
+
+} // namespace
+
 TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
 {
+    CPlayground playground;
+    const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
+    map->MapName = u"Hill";
+    playground.Replay->SetChallenge(map.Get());
+    playground.Replay->CreatePlayerGhost(nullptr, {}).Result.RaceTime = 1000;
+    (*Host)->NetPlayground = &playground;
+    const auto save = [&](const char* name) { return Call("SaveCurrentReplay", { name }); };
+    CallAll("SetServerName", { "My $f00server" });
+    for (const char* name : { "..\\..\\Config\\x", "/tmp/x", "C:\\x" })
+        EXPECT_TRUE(Has(save(name), "Could not save file.")) << name;
+    const std::vector<std::string> before = Files.Disk.Names();
+    EXPECT_TRUE(std::ranges::none_of(before, [](const std::string& name) { return name.ends_with(".Replay.Kvz"); }));
+    EXPECT_TRUE(Has(save("best"), kAnswersTrue));
+    const std::vector<std::string> after = Files.Disk.Names();
+    EXPECT_NE(std::ranges::find(after, "user/Replays/My server/Autosaves/best.Replay.Kvz"), after.end());
+    (*Host)->NetPlayground = nullptr;
     EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "", "" }), "No replay to save"));
