@@ -37,10 +37,11 @@ public:
         if (!States.empty()) States += ' ';
         States += std::to_string(state);
     }
-    enum class EInternet { None, Waits, Answers } Internet = EInternet::None;
+    enum class EInternet { None, Waits, Answers, Breaks } Internet = EInternet::None;
     CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled) override
     {
         while (Internet == EInternet::Waits && !isCancelled()) co_await NextFrame();
+        if (Internet == EInternet::Breaks) throw std::runtime_error("no such network");
         if (Internet == EInternet::Answers) App.Game.MasterServer->IsEnabled = true;
         co_return Internet == EInternet::Answers;
     }

@@ -1,6 +1,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/cmd_container.h"
 #include "core/commands/cmd_fiber.h"
+#include "tests/allocations.h"
 
 #include <gtest/gtest.h>
 
@@ -338,6 +339,22 @@ TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
     const CMwNodRef<CMwCmdFiber> fiber(new CMwCmdFiber(MwBind<&SMany::Run>(many)));
     fiber->Run();
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
+}
+
+TEST_F(Commands, RoutinesWaitWithoutTakingMemory)
+{
+    struct SDeep {
+        static CMwRoutine Wait(int depth)
+        {
+            if (depth > 1) co_await Wait(depth - 1);
+            for (;;) co_await NextFrame();
+        }
+    };
+    CMwRoutine routine = SDeep::Wait(10);
+    routine.Resume();
+    const CAllocations allocations;
+    for (int i = 0; i < 100; ++i) routine.Resume();
+    EXPECT_EQ(allocations.GetBytes(), 0u);
 }
 
 TEST_F(Commands, RoutinesGiveTheirResultToWhoeverWaits)

@@ -1,4 +1,5 @@
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/routine.h"
 #include "core/members/member_path.h"
 
 #include <benchmark/benchmark.h>
@@ -33,3 +34,16 @@ static void FramesOf10000Commands(benchmark::State& state)
     state.SetItemsProcessed(s64(state.iterations()));
 }
 BENCHMARK(FramesOf10000Commands);
+
+static CMwRoutine Wait(s64 depth)
+{
+    if (depth > 1) co_await Wait(depth - 1);
+    for (;;) co_await NextFrame();
+}
+// A frame in which routines only wait for each other.
+static void FramesOfWaiting(benchmark::State& state)
+{
+    CMwRoutine routine = Wait(state.range());
+    for (auto _ : state) routine.Resume();
+}
+BENCHMARK(FramesOfWaiting)->Arg(1)->Arg(10);

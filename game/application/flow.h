@@ -83,6 +83,8 @@ public:
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
     CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
 
+    virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { return {}; } // true: it is driven for the cut scenes
+
     // Replays. Without their dialogs the player goes back; without a renderer there are no videos.
     enum EReplayAction : u32 {
         kBack = 30,

@@ -7,6 +7,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/menu_sounds.h"
 #include "game/cameras/game_camera.h"
@@ -59,6 +60,8 @@ void CGameCtnEditor::InitEditor(CGameCtnApp& app)
     m_UpdateCommand->SelectBuffer(kMomentInput);
     m_DrawCommand->SelectBuffer(kMomentUpdate);
     m_ActionMap = CreateActionMap();
+    if (app.Flow->InputsReplayMode != CGameFlow::EInputsReplay::None)
+        InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
     InputsReplay.Start(GetInputPort(), m_ActionMap);
 
     constexpr u32 kOverlayPriority = 5;

@@ -9,7 +9,7 @@ enum class EInputsReplayMode : u32 { Off, Record, Playback };
 // What users do in an editor can be recorded, and played back in a later one. It pauses while the editor does not run.
 class CEditorInputsReplay {
 public:
-    EInputsReplayMode Mode = EInputsReplayMode::Off; // set by whoever makes the editor
+    EInputsReplayMode Mode = EInputsReplayMode::Off; // as the user has chosen in the menus
 
     void Start(CInputPort* port, SInputActionMap* map); // paused
     void Pause() const;

@@ -12,6 +12,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/switcher.h"
+#include "game/editors/editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
 #include "game/flow/run_result.h"
@@ -88,7 +89,7 @@ public:
     CLocalSession(const CLocalSession&) = delete;
     ~CLocalSession()
     {
-        if (m_State != kStateNone) KeepStatistics();
+        KeepStatistics();
         m_App.Flow->LocalLoopClose();
         m_App.BasicDialogs->HideDialogs();
         m_App.CloseMenus();
@@ -100,6 +101,12 @@ public:
         m_State = state;
         m_App.Flow->SetGameState(state);
     }
+    void BeginMap()
+    {
+        m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
+        m_IsKept = false;
+    }
+    void KeepStatistics(); // of the current map, with the player
     void CountRuns(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
@@ -113,20 +120,20 @@ private:
         if (m_State == kStateLocalEditor) m_EditTime += ms;
         if (m_State == kStateLocalPlaying) m_PlayTime += ms;
     }
-    void KeepStatistics(); // with the player
 
     CGameCtnApp& m_App;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms
     u64 m_PlayTime = 0, m_EditTime = 0; // ms
     u32 m_ResetCount = 0, m_FinishCount = 0;
+    bool m_IsKept = true;
 };
 
 void CLocalSession::KeepStatistics()
 {
     CountTime();
     const CGameCtnChallenge* const map = m_App.GetChallenge();
-    if (!map || !map->Identifier.Id.IsAssigned()) return;
+    if (std::exchange(m_IsKept, true) || !map || !map->Identifier.Id.IsAssigned()) return;
     KeepRunResult(m_App);
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
     if (info && !IsEditMode(m_App.LocalGameKind) && !m_App.Flow->Opponent) UpdateChallengeInfoLocalScores(m_App, *info);
@@ -178,10 +185,16 @@ CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
     return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
 }
 
-CMwRoutineOf<CGameFlow::SPlayed> Play(CGameCtnApp& app)
+// Whoever drives a map to validate it comes back with his result, or to try again. What has been changed is in no file
+// yet.
+bool IsEditedFurther(CGameCtnApp& app)
 {
-    if (co_await app.Flow->LocalLoopPlay()) co_return {};
-    co_return co_await (app.IsModeScriptAvailable() ? PlayByScript(app) : app.Flow->LocalLoopAfterPlay());
+    const CMwNodRef<CGameCtnEditor> editor = app.Editor;
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    if (!editor || !map) return false;
+    const bool wasValidation = editor->GetStatus() == EEditorStatus::TestWithParameter;
+    if (wasValidation) KeepValidation(app);
+    return wasValidation || map->IsModified;
 }
 
 } // namespace
@@ -194,24 +207,28 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     const bool isEdited = IsEditMode(app.LocalGameKind);
     if (app.IsModeScriptAvailable()) flow.SetGameState(kStateModeScript);
     const CSplitScreenPlayers players(app);
+    std::optional<CModeRules> rules(std::in_place, app);
     CGameFlow::SPlaylistPlace place = FindStart(app);
     for (EGameState state = kStateLocalInit; state != kStateLocalEnd; co_await NextFrame()) {
         session.Enter(state);
         if (state == kStateLocalInit) {
+            session.KeepStatistics();
             const FMap map = co_await PrepareMap(app, place);
             if (map && map.Get() != app.GetChallenge()) co_await StartChallengeToPlay(app, map, isEdited);
             if (!map || !app.GetChallenge()) break;
+            session.BeginMap();
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
+            rules.emplace(app); // each game may have another mode
         } else {
-            const CGameFlow::SPlayed played = co_await Play(app);
+            const CGameFlow::SPlayed played =
+                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await rules->Play();
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             place.Repeats = played.Repeats;
-            // What has been changed is in no file yet.
-            const bool isUnsaved = isEdited && app.Editor && app.GetChallenge() && app.GetChallenge()->IsModified;
-            state = isUnsaved && played.Next == kStateLocalEnd ? kStateLocalEditor : played.Next;
+            const bool goesOn = isEdited && played.Next == kStateLocalEnd && IsEditedFurther(app);
+            state = goesOn ? kStateLocalEditor : played.Next;
         }
     }
     session.Enter(kStateLocalEnd);

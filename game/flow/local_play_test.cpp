@@ -1,113 +1,16 @@
-#include "control/label.h"
-#include "control/lookup.h"
-#include "core/commands/clock.h"
 #include "game/application/local_game.h"
-#include "game/editors/editor.h"
 #include "game/flow/mode_rules.h"
-#include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
-#include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/campaign.h"
-#include "game/map/lists/map_info_cache.h"
-#include "game/map/lists/replay_record_info.h"
-#include "game/map/macroblock/macro_block_info.h"
 #include "game/players/player_info.h"
-#include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
-#include "game/scene/game_scene.h"
 #include "game/session/network.h"
-#include "game/user_folders.h"
-#include "tests/map_editor.h"
-#include "tests/menus.h"
-#include "tests/scripted_game.h"
-#include "tests/staged_map.h"
-
-#include <gtest/gtest.h>
+#include "tests/local_play.h"
 
 namespace {
 
-// Its user does one thing after the other.
-class CScriptedEditor : public CGameCtnEditor {
-public:
-    explicit CScriptedEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
-    CMwRoutineOf<EEditorStatus> RunEditor() override
-    {
-        while (Statuses.empty()) co_await NextFrame();
-        const u32 status = Statuses.front();
-        Statuses.erase(Statuses.begin());
-        co_return EEditorStatus(status);
-    }
-    std::vector<u32>& Statuses;
-};
-
-class CScriptedMapEditor : public CTestMapEditor {
-public:
-    explicit CScriptedMapEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
-    CMwRoutineOf<EEditorStatus> RunEditor() override
-    {
-        while (Statuses.empty()) co_await NextFrame();
-        co_return EEditorStatus(std::exchange(Statuses, {})[0]);
-    }
-    std::vector<u32>& Statuses;
-};
-
-// The player leaves it after a while.
-class CShortVisit : public CGamePlaygroundBasic {
-public:
-    void Begin(const SStart& start) override
-    {
-        CGamePlaygroundBasic::Begin(start);
-        m_Start = MwGetTime(EMwClock::Computer);
-    }
-    void Update() override
-    {
-        CGamePlaygroundBasic::Update();
-        if (MwGetTime(EMwClock::Computer) - m_Start >= 1950) IsQuitRequested = true;
-    }
-
-private:
-    u32 m_Start = 0;
-};
-
-struct LocalPlay : testing::Test, SScriptedGame {
-    LocalPlay() { CreateUserFolders(); }
-    ~LocalPlay() override { MapInfoCache().ClearCache(); }
-
-    CSystemFid& SaveMap(const CMwNodRef<CGameCtnChallenge>& map)
-    {
-        EXPECT_TRUE(
-            CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
-        return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
-    }
-    // The player chooses the map, and does that in its editor.
-    void Edit(std::vector<u32> statuses, std::vector<u32> results = { 1 })
-    {
-        Statuses = std::move(statuses);
-        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-        map->CreateUid();
-        CSystemFid& file = SaveMap(map);
-        Open(std::move(results), false, [&] {
-            Game->IsVehicleOptional = true;
-            Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
-            Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new CShortVisit); };
-            Game->BasicDialogs->Dialogs =
-                NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
-                        "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
-            Menus->CurrentPage = 11;
-            Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(file);
-            Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
-        });
-    }
-    template <class F> bool FramesUntil(F isDone, u32 frames = 1000)
-    {
-        while (frames-- > 0 && !isDone()) Frame();
-        return isDone();
-    }
-
-    SStagedEnvironment Environment;
-    std::vector<u32> Statuses;
-};
+struct LocalPlay : SLocalPlay {};
 
 } // namespace
 
@@ -145,67 +48,6 @@ TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
     Game->TerminateGame();
     Frames(10);
     EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 1u);
-}
-
-TEST_F(LocalPlay, AnEditorIsLeftOnceItsUserIsSure)
-{
-    Edit({ 77, 77, 77, 11 });
-    ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
-    Game->GetChallenge()->IsModified = true;
-    const auto answer = [&](const char* button) {
-        ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 20));
-        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), button)->OnAction();
-    };
-    answer("ButtonNo");
-    Frames(10);
-    EXPECT_TRUE(Game->Editor);
-    Statuses = { 11 };
-    answer("ButtonYes");
-    Play();
-    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
-}
-
-TEST_F(LocalPlay, AMapIsDrivenToValidateIt)
-{
-    Edit({});
-    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
-    ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Editor; })) << Lines.Text;
-    for (const auto& [parameter, state] : { std::pair(0u, "6"), { 3u, "7" } }) {
-        static_cast<CScriptedMapEditor*>(Game->Editor.Nod())->ExitParameter = parameter;
-        Statuses = { 4 };
-        Frames(5);
-        EXPECT_TRUE(Flow->States.ends_with(state)) << Flow->States;
-    }
-}
-
-TEST_F(LocalPlay, MacroblocksAreSavedByName)
-{
-    Edit({});
-    Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
-    Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
-                                          "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
-                                          "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
-    ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Editor; })) << Lines.Text;
-    const CMwNodRef<CGameCtnMacroBlockInfo> block = new CGameCtnMacroBlockInfo;
-    block->Ident.Collection = CMwId("Brevik");
-    for (const char16_t* const name : { u"", u"Tree", u"Bush.Macroblock.Kvz" }) {
-        static_cast<CScriptedMapEditor*>(Game->Editor.Nod())->MacroBlockInfoToSave = block.Get();
-        Statuses = { 25 };
-        ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
-        Game->BasicDialogs->String = name;
-        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
-        Frames(5);
-        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), !*name) << "it needs a name";
-        Game->BasicDialogs->HideDialogs();
-        Frames(5);
-        Game->BasicDialogs->HideDialogs();
-        Frames(5);
-    }
-    const CFastStringInt folder = Widen(GetCollectionName(block->Ident.Collection)) + u"\\";
-    for (const char16_t* const name : { u"Tree.Macroblock.Kvz", u"Bush.Macroblock.Kvz" }) {
-        const CSystemFid* const file = UserFolders().FindFid(kBlocksFolder, folder + name);
-        EXPECT_TRUE(file && file->Exists()) << ToUtf8(name);
-    }
 }
 
 TEST_F(LocalPlay, MayEndAtAnyFrame)

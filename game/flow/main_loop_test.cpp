@@ -91,6 +91,7 @@ TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
     } cases[] = {
         { "he does not wait", Waits, {}, false, false, "Checking ", 0, 0 },
         { "nobody of that name", None, { { "/profile", u"Bob" } }, false, false, "", 1, 0 },
+        { "a fault on the way", Breaks, {}, false, false, "", 0, 0 },
         { "without an account", Answers, {}, false, false, "This Prof", 0, 0 },
         { "with one", Answers, { { "/login", u"ann" } }, true, false, "", 0, 0 },
         { "a server with a wrong password", Answers, {}, true, true, "", 0, 1 },
@@ -123,6 +124,7 @@ TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
             FindControlByName(frame, internet == Waits ? "ButtonAbort" : "ButtonNo")->OnAction();
         }
         EXPECT_EQ(Menus->VisitCount, 1u);
+        EXPECT_TRUE(Game->Game.Profile && Game->Game.Profile->ProfileName == "ann");
         EXPECT_EQ(asked, questions);
         EXPECT_EQ(Game->ChooserCount, chooserCount);
         EXPECT_EQ(Flow->IdentifyCount, identifyCount);

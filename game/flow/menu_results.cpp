@@ -1,6 +1,7 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
+#include "game/application/account/groups.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
@@ -8,6 +9,10 @@
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
+#include "game/dialogs/player/add_buddy.h"
+#include "game/dialogs/player/choose_league.h"
+#include "game/dialogs/player/group_dialogs.h"
+#include "game/dialogs/player/horn.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
@@ -19,6 +24,10 @@
 #include "game/menu_pages/inputs_page.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league_manager.h"
 #include "game/session/network.h"
 #include "input/keys.h"
 #include "input/port.h"
@@ -201,12 +210,6 @@ static FNext ChooseAvatar(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-static FNext ChangePassword(CGameCtnApp& app)
-{
-    co_await ChangeOnlineAccountPassword(app);
-    co_return EMenuNext::MainMenu;
-}
-
 static FNext BindKey(CGameCtnApp& app)
 {
     co_await CInputsPage::InputsList_WaitForKey(app.Menus);
@@ -223,6 +226,85 @@ static FNext RemoveBuddy(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// The player's profile. Its page comes again afterwards, with his groups as they are now.
+
+static FNext ShowProfilePage(CGameCtnApp& app)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool hasGroups = server && app.Game.IsConnectedToMasterServer && server->HasFeature("Groups");
+    const bool isOld = hasGroups && server->SubscribedGroupsManager->IsCacheExpired();
+    const bool isCurrent = hasGroups && (!isOld || co_await UpdateSubscribedGroups(app));
+    app.Menus->Part<CProfilePage>().AreGroupsUnavailable = !isCurrent;
+    app.Menus->CurrentPage = 12;
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext EditProfile(CGameCtnApp& app)
+{
+    app.Menus->Part<CProfilePage>().MenuProfile_PrepareEdit();
+    return ShowProfilePage(app);
+}
+
+static FNext ChooseHorn(CGameCtnApp& app)
+{
+    co_await MenuProfile_AskGeneralHorn(app);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext AddGroup(CGameCtnApp& app)
+{
+    co_await DialogAddGroup(app);
+    co_return co_await ShowProfilePage(app);
+}
+
+static FNext ManageGroup(CGameCtnApp& app)
+{
+    co_await DialogManageGroup(app, app.Menus->Part<CProfilePage>().Menu_GroupToManage);
+    co_return co_await ShowProfilePage(app);
+}
+
+static FNext ChooseZone(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameLeague> zone = co_await DialogChooseLeague(app.Menus, true);
+    if (zone) app.Menus->Part<CProfilePage>().OnlineAccount_NewLeague = zone;
+    co_return co_await ShowProfilePage(app);
+}
+
+static FNext ChangePassword(CGameCtnApp& app)
+{
+    CFastString password = co_await ChangeOnlineAccountPassword(app);
+    if (const auto* const account = GetOwnAccount(); account && password.empty()) password = account->GetPassword();
+    app.Menus->Part<CAccountFields>().OnlineAccount_PassNew = std::move(password);
+    co_return co_await ShowProfilePage(app);
+}
+
+static FNext SaveProfilePage(CGameCtnApp& app)
+{
+    co_await CommitMenuProfileRemoteData(app, app.Menus->Part<CProfilePage>().FindChanges());
+    app.Menus->CurrentPage = 1;
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext AddBuddy(CGameCtnApp& app)
+{
+    co_await DialogAddOrInviteBuddy(app, false);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext InviteByMail(CGameCtnApp& app)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!server || server->SubscribeEMail.empty())
+        co_await ShowMessage(app.BasicDialogs,
+                             Translated(u"You need to enter your own email address in your profile first!"));
+    else {
+        if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
+            profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->ClickedOnShare = true;
+        co_await DialogAddOrInviteBuddy(app, true);
+    }
+    co_return EMenuNext::MainMenu;
+}
+
 // Results of pages that are not there yet lead back to the main menu, as all unknown ones do.
 static constexpr struct SMenuTask {
     u32 Result;
@@ -236,14 +318,23 @@ static constexpr struct SMenuTask {
     { 8, kStateCampaignRequest, TryCampaignRequest },
     { 9, kStateQuit, QuitFromMenus },
     { 12, kStateMenus, ChooseAvatar },
+    { 13, kStateMenus, ChooseHorn },
+    { 14, kStateMenus, EditProfile },
     { 17, kStateMenus, PlayOn },
+    { 26, kStateMenus, AddBuddy },
+    { 27, kStateMenus, InviteByMail },
     { 29, kStateMenus, RemoveBuddy },
     { 32, kStateMenus, PlayOnInternet },
     { 33, kStateMenus, PlayOnLan },
     { 39, kStateMenus, PlayAsAsked }, // as somebody has asked for
+    { 40, kStateMenus, AddGroup },
     { 41, kStateMenus, PlayOn },
+    { 42, kStateMenus, ManageGroup },
+    { 43, kStateMenus, ChooseZone },
+    { 44, kStateMenus, SaveProfilePage },
     { 45, kStateMenus, ChangePassword },
     { 56, kStateMenus, BindKey },
+    { 67, kStateMenus, EditProfile }, // from the page of the platform
 };
 
 FNext RunMenuResult(CGameCtnApp& app, u32 result)

@@ -5,6 +5,8 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
+#include "game/application/script_editor.h"
+#include "game/flow/run_result.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
@@ -35,59 +37,69 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return isOfCampaign ? app.CurrentCampaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-// What others have driven here before.
-static void AddOpponents(CGamePlaygroundScript& rules, const CGameCtnChallenge& map)
+CModeRules::~CModeRules()
 {
+    if (m_Session) m_Session->ModeScript = nullptr;
+}
+
+// Whoever has broken the script may mend it.
+CMwRoutineOf<bool> CModeRules::Begin()
+{
+    const auto script = LoadScriptFile(m_App, u"Modes", GetModeScriptName(m_App));
+    if (!script) co_return false;
+    const CMwNodRef<CGamePlaygroundScript> rules = m_App.Flow->CreateModeRules();
+    while (!rules->SetScriptFromFile(script.Get()))
+        if (!co_await EditScript(m_App, { .Script = script, .Params = rules->GetCompileSettings() })) co_return false;
+    rules->IsMapHidden = true; // it asks for maps
+    m_Rules = rules;
+    m_Session = dynamic_cast<CGameCtnNetwork*>(m_App.Network.Nod());
+    if (m_Session) m_Session->ModeScript = rules;
+    co_return true;
+}
+
+bool CModeRules::IsPlayed() const
+{
+    const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(m_App.CurrentPlayground.Nod());
+    return playground && !playground->IsQuitRequested;
+}
+
+// With what others have driven there before. Each run is read once.
+void CModeRules::GiveMap()
+{
+    m_Rules->IsMapHidden = false;
     for (const auto& each : ReplayRecordInfos().GetInfos()) {
         const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
-        if (info.IsFolder() || !info.GetFid() || info.Summary.Map.Id != map.Identifier.Id) continue;
+        const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
+        if (!isOfMap || !info.GetFid() || !m_ReadRuns.emplace(info.GetFid(), info.Summary.BestTime).second) continue;
         const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
         const bool isRun = replay && replay->Ghosts.size() == 1 &&
                            replay->Ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
-        if (isRun) rules.AddReplayGhosts(*replay);
+        if (isRun) m_Rules->AddReplayGhosts(*replay);
     }
 }
 
-namespace {
-
-// The session goes by the rules, and tools reach them there, as long as this stands.
-class CRulesOfSession {
-public:
-    CRulesOfSession(CGameCtnNetwork* session, CGamePlaygroundScript& rules) : m_Session(session)
-    {
-        if (session) session->ModeScript = &rules;
-    }
-    CRulesOfSession(const CRulesOfSession&) = delete;
-    ~CRulesOfSession()
-    {
-        if (m_Session) m_Session->ModeScript = nullptr;
-    }
-
-private:
-    const CMwNodLink<CGameCtnNetwork> m_Session;
-};
-
-} // namespace
-
-CMwRoutineOf<CGameFlow::SPlayed> PlayByScript(CGameCtnApp& app)
+CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()
 {
-    using ERequest = CGamePlaygroundScript::ERequest;
-    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const auto script = LoadScriptFile(app, u"Modes", GetModeScriptName(app));
-    if (!script || map->IsRaceMapType()) co_return co_await app.Flow->LocalLoopAfterPlay();
-    auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod());
-    if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
-    const CMwNodRef<CGamePlaygroundScript> rules = app.Flow->CreateModeRules();
-    const CRulesOfSession ruling(session, *rules);
-    rules->SetScriptFromFile(script.Get());
-    AddOpponents(*rules, *map);
-    for (CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;; co_await NextFrame()) {
-        const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
-        if (!playground || playground->IsQuitRequested) co_return {};
-        const bool isRunning = rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
-        if (std::exchange(rules->Request, ERequest::None) == ERequest::UnloadMap || !isRunning) break;
+    using enum CGamePlaygroundScript::ERequest;
+    const bool isRuled = !m_App.GetChallenge()->IsRaceMapType() && (m_Rules || co_await Begin());
+    if (!isRuled) co_return co_await m_App.Flow->LocalLoopAfterPlay();
+    if (m_Session && !co_await NetLoop_Synchronize(*m_Session)) co_return {};
+    if (std::exchange(m_WantsMap, false)) GiveMap();
+    for (bool wasPlayed = false; IsPlayed(); co_await NextFrame()) {
+        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+        const bool isOver = !m_Rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
+        const auto request = std::exchange(m_Rules->Request, None);
+        if (request == SoloRecord) KeepSoloMedal(m_App, u32(m_Rules->SoloRecord.Medal));
+        if (request == UnloadMap) m_Rules->IsMapHidden = wasPlayed = true;
+        const bool isLast = wasPlayed && m_App.Flow->Playlist.size() < 2;
+        if (isOver && m_Rules->IsMapHidden && !wasPlayed) co_return co_await m_App.Flow->LocalLoopAfterPlay();
+        if (isOver || isLast) break;
+        if (request != LoadMap) continue;
+        m_WantsMap = wasPlayed;
+        if (m_WantsMap) co_return { .Next = kStateLocalInit };
+        GiveMap();
     }
-    co_return { .Next = app.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd };
+    co_return {};
 }
 
 CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules()

@@ -8,32 +8,47 @@
 
 #include <gtest/gtest.h>
 
-// Who plays alone has rounds, too: his mode's script rules each from its start to its end.
+// Who plays alone has rounds, too: the script of his mode rules them from the first map to the last.
 TEST(ModeRules, AScriptRulesWhoPlaysAlone)
 {
-    for (const char* const script :
-         { "main() { yield; yield; }", "main() { yield; yield; RequestUnloadMap(); while (True) yield; }" }) {
+    const struct {
+        const char* Script;
+        size_t MapCount;
+        const char* States; // after each map
+    } cases[] = {
+        { "main() { RequestLoadMap(); yield; yield; }", 1, "12 " },
+        { "main() { RequestLoadMap(); yield; RequestUnloadMap(); while (True) yield; }", 1, "12 " },
+        { "main() { declare Integer N; while (N < 3) { N = N + 1; RequestLoadMap(); yield; RequestUnloadMap(); yield; "
+          "} }",
+          2, "5 5 12 " },
+    };
+    for (const auto& [script, mapCount, states] : cases) {
         SPlayedGame game;
         CreateUserFolders();
         game.Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", script);
         game.Game->LocalGameKind = kLocalMap;
         game.Game->SoloModeScriptName = u"Short";
+        game.Game->Flow->Playlist.resize(mapCount);
         game.Game->Network->InitNetwork(nullptr, 0);
         game.Play();
         const auto& session = static_cast<const CGameCtnNetwork&>(*game.Game->Network);
-        std::optional<CGameFlow::SPlayed> played;
-        const auto play = [&]() -> CMwRoutine { played = co_await PlayByScript(*game.Game); };
-        CMwRoutine playing = play();
-        u32 frames = 0;
-        for (; playing.Resume() && frames < 20; ++frames) {
-            if (frames > 0) EXPECT_TRUE(session.ModeScript) << "tools reach it";
-            game.Frame();
+        std::string seen;
+        {
+            CModeRules rules(*game.Game);
+            CMwNodRef<CGamePlaygroundScript> ruling;
+            const auto play = [&]() -> CMwRoutine { seen += std::to_string((co_await rules.Play()).Next) + " "; };
+            for (u32 maps = 0; maps < 5 && !seen.ends_with("12 "); ++maps) {
+                CMwRoutine playing = play();
+                for (u32 frames = 0; playing.Resume() && frames < 20; ++frames) {
+                    if (!ruling) ruling = session.ModeScript;
+                    EXPECT_EQ(session.ModeScript, ruling) << "tools reach it";
+                    game.Frame();
+                }
+                EXPECT_EQ(game.Player->PlaygroundRoundNum, maps + 1);
+            }
         }
-        EXPECT_EQ(frames, 3u) << script;
+        EXPECT_EQ(seen, states) << script;
         EXPECT_FALSE(session.ModeScript);
-        ASSERT_TRUE(played);
-        EXPECT_EQ(played->Next, kStateLocalEnd);
-        EXPECT_EQ(game.Player->PlaygroundRoundNum, 1u);
         EXPECT_FALSE(game.Player->ForcedSpectator);
     }
 }

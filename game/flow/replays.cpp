@@ -32,6 +32,7 @@ CClipOnStage::CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay)
 
 CClipOnStage::~CClipOnStage()
 {
+    if (IsPlaying()) m_Viewer->Owner = nullptr; // nobody is told of half a clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
     const bool isUnderDialog = !m_App.ActiveMenus.empty(); // which still needs the keys

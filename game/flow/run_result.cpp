@@ -1,6 +1,7 @@
 #include "game/flow/run_result.h"
 
 #include "game/application/local_game.h"
+#include "game/application/module.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/flow/quick_save.h"
 #include "game/map/document/challenge.h"
@@ -33,4 +34,26 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     UpdateChallengeInfoLocalScores(app, *info);
     result.Medal = info->Medal;
     return result;
+}
+
+void KeepSoloMedal(CGameCtnApp& app, u32 medal)
+{
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    SGamePlayerMapScore* const record = map && own ? own->Maps.Get(map->Identifier) : nullptr;
+    if (!record || medal <= record->Medal) return;
+    record->Medal = medal;
+    record->IsPending = true;
+}
+
+void KeepValidation(CGameCtnApp& app)
+{
+    CGameCtnChallenge* const map = app.GetChallenge();
+    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
+    if (!map || !map->IsRaceMapType() || !run || run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
+    map->SetAuthorResult(run->Result.RaceTime, 0);
+    map->ChallengeParameters->RaceValidateGhost = run;
+    map->IsModified = true;
+    map->IsModifiedSinceValidation = false;
+    if (auto* const editor = static_cast<CGameEditorModule*>(app.Editor.Nod())) editor->OnValidationChanged();
 }

@@ -130,6 +130,14 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
     return last || !isSingle ? last : app.PlayerProfiles[0].Get();
 }
 
+static void EnsurePlayer(CGameCtnApp& app)
+{
+    if (app.Game.Profile) return;
+    if (CGamePlayerProfile* const named = FindNamedProfile(app)) return SelectProfile(app, *named);
+    CreateDefaultCurrentProfile(app);
+    app.Game.Profile->NoSave = true; // until he is somebody
+}
+
 // True: he is new here, and wants to be known online.
 static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
 {
@@ -142,10 +150,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
         isNew = co_await ChooseOrCreateCurrentProfile(app, true);
     }
     if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
-    if (!app.Game.Profile) {
-        CreateDefaultCurrentProfile(app);
-        app.Game.Profile->NoSave = true; // until he is somebody
-    }
+    EnsurePlayer(app);
     co_return isNew;
 }
 
@@ -263,32 +268,50 @@ static CMwRoutine LoadContent(CGameCtnApp& app)
     co_await app.InitAfterProfiles();
 }
 
-CMwRoutine RunStartUp(CGameCtnApp& app)
+static CMwRoutine Welcome(CGameCtnApp& app)
 {
-    app.Flow->SetGameState(kStateStartUp);
+    constexpr u32 kOnStartUp = 31;
     co_await ShowIntroSlides(app);
-    if (!app.Game.IsServer) {
-        constexpr u32 kOnStartUp = 31;
-        app.Sounds->PlayInterfaceSound(kOnStartUp);
-        app.Menus->Part<CMainPage>().MenuStartUp();
-    }
-    co_await CheckCacheSize(&app);
-    co_await LoadStartUpData(&app);
+    if (app.Game.IsServer) co_return;
+    app.Sounds->PlayInterfaceSound(kOnStartUp);
+    app.Menus->Part<CMainPage>().MenuStartUp();
+}
 
+static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
+{
     const bool isOffline = !co_await FindMasterServer(app);
     ShowNews(app, "TavokLiveFrameBeforeProfile");
-    const bool isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
+    isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
     ShowLocalPlayer(app);
     if (isOnline) co_await app.Flow->GetOnlineProfileFromInternet();
     if (!app.Game.IsServer && !app.SaveCurrentProfile())
         co_await ShowMessage(app.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile "
                                                           u"will not be saved \nif you continue playing!"));
-    ShowNews(app, "TavokLiveFrame");
-    co_await LoadContent(app);
-    if (isOnline) {
-        co_await app.Flow->GetInfosOnConnection();
-        StartCheckBuddiesState(app);
+}
+
+static CMwRoutine GoOnline(CGameCtnApp& app)
+{
+    co_await app.Flow->GetInfosOnConnection();
+    StartCheckBuddiesState(app);
+}
+
+// What goes wrong in a step ends that alone. Nobody comes to the menus without a profile.
+CMwRoutine RunStartUp(CGameCtnApp& app)
+{
+    const auto run = [](CMwRoutine step) { return RunBranch(std::move(step), "The start goes on"); };
+    bool isOnline = false;
+    app.Flow->SetGameState(kStateStartUp);
+    co_await run(Welcome(app));
+    co_await run(CheckCacheSize(&app));
+    co_await run(LoadStartUpData(&app));
+    co_await run(FindPlayer(app, isOnline));
+    if (!app.Game.Profile) {
+        EnsurePlayer(app);
+        ShowLocalPlayer(app);
     }
+    ShowNews(app, "TavokLiveFrame");
+    co_await run(LoadContent(app));
+    if (isOnline) co_await run(GoOnline(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);
     app.Links->StartCmdLineUrlProcessing();
 }

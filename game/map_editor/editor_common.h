@@ -63,7 +63,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsUnderMenu() const override;
     bool HasInterfaceFocus() const override;
 
-    // Once, between InitEditor and the first Activate.
+    // Once, between InitEditor and the first Activate, which else begins as usual.
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
     virtual void StartEditing(const SGameCtnEditorSetup& setup); // one outside the map: as usual
     virtual void BuildInterface();
@@ -152,6 +152,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const u8 Features;
     bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
     u32 ExitParameter = 0; // of EEditorStatus::TestWithParameter
+    struct SScriptSave {
+        CFastStringInt Name, Folder;
+    } ScriptSave; // of EEditorStatus::SaveFromScript
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;

@@ -151,6 +151,7 @@ static void ApplyWeather(const CGameScene* scene)
 
 void CGameCtnEditorCommon::Activate()
 {
+    if (!OrbitalCameraControl) StartEditing(GetDefaultSetup());
     if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
     if (VehicleSpawnCursor && GameScene && App && Challenge) VehicleSpawnCursor->Init(*GameScene, *App, *Challenge);
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());

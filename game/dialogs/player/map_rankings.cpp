@@ -17,6 +17,7 @@
 #include "game/profile/identity.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
+#include "system/fids.h"
 
 #include <algorithm>
 

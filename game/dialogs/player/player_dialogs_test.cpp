@@ -4,63 +4,31 @@
 #include "game/application/profiles/profiles.h"
 #include "game/cards/kinds/profile.h"
 #include "game/profile/chunks/account_settings.h"
-#include "game/resources.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
 #include "system/packs/pack_desc.h"
-#include "tests/cards.h"
-#include "tests/game_menus.h"
+#include "tests/online_menus.h"
 
 namespace {
 
 using SAnswer = CGameCtnApp::SProfileAnswer;
 using SLogin = CGameCtnApp::SLogin;
 
-struct PlayerDialogs : testing::Test, SGameMenus {
+struct PlayerDialogs : testing::Test, SOnlineMenus {
     PlayerDialogs()
     {
-        Game->SetResources(new CGameResources);
-        Game->Resources->GeneralCardManager = new CGameControlCardManager;
-        AddCardType("Profile", ClassIdOf<CGameControlCardProfile>);
-        AddCardType("Avatar", ClassIdOf<CGameControlCardGeneric>);
+        AddCardType("Profile", ClassIdOf<CGameControlCardProfile>,
+                    { "ButtonSelection", "ButtonRemove", "ButtonConnect" });
+        AddCardType("Avatar", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
         Menus->Dialogs = NewMenu(R"(FrameDialogChooseProfile: Button ButtonAddProfile, Button ButtonCancel
             FrameDialogCreateProfile: Button ButtonOk, Button ButtonCancel, Button ButtonAvatar, Label LabelAvatar
             FrameDialogChooseAvatar: Button ButtonCancel, Label LabelWarning
             FrameDialogConnect: Button ButtonConnect, Button ButtonForgotPassword, Button ButtonCancel, Entry EntryLogin
             FrameDialogMailAccount: Button ButtonOk, Button ButtonCancel
+            FrameDialogRegisterAccountChoice: Button ButtonCreateNewAccount, Button ButtonUseExistingAccount, Button ButtonOffline
             FrameDialogChangePassword: Button ButtonOk, Button ButtonCancel)");
-        AddGrid("FrameDialogChooseProfile", "GridProfiles", *Profiles);
-        AddGrid("FrameDialogChooseAvatar", "GridAvatars", *Avatars);
-    }
-    void AddCardType(const char* name, u32 classId)
-    {
-        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
-        type->Name = name;
-        const bool isProfile = classId == ClassIdOf<CGameControlCardProfile>;
-        type->CardTemplate = isProfile
-                                 ? NewCardOfClass(classId, { "ButtonSelection", "ButtonRemove", "ButtonConnect" }).Get()
-                                 : NewCardOfClass(classId, { "ButtonSelection" }).Get();
-        Game->Resources->GeneralCardManager->DataTypes.push_back(type);
-    }
-    void AddGrid(const char* frame, const char* name, CGameControlGridCard& grid)
-    {
-        grid.Id = CMwId(name);
-        Menus->FindDialog(frame)->AddControl(grid);
-    }
-    void PressOnCard(CGameControlGridCard& grid, u32 cell, const char* name)
-    {
-        Frame();
-        CControlBase* const button = FindControlByName(grid.GetCard(cell), name);
-        ASSERT_TRUE(button);
-        ASSERT_TRUE(FocusControl(*button));
-        button->OnAction();
-    }
-    template <class T> static T Finish(CMwRoutineOf<T> dialog)
-    {
-        T answer;
-        const auto wait = [](auto dialog, T* answer) -> CMwRoutine { *answer = co_await std::move(dialog); };
-        EXPECT_FALSE(wait(std::move(dialog), &answer).Resume());
-        return answer;
+        Profiles = &AddGrid(Menus->FindDialog("FrameDialogChooseProfile"), "GridProfiles");
+        Avatars = &AddGrid(Menus->FindDialog("FrameDialogChooseAvatar"), "GridAvatars");
     }
     // The text of the message that is shown, which goes then.
     CFastStringInt TakeMessage()
@@ -72,8 +40,7 @@ struct PlayerDialogs : testing::Test, SGameMenus {
         return text;
     }
 
-    const CMwNodRef<CGameControlGridCard> Profiles = CreateControl<CGameControlGridCard>(),
-                                          Avatars = CreateControl<CGameControlGridCard>();
+    CGameControlGridCard *Profiles, *Avatars;
 };
 
 } // namespace
@@ -104,7 +71,7 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
             if (reply != answer) EXPECT_TRUE(dialog.Resume());
             EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseProfile");
         }
-        const SAnswer chosen = Finish(std::move(dialog));
+        const SAnswer chosen = ResultOf(std::move(dialog));
         EXPECT_EQ(chosen.Kind, kind);
         EXPECT_EQ(chosen.Profile, bob);
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
@@ -122,7 +89,7 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     dialog.Resume();
     DeletePlayerProfile(*Game, *bob);
     Press(Game->BasicDialogs->Dialogs, "ButtonYes");
-    EXPECT_EQ(Finish(std::move(dialog)).Kind, SAnswer::GoOn) << "he is gone already";
+    EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::GoOn) << "he is gone already";
 }
 
 TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
@@ -148,14 +115,14 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
                 Menus->SelectedNickname = u"Zoe";
                 Press(Menus->Dialogs, button);
             }
-            EXPECT_EQ(Finish(std::move(dialog)).Kind, kind);
+            EXPECT_EQ(ResultOf(std::move(dialog)).Kind, kind);
         }
     auto dialog = Game->DialogChooseProfile({});
     dialog.Resume();
     Press(Menus->Dialogs, "ButtonCancel");
-    EXPECT_EQ(Finish(std::move(dialog)).Kind, SAnswer::Cancel);
+    EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::Cancel);
     Menus->Dialogs = NewMenu("");
-    EXPECT_EQ(Finish(Game->DialogChooseProfile({})).Kind, SAnswer::Cancel) << "nobody sees it";
+    EXPECT_EQ(ResultOf(Game->DialogChooseProfile({})).Kind, SAnswer::Cancel) << "nobody sees it";
 }
 
 TEST_F(PlayerDialogs, NewPlayersHaveANameAndAPicture)
@@ -189,7 +156,7 @@ TEST_F(PlayerDialogs, NewPlayersHaveANameAndAPicture)
     Press(Menus->Dialogs, "ButtonCancel");
     EXPECT_TRUE(dialog.Resume());
     Press(Menus->Dialogs, "ButtonOk");
-    const SAnswer answer = Finish(std::move(dialog));
+    const SAnswer answer = ResultOf(std::move(dialog));
     EXPECT_EQ(answer.Kind, SAnswer::Create);
     EXPECT_EQ(answer.NickName, u"Ali");
     EXPECT_EQ(answer.AvatarName, GetAvatarFid(*Game, 1)->Name) << "the one before the cancelled choice";
@@ -233,7 +200,7 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
                 EXPECT_TRUE(dialog.Resume());
                 Press(Menus->Dialogs, "ButtonCancel");
             }
-            const SLogin answer = Finish(std::move(dialog));
+            const SLogin answer = ResultOf(std::move(dialog));
             EXPECT_EQ(answer.Answer, fault.empty() ? SLogin::Connect : SLogin::Cancel);
             EXPECT_EQ(answer.Login, login);
             EXPECT_EQ(Member<CFastString>(*Menus, "TempPassword"), "");
@@ -245,7 +212,7 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
     EXPECT_EQ(FindNamed<CControlEntry>(Menus->Dialogs->GetCurrentFrame(), "EntryLogin")->MaxLength, 8u);
     EXPECT_EQ(TakeMessage(), u"Your login must contain between 4 to 8 characters.");
     Press(Menus->Dialogs, "ButtonForgotPassword");
-    EXPECT_EQ(Finish(std::move(dialog)).Answer, SLogin::ForgotPassword);
+    EXPECT_EQ(ResultOf(std::move(dialog)).Answer, SLogin::ForgotPassword);
     AccountFieldLimits = usual;
 }
 
@@ -260,14 +227,14 @@ TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
     };
     auto dialog = ask("");
     EXPECT_EQ(TakeMessage(), u"Your email must be defined.");
-    const auto wish = Finish(ask("ann@a.fr"));
+    const auto wish = ResultOf(ask("ann@a.fr"));
     ASSERT_TRUE(wish);
     EXPECT_EQ(wish->Login + ' ' + wish->EMail, "ann ann@a.fr");
     dialog = ask("ann@a.fr");
     EXPECT_TRUE(dialog.Resume()) << "too soon";
     EXPECT_EQ(TakeMessage(), u"");
     Frames(500);
-    EXPECT_TRUE(Finish(ask("ann@a.fr")));
+    EXPECT_TRUE(ResultOf(ask("ann@a.fr")));
 }
 
 TEST_F(PlayerDialogs, PasswordsAreChanged)
@@ -279,9 +246,29 @@ TEST_F(PlayerDialogs, PasswordsAreChanged)
         WriteMember(*Menus, "OnlineAccount_PassNew", CFastString("newer"));
         WriteMember(*Menus, "OnlineAccount_PassConfirm", CFastString("never"));
         Press(Menus->Dialogs, button);
-        const auto change = Finish(std::move(dialog));
+        const auto change = ResultOf(std::move(dialog));
         ASSERT_EQ(change.has_value(), button == std::string("ButtonOk"));
         if (change) EXPECT_EQ(change->Former + change->New + change->Confirmation, "formernewernever");
         EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_PassNew"), "") << "nobody else reads it";
     }
+}
+
+TEST_F(PlayerDialogs, WhoHasNoAccountChoosesWhetherToGetOne)
+{
+    const struct {
+        const char* Button;
+        bool CreatesNew, IsOffline;
+    } cases[] = { { "ButtonCreateNewAccount", true, false },
+                  { "ButtonUseExistingAccount", false, false },
+                  { "ButtonOffline", false, true } };
+    for (const auto& [button, createsNew, isOffline] : cases) {
+        auto dialog = Game->DialogRegisterAccountChoice(true);
+        dialog.Resume();
+        Press(Menus->Dialogs, button);
+        const auto choice = ResultOf(std::move(dialog));
+        EXPECT_EQ(choice.CreatesNew, createsNew);
+        EXPECT_EQ(choice.IsOffline, isOffline);
+    }
+    const auto dialog = Game->DialogRegisterAccountChoice(false);
+    EXPECT_FALSE(Find(Menus->Dialogs, "ButtonOffline") && Find(Menus->Dialogs, "ButtonOffline")->GetIsVisible());
 }

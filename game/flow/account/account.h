@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/application/ctn_app.h"
+#include "game/dialogs/player/profile_page.h"
 
 class CGamePlayerProfileChunk_AccountSettings;
 
@@ -13,14 +14,7 @@ void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // b
 // Who goes online? The client of the master server knows it then. False: nobody.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);
 
-// What he has typed into the page of his profile.
-struct SGameAccountPage {
-    CFastStringInt NickName = {};
-    CFastString NewPassword = {}, EMail = {}; // an empty password stays as it is
-    bool AcceptsNews = false;
-    bool HasChanged = false, HaveChunksChanged = false;
-    CMwNodRef<CGameLeague> Zone = {}; // to move to; null: he stays
-};
+// What he has changed on the page of his profile.
 CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 
 // The new password, once it is good. Empty: he keeps his.

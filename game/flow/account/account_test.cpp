@@ -8,6 +8,7 @@
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
 #include "system/crypto/rsa_key.h"
+#include "tests/online_menus.h"
 #include "tests/web_game.h"
 
 #include <cstdio>
@@ -211,4 +212,29 @@ TEST_F(Account, GroupsAskFirst)
     EXPECT_TRUE(Run(DoUnsubscribeFromGroup(*Player, group), { "ButtonYes", "ButtonOk" }));
     EXPECT_EQ(Settings.DefaultGroupLogin, "");
     EXPECT_FALSE(Client->SubscribedGroupsManager->FindLeagueByLogin("rocks"));
+}
+
+namespace {
+
+struct SignIn : testing::Test, SOnlineMenus {};
+
+} // namespace
+
+TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogConnect: Button ButtonForgotPassword, Button ButtonConnect
+        FrameDialogMailAccount: Button ButtonOk, Button ButtonCancel)");
+    auto signIn = ConnectToInternetAccount(*Game, false, true, false);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(GoOn(signIn), "FrameDialogConnect");
+        Press(Menus->Dialogs, "ButtonForgotPassword");
+        EXPECT_EQ(GoOn(signIn), "FrameDialogMailAccount");
+        Press(Menus->Dialogs, "ButtonCancel");
+    }
+    EXPECT_EQ(GoOn(signIn), "FrameDialogConnect");
+    WriteMember(*Menus, "TempLogin", CFastString("ann"));
+    WriteMember(*Menus, "TempPassword", CFastString("secret"));
+    Press(Menus->Dialogs, "ButtonConnect");
+    EXPECT_TRUE(ResultOf(std::move(signIn)));
+    EXPECT_EQ(Client.Login, "ann");
 }

@@ -7,6 +7,7 @@
 #include "game/application/server_wait.h"
 #include "game/dialogs/confirmations.h"
 #include "game/dialogs/player/check_request.h"
+#include "game/dialogs/player/map_rankings.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -156,8 +157,12 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
                                         .IsOnline = result.IsNetworkGame,
                                         .HasReplay = result.HasReplay,
                                         .HasCustomRankings = result.HasCustomRankings });
-    if (result.HasReplay && result.HasCustomRankings && result.Map)
-        co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
+    if (!result.HasReplay || !result.HasCustomRankings || !result.Map) co_return;
+    co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
+    if (app.Menus)
+        co_await WaitForAnswer(app.Menus,
+                               app.Menus->Part<CMapRankings>().DialogChallengeRankings(
+                                   { .Map = result.Map, .Title = app.Recorder->Rankings.Title, .IsOfficial = true }));
 }
 
 // Zones.

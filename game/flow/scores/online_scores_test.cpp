@@ -296,7 +296,12 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
     Offer("OfficialRecords");
     Server.Answers["StartOfficialRecord"] =
         "<c><a>1</a><vs>7</vs><mm><i><v>0</v></i><i><v>0</v></i><i><v>5</v></i><i><v>2</v></i></mm></c>";
-    Run(StartOfficialRecordAttempt(*App, false));
+    menus->SystemDialogs = NewMenu("DialogConfirmOfficialRecord: Button ButtonOk");
+    CMwRoutine start = StartOfficialRecordAttempt(*App, false);
+    FramesUntil([&] {
+        if (menus->SystemDialogs->IsDisplayed) menus->RunAction("DialogConfirmOfficialRecord_OnPlayOfficial");
+        return !start.Resume();
+    });
     EXPECT_EQ(App->CurrentOfficialRecord->State, CGameOfficialRecord::EState::Running);
     EXPECT_EQ(App->CurrentOfficialRecord->ValidationSeed, 7u);
     CMwRoutine end = OnOfficialRecordEnded(*App, map, false);

@@ -1,8 +1,13 @@
 #include "game/menu_pages/in_game/in_game_menu.h"
 
+#include "game/current_game.h"
+#include "game/dialogs/player/map_rankings.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menu_pages/in_game/input_settings.h"
 #include "game/menu_pages/in_game/interface_settings.h"
 #include "game/menu_pages/in_game/stereoscopy_settings.h"
+#include "system/fids.h"
 
 // clang-format off
 MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
@@ -32,6 +37,7 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     ACTION(DialogInGameMenuAdvanced_OnInputSettings),
     ACTION(DialogInGameMenuAdvanced_OnInterfaceSettings),
     ACTION(DialogInGameMenuAdvanced_OnStereoscopySettings),
+    ACTION(DialogInGameMenu_OnTrackRankings),
     FIELD(DialogRefereeStatus_Message),
 } };
 // clang-format on
@@ -51,4 +57,10 @@ void CInGameMenu::DialogInGameMenuAdvanced_OnInterfaceSettings()
 void CInGameMenu::DialogInGameMenuAdvanced_OnStereoscopySettings()
 {
     Menus.Part<CStereoscopyDialog>().DialogStereoscopySettings(kResume);
+}
+void CInGameMenu::DialogInGameMenu_OnTrackRankings()
+{
+    const CGameCtnChallenge* const map = CurrentGame().Map.Get();
+    Menus.Part<CMapRankings>().DialogChallengeRankings(
+        { .Map = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr, .OnClose = kResume });
 }

@@ -14,4 +14,5 @@ private:
     void DialogInGameMenuAdvanced_OnInputSettings();
     void DialogInGameMenuAdvanced_OnInterfaceSettings();
     void DialogInGameMenuAdvanced_OnStereoscopySettings();
+    void DialogInGameMenu_OnTrackRankings();
 };

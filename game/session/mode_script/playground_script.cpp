@@ -207,7 +207,7 @@ void CGamePlaygroundScript::UpdateLists()
     for (const CGameServerMaps::SMap& map : server.Maps->GetServerMaps()) MapList.push_back(map.Info);
 }
 
-CGameCtnChallenge* CGamePlaygroundScript::GetMap() const { return CurrentGame().Map.Get(); }
+CGameCtnChallenge* CGamePlaygroundScript::GetMap() const { return IsMapHidden ? nullptr : CurrentGame().Map.Get(); }
 CFastStringInt CGamePlaygroundScript::GetMapName() const { return GetMap() ? GetMap()->MapName : CFastStringInt(); }
 
 CGamePlaygroundUIConfigMgr* CGamePlaygroundScript::GetUIManager() const

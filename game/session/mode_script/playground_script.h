@@ -65,6 +65,7 @@ class CGamePlaygroundScript : public CMwNod {
         CMwNodRef<CGamePlaygroundScore> Score;
         EMedal Medal = EMedal::None;
     } SoloRecord;
+    bool IsMapHidden = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
     u32 NextMapIndex = 0;
     bool HasCompileError = false; // until its editor has shown it

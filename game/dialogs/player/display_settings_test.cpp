@@ -1,0 +1,80 @@
+#include "control/lists/list_item.h"
+#include "control/values/enum.h"
+#include "game/profile/chunks/account_settings.h"
+#include "system/machine/graphics_adapter.h"
+#include "tests/online_menus.h"
+
+namespace {
+
+struct DisplaySettings : testing::Test, SOnlineMenus {
+    DisplaySettings()
+    {
+        Menus->SystemDialogs = NewMenu("FrameDialogGraphicSettings: Button ButtonApply, Button ButtonCancel, "
+                                       "Button ButtonBroadcast, Enum EnumDisplayRatio, Frame FrameBroadcast");
+        AddCardType("Resolution", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+        Sizes = &AddGrid(Menus->FindSystemDialog("FrameDialogGraphicSettings"), "GridResolution");
+        GraphicsAdapter.Modes = { { 1024, 768 }, { 1280, 720 }, { 1366, 768 }, { 1920, 1080 } };
+        CSystemArchiveNod::SaveNodToFile(u"Config\\Test.SystemConfig.Kvz", *Config, GetUser());
+        Config->NeedsSave = false;
+    }
+    ~DisplaySettings() override { GraphicsAdapter.Modes.clear(); }
+
+    static CSystemFids* GetUser() { return CSystemEngine::s_Instance->GetUserFolder(); }
+    template <class T> T Get(const char* member) { return Member<T>(*Menus, member); }
+    void PressHere(const char* button) { Press(Menus->SystemDialogs, button); }
+
+    CGameControlGridCard* Sizes;
+};
+
+} // namespace
+
+TEST_F(DisplaySettings, OfferWhatTheScreenCanShow)
+{
+    Config->Display->Width = 1366;
+    Config->Display->Height = 768;
+    Config->Display->DisplayMode = 0;
+    Game->OnGraphicSettings();
+    Frames(2);
+    EXPECT_EQ(FindNamed<CControlEnum>(Menus->SystemDialogs->GetCurrentFrame(), "EnumDisplayRatio")->GetText(), u"16/9");
+    ASSERT_EQ(Sizes->GetItemCount(), 3u);
+    EXPECT_EQ(Sizes->GetSelectedIndex(), 1u);
+    EXPECT_EQ(Get<CFastString>("DialogGraphicSettings_Resolution"), "1366x768");
+    PressOnCard(*Sizes, 2);
+    EXPECT_EQ(Get<CFastString>("DialogGraphicSettings_Resolution"), "1920x1080");
+    PressHere("ButtonCancel");
+    EXPECT_EQ(Config->Display->Width, 1366u);
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
+}
+
+TEST_F(DisplaySettings, AreKeptInTheFileUnlessTheModeIsSafe)
+{
+    for (const bool isSafe : { true, false }) {
+        SCOPED_TRACE(isSafe);
+        Config->IsSafeMode = isSafe;
+        Game->OnGraphicSettings();
+        WriteMember(*Menus, "DialogGraphicSettings_WaterReflect", 2u);
+        PressHere("ButtonApply");
+        const std::string bytes = Disk.Read("user/Config/Test.SystemConfig.Kvz");
+        const auto read = LoadFile<CSystemConfig>({ bytes.begin(), bytes.end() });
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->Display->WaterReflect, isSafe ? 0u : 2u);
+    }
+}
+
+// There is nothing that could send the pictures.
+TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
+{
+    auto& stored = Profile->EnsureAccountSettings().Broadcast;
+    stored.Height = 900;
+    stored.Cpu = 7;
+    Game->OnGraphicSettings();
+    PressHere("ButtonBroadcast");
+    EXPECT_TRUE(Find(Menus->SystemDialogs, "FrameBroadcast")->GetIsVisible());
+    EXPECT_EQ(Get<u32>("DialogBroadcast_Resolution"), 1u);
+    EXPECT_EQ(Get<u32>("DialogBroadcast_VideoCpuUsage"), 2u);
+    Menus->RunAction("DialogBroadcast_StartStop");
+    EXPECT_EQ(Get<CFastStringInt>("DialogBroadcast_UserOutput"), u"Twitch loading failed");
+    PressHere("ButtonApply");
+    EXPECT_EQ(stored.Width, 1280u);
+    EXPECT_EQ(stored.Cpu, 2u);
+}

@@ -1,0 +1,127 @@
+#include "game/dialogs/player/group_dialogs.h"
+
+#include "game/cards/kinds/league.h"
+#include "game/dialogs/player/add_buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/scores/league_manager.h"
+#include "tests/online_menus.h"
+
+namespace {
+
+struct Groups : testing::Test, SOnlineMenus {
+    Groups()
+    {
+        Menus->Dialogs = NewMenu(R"(
+            FrameDialogCreateGroup: Button ButtonCreate, Button ButtonCancel
+            FrameDialogAddGroup: Button ButtonOk, Button ButtonCreate, Label LabelCreate
+            FrameDialogSelectGroup: Button ButtonCreate, Button ButtonCancel
+            FrameDialogManageGroup: Button ButtonInvite, Button ButtonUnsubscribe, Button ButtonSetDefault,
+            FrameDialogInviteToGroup: Button ButtonAdd, Button ButtonCancel
+            FrameDialogAddBuddy: Button ButtonAdd, Button ButtonCancel, Entry EntryLogin)");
+        AddCardType("Group", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
+        Grid = &AddGrid(Menus->FindDialog("FrameDialogSelectGroup"), "GridGroups");
+        GroupCard = NewCard<CGameControlCardLeague>({ "ButtonSelection" });
+        GroupCard->Id = CMwId("CardGroup");
+        Menus->FindDialog("FrameDialogAddBuddy")->AddControl(*GroupCard);
+        for (const char* request :
+             { "CreateGroup", "InviteToGroup", "SubscribeToGroup", "UnsubscribeFromGroup", "AddBuddy" })
+            Server.Answers[request] = "<c/>";
+        Offer("<i><n>Buddies</n><v>1</v></i><i><n>GroupsDefaultGroup</n><v>1</v></i>");
+    }
+    void Type(const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); }
+    CMwNodRef<CGameLeague> AddGroup(const char* login)
+    {
+        const CMwNodRef<CGameLeague> group = new CGameLeague;
+        group->Name = Widen(login);
+        group->Login = login;
+        Client.SubscribedGroupsManager->AddLeague(group);
+        return group;
+    }
+
+    CGameControlGridCard* Grid;
+    CMwNodRef<CGameControlCardLeague> GroupCard;
+};
+
+} // namespace
+
+TEST_F(Groups, NewOnesHaveANameALoginAndAPassword)
+{
+    auto dialog = DialogCreateGroup(*Game);
+    EXPECT_EQ(GoOn(dialog), "FrameDialogCreateGroup");
+    Press(Menus->Dialogs, "ButtonCreate");
+    EXPECT_EQ(GoOn(dialog), "Cannot create the group:\n- No name given\n"
+                            "- Your login must contain between 3 to 25 characters.\n"
+                            "- Your password must contain between 5 to 10 characters.\n");
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(dialog), "FrameDialogCreateGroup");
+    WriteMember(*Menus, "DialogManageGroup_Name", CFastStringInt(u"Friends"));
+    Type("DialogManageGroup_Login", "friends");
+    Type("DialogManageGroup_Pass", "secret");
+    Type("DialogManageGroup_PassConfirm", "secret");
+    Press(Menus->Dialogs, "ButtonCreate");
+    EXPECT_EQ(GoOn(dialog), "Your group has been successfully created.");
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_TRUE(Client.SubscribedGroupsManager->FindLeagueByLogin("friends"));
+    EXPECT_EQ(Member<CFastString>(*Menus, "DialogManageGroup_Pass"), "");
+}
+
+TEST_F(Groups, AreLeftAndInvitedTo)
+{
+    const CMwNodRef<CGameLeague> group = AddGroup("club");
+    auto dialog = DialogManageGroup(*Game, group);
+    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+    Press(Menus->Dialogs, "ButtonSetDefault");
+    EXPECT_NE(GoOn(dialog).find("best replays"), std::string::npos);
+    Reply("ButtonYes");
+    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+    EXPECT_EQ(Profile->AccountSettings->DefaultGroupLogin, "club");
+    EXPECT_TRUE(Find(Menus->Dialogs, "ButtonSetDefault")->IsReadOnly);
+
+    Server.Answers["InviteToGroup"] = "<e><v>7</v></e>";
+    Press(Menus->Dialogs, "ButtonInvite");
+    EXPECT_EQ(GoOn(dialog), "FrameDialogInviteToGroup");
+    Type("DialogManageGroup_Login", "bob");
+    Press(Menus->Dialogs, "ButtonAdd");
+    GoOn(dialog);
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(dialog), "FrameDialogInviteToGroup") << "a refused one may be mended";
+    Press(Menus->Dialogs, "ButtonCancel");
+    EXPECT_EQ(GoOn(dialog), "FrameDialogManageGroup");
+
+    Press(Menus->Dialogs, "ButtonUnsubscribe");
+    GoOn(dialog);
+    Reply("ButtonYes");
+    GoOn(dialog);
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_TRUE(Client.SubscribedGroupsManager->GetLeagues().empty());
+}
+
+TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)
+{
+    AddGroup("club");
+    const struct {
+        int Ticks;
+        std::vector<std::string> Asked;
+    } cases[] = { { 1, { "AddBuddy", "InviteToGroup" } }, { 2, { "AddBuddy" } } };
+    for (const auto& [ticks, asked] : cases) {
+        auto dialog = DialogAddOrInviteBuddy(*Game, false);
+        EXPECT_EQ(GoOn(dialog), "FrameDialogAddBuddy");
+        Type("DialogAddOrInviteBuddy_Login", "Bob");
+        WriteMember(*Menus, "DialogAddOrInviteBuddy_InviteToJoinAGroup", true);
+        EXPECT_TRUE(Find(Menus->Dialogs, "ButtonAdd")->IsReadOnly) << "into which group?";
+        Frame();
+        ASSERT_TRUE(FocusControl(*FindControlByName(GroupCard.Get(), "ButtonSelection")));
+        FindControlByName(GroupCard.Get(), "ButtonSelection")->OnAction();
+        EXPECT_EQ(GoOn(dialog), "FrameDialogSelectGroup");
+        PressOnCard(*Grid, 0);
+        EXPECT_EQ(GoOn(dialog), "FrameDialogAddBuddy");
+        if (ticks == 2) WriteMember(*Menus, "DialogAddOrInviteBuddy_InviteToJoinAGroup", true);
+        EXPECT_FALSE(Find(Menus->Dialogs, "ButtonAdd")->IsReadOnly);
+        Press(Menus->Dialogs, "ButtonAdd");
+        while (GoOn(dialog) != "") Reply("ButtonOk");
+        EXPECT_EQ(Server.TakeNames(), asked);
+        EXPECT_TRUE(Profile->AccountSettings->FindBuddy("bob"));
+    }
+}

@@ -1,0 +1,117 @@
+#include "game/cards/kinds/message.h"
+#include "game/profile/chunks/account_settings.h"
+#include "tests/online_menus.h"
+
+namespace {
+
+struct Messenger : testing::Test, SOnlineMenus {
+    Messenger()
+    {
+        Menus->SystemDialogs =
+            NewMenu("FrameDialogMessenger: Button ButtonSave, Button ButtonSend, Button ButtonRemove, "
+                    "Button ButtonQuit, Button ButtonNew, Button ButtonInbox, Button ButtonOutbox\n"
+                    "FrameDialogConfirmRequest: Button ButtonOk, Button ButtonCancel");
+        for (const char* type : { "Message_New", "Message_In", "Message_Out" })
+            AddCardType(type, ClassIdOf<CGameControlCardMessage>, { "ButtonSelection" });
+        Grid = &AddGrid(Menus->FindSystemDialog("FrameDialogMessenger"), "GridCards");
+        Server.Answers["CheckLogin"] = "<c><e>1</e><v>1</v></c>";
+        Server.Answers["CheckSendMessagesAllowed"] = "<c><a>1</a></c>";
+        Server.Answers["SendMessages"] = "<c/>";
+        Offer("<i><n>Messenger</n><v>1</v></i>");
+        Account.OnlineLogin = "ann";
+    }
+    CMwNodRef<CGameNetOnlineMessage> NewMessage(const char16_t* subject)
+    {
+        const CMwNodRef<CGameNetOnlineMessage> message = new CGameNetOnlineMessage;
+        message->SenderLogin = message->ReceiverLogin = "bob";
+        message->Subject = subject;
+        return message;
+    }
+    static std::u16string Subjects(const CFastBuffer<CMwNodRef<CGameNetOnlineMessage>>& messages)
+    {
+        std::u16string subjects;
+        for (const auto& message : messages) subjects += message->Subject;
+        return subjects;
+    }
+    void PressHere(const char* button)
+    {
+        Press(Menus->SystemDialogs, button);
+        Frames(3);
+    }
+    CGameNetOnlineMessage& GetDraft() { return static_cast<CGameNetOnlineMessage&>(*Grid->GetNodToDisplay(0)); }
+    void ExpectMessage(const std::string& text)
+    {
+        FramesUntil([&] { return GetMessage() == text; });
+        Reply("ButtonOk");
+        Frames(3);
+    }
+
+    CGameControlGridCard* Grid;
+    CGamePlayerProfileChunk_AccountSettings& Account = Profile->EnsureAccountSettings();
+};
+
+} // namespace
+
+TEST_F(Messenger, TheChosenMessageGoesWhateverArrives)
+{
+    for (const char16_t* subject : { u"a", u"b", u"c" }) Account.InboxMessages.push_back(NewMessage(subject));
+    Game->OpenMessenger("");
+    Frames(3);
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogMessenger");
+    EXPECT_EQ(Subjects(Account.ReadMessages), u"cba");
+    PressHere("ButtonRemove");
+    EXPECT_EQ(GetMessage(), "") << "none is chosen";
+    PressOnCard(*Grid, 1);
+    PressHere("ButtonRemove");
+    EXPECT_EQ(GetMessage(), "Are you sure you want to remove this message?");
+    Account.InboxMessages.push_back(NewMessage(u"d"));
+    Frames(3);
+    Reply("ButtonYes");
+    Frames(3);
+    EXPECT_EQ(Subjects(Account.ReadMessages), u"dca");
+    PressHere("ButtonQuit");
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
+}
+
+TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
+{
+    Account.OutboxMessages = { NewMessage(u"a"), NewMessage(u"b") };
+    Game->OpenMessenger("eve");
+    Frames(3);
+    EXPECT_EQ(GetDraft().ReceiverLogin, "eve");
+    GetDraft().Subject = u"draft";
+    PressHere("ButtonOutbox");
+    PressHere("ButtonSend");
+    Frames(5);
+    EXPECT_EQ(Server.TakeNames(), std::vector<std::string>());
+    PressOnCard(*Grid, 0);
+    PressHere("ButtonSend");
+    ExpectMessage("Your message has been successfully sent.");
+    EXPECT_EQ(Subjects(Account.OutboxMessages), u"b");
+    EXPECT_EQ(Server.TakeNames(), (std::vector<std::string>{ "CheckSendMessagesAllowed", "SendMessages" }));
+    PressHere("ButtonNew");
+    EXPECT_EQ(GetDraft().Subject, u"draft");
+}
+
+TEST_F(Messenger, ComesBackAfterAQuestionAboutItsCost)
+{
+    Game->OpenMessenger("eve");
+    Frames(3);
+    GetDraft().Subject = u"draft";
+    Server.Answers["CheckSendMessagesAllowed"] = "<c><a>1</a><c>5</c><b>9</b></c>";
+    PressHere("ButtonSend");
+    ExpectMessage("The login $0f0exists$z");
+    FramesUntil([&] { return GetShown(Menus->SystemDialogs) == "FrameDialogConfirmRequest"; });
+    PressHere("ButtonCancel");
+    FramesUntil([&] { return GetShown(Menus->SystemDialogs) == "FrameDialogMessenger"; });
+    EXPECT_EQ(GetDraft().Subject, u"draft");
+    EXPECT_EQ(Server.TakeNames(), (std::vector<std::string>{ "CheckLogin", "CheckSendMessagesAllowed" }));
+    PressHere("ButtonNew");
+    EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
+    Reply("ButtonNo");
+    Frames(3);
+    EXPECT_EQ(GetDraft().Subject, u"draft");
+    GetDraft().ReceiverLogin.clear();
+    PressHere("ButtonSave");
+    ExpectMessage("You forgot to give the receiver login.");
+}

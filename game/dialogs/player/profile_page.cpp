@@ -1,0 +1,232 @@
+#include "game/dialogs/player/profile_page.h"
+
+#include "game/application/ctn_app.h"
+#include "game/dialogs/card_grid_dialog.h"
+#include "game/dialogs/player/link_label.h"
+#include "game/dialogs/player/official_tags.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/player_name.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league_manager.h"
+#include "net/master/account_rules.h"
+#include "system/paths.h"
+
+// clang-format off
+MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
+    NODE(OnlineAccount_NewLeague, CGameLeague),
+    NODE(Menu_GroupToManage, CGameLeague),
+    FIELD(MenuProfile_HornName),
+    FIELD(MenuProfile_GroupsCount),
+    ACTION(MenuProfile),
+    ACTION(MenuProfile_Launch),
+    MENU_RESULT(MenuProfile_OnChooseAvatar, 12),
+    MENU_RESULT(MenuProfile_OnChangeHorn, 13),
+    MENU_RESULT(MenuProfile_OnAddGroup, 40),
+    ACTION(MenuProfile_OnGroupSelected),
+    ACTION(MenuProfile_OnChangeZone),
+    MENU_RESULT(MenuProfile_OnChangePass, 45),
+    ACTION(MenuProfile_OnReceiveNews),
+    ACTION(MenuProfile_OnCheckModifications),
+    ACTION(MenuProfile_OnDisconnectAccount),
+    ACTION(MenuProfile_OnDisconnectAccountConfirmed),
+} };
+// clang-format on
+
+static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.Get(); }
+static bool IsOffered(const char* feature) { return GetServer() && GetServer()->HasFeature(feature); }
+
+// What is edited.
+
+void CProfilePage::MenuProfile()
+{
+    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
+    Menus.MenuResult = 14;
+}
+
+void CProfilePage::MenuProfile_PrepareEdit()
+{
+    const auto* const account = GetOwnAccount();
+    if (!account) return;
+    m_Former = { .EMail = GetServer() ? GetServer()->SubscribeEMail : CFastString(),
+                 .ClubLink = account->ClubLinkUrl,
+                 .Description = account->Description,
+                 .Zone = account->League };
+    m_Typed.OnlineAccount_Login = account->OnlineLogin;
+    m_Typed.OnlineAccount_PassNew = account->GetPassword();
+    m_Typed.OnlineAccount_EMail = m_Former.EMail;
+    m_Typed.OnlineAccount_NickName = account->NickName;
+    m_Typed.OnlineAccount_AcceptNews = account->ReceiveNews;
+    OnlineAccount_NewLeague = account->League;
+}
+
+SGameAccountPage CProfilePage::FindChanges() const
+{
+    const auto* const account = GetOwnAccount();
+    if (!account) return {};
+    SGameAccountPage page{ .NickName = m_Typed.OnlineAccount_NickName,
+                           .EMail = m_Typed.OnlineAccount_EMail,
+                           .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
+    NormalizePlayerName(page.NickName);
+    const CFastString& password = m_Typed.OnlineAccount_PassNew;
+    if (!password.empty() && !account->MatchesPassword(password)) page.NewPassword = password;
+    page.HasChanged = !page.NewPassword.empty() || page.EMail != m_Former.EMail || page.NickName != account->NickName ||
+                      page.AcceptsNews != account->ReceiveNews;
+    page.HaveChunksChanged = account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
+    const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
+    if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.Zone = OnlineAccount_NewLeague;
+    return page;
+}
+
+void CProfilePage::MenuProfile_OnCheckModifications()
+{
+    SGameAccountPage page = FindChanges();
+    WipeText(page.NewPassword);
+    if (page.HasChanged || page.HaveChunksChanged || page.Zone)
+        Menus.MenuResult = 44;
+    else
+        Menus.ShowPage(1);
+}
+
+void CProfilePage::MenuProfile_OnReceiveNews()
+{
+    m_Typed.OnlineAccount_AcceptNews = !m_Typed.OnlineAccount_AcceptNews;
+    RefreshControl(FindControlByName(Menus.FindPage("FrameProfile2"), "CheckReceiveNews"));
+}
+
+void CProfilePage::MenuProfile_OnChangeZone()
+{
+    if (IsOffered("ZoneChange")) Menus.MenuResult = 43;
+}
+
+void CProfilePage::MenuProfile_OnGroupSelected()
+{
+    const auto* const grid = FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups");
+    CMwNod* const group = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    if (!group) return;
+    Menu_GroupToManage = static_cast<CGameLeague*>(group);
+    Menus.MenuResult = 42;
+}
+
+// The page.
+
+void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
+{
+    const bool isOffline = !isOnline;
+    const SControlAvailability onlineOnly{ .IsHidden = isOffline },
+        onlyShown{ .IsHidden = isOffline, .IsDisabled = true };
+    BindMenuControls(
+        Menus, frame,
+        { { "EntryNickName", "OnlineAccount_NickName", { .IsDisabled = isOnline && !IsOffered("NickNameChange") } },
+          { "EntryLogin", "OnlineAccount_Login", onlyShown },
+          { "EntryPassword", "OnlineAccount_PassNew", onlyShown },
+          { "EntryEMail", "OnlineAccount_EMail", onlineOnly },
+          { "CheckReceiveNews", "OnlineAccount_AcceptNews" },
+          { "EntryHorn", "MenuProfile_HornName", { .IsDisabled = true } },
+          { "ButtonChooseAvatar",
+            "MenuProfile_OnChooseAvatar",
+            { .IsDisabled = isOnline && !IsOffered("AvatarChange") } },
+          { "ButtonChooseHorn", "MenuProfile_OnChangeHorn" },
+          { "ButtonChangeZone", "MenuProfile_OnChangeZone", { .IsDisabled = isOffline || !IsOffered("ZoneChange") } },
+          { "ButtonChangePass", "MenuProfile_OnChangePass", onlineOnly },
+          { "ButtonReceiveNews", "MenuProfile_OnReceiveNews" },
+          { "CardLeague", "OnlineAccount_NewLeague", { .IsDisabled = true } },
+          { "CardBack", "MenuProfile_OnCheckModifications" },
+          { "CardSkins", "MenuProfile_ChooseSkin" },
+          { "CardInputs", "MenuConfigureInputs" },
+          { "CardAdvanced", "MenuProfileAdvanced" },
+          { "CardStats", "MenuStatistics" } });
+    for (const auto& [entry, member] :
+         { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
+        BindControlMemberAndState(FindControlByName(frame, entry), GetOwnAccount(), member, onlineOnly);
+    LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
+}
+
+void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)
+{
+    const bool hasGroups = isOnline && !AreGroupsUnavailable && IsOffered("Groups");
+    SetControlVisible(FindControlByName(frame, "FrameGroups"), hasGroups);
+    SetControlVisible(FindControlByName(frame, "LabelManageGroups"), hasGroups);
+    if (!hasGroups) return;
+    const auto& groups = GetServer()->SubscribedGroupsManager->GetLeagues();
+    MenuProfile_GroupsCount = u32(groups.size());
+    const SGameNamedValue* const most = GetServer()->FindNamedUrl("GroupsMaxCount");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonAddGroup",
+                         "MenuProfile_OnAddGroup",
+                         { .IsDisabled = most && MenuProfile_GroupsCount >= most->Value } } });
+    if (GetServer()->FindNamedUrl("ManageGroups"))
+        ShowLinkLabel(frame, "LabelManageGroups", "ManageGroups", u"Manage groups online");
+    if (auto* const grid = FindNamed<CGameControlGridCard>(frame, "GridGroups")) {
+        grid->SetSelectCallback({ *this, &CProfilePage::MenuProfile_OnGroupSelected });
+        grid->Setup(CGameControlGrid::kLocalItems,
+                    MakeCardManager([](CMwNod*) -> CFastString { return "Group"; }).Get(), groups);
+    }
+}
+
+void CProfilePage::ShowOthers(CGameMenuFrame* frame, bool isOnline)
+{
+    const auto show = [frame](const char* name, bool isVisible) {
+        SetControlVisible(FindControlByName(frame, name), isVisible);
+    };
+    for (const char* label : { "FrameOnline", "LabelLogin", "LabelPassword", "LabelEMail", "LabelDescription" })
+        show(label, isOnline);
+    show("FrameLocation", isOnline || OnlineAccount_NewLeague);
+    show("CardCredits", false);
+    CFastStringInt title = Translated(u"Account");
+    if (isOnline && !GetServer()->AccountLabel.empty()) title += u" " + FromUtf8(GetServer()->AccountLabel);
+    SetControlText(FindControlByName(FindControlByName(frame, "FramePlayerOnline"), "LabelTitle"), title);
+    ShowLinkLabel(frame, "LabelPlayerPageLink", "PlayerPage", u"Your player page online");
+    ShowLinkLabel(frame, "LabelClubLinkHelpLink", "ClubLinkPage", u"Manage your ClubLink");
+    CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
+    m_Icons.Bind(FindNamed<CControlContainer>(frame, "FrameAvatarControl"));
+    m_Icons.Show(player, 0, true);
+    Menus.Part<COfficialTags>().OfficialTags_Bind(frame, player, false);
+}
+
+void CProfilePage::MenuProfile_Launch()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameProfile2");
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!frame || !profile) return Menus.ShowPage(1);
+    const bool isOnline = GetServer() && CurrentGame().IsConnectedToMasterServer;
+    Menu_GroupToManage = {};
+    MenuProfile_HornName = PathGetFileNameNoExt(profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name);
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    BindAccount(frame, isOnline);
+    ShowGroups(frame, isOnline);
+    ShowOthers(frame, isOnline);
+    Menus.CurrentPage = 12;
+    Menus.ShowPageFrame(frame);
+}
+
+// Another account for the same player.
+
+void CProfilePage::MenuProfile_OnDisconnectAccount()
+{
+    Menus.BasicDialogs->DoAskYesNo(
+        { .Message =
+              Translated(u"Are you sure you want to disconnect your profile?\nProceed if you want to connect your "
+                         u"profile to another account.\nYour current account will not be destroyed."),
+          .OnYes = { *this, &CProfilePage::MenuProfile_OnDisconnectAccountConfirmed } });
+}
+
+void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
+{
+    auto* const account = GetOwnAccount();
+    if (!account || !Menus.App) return;
+    account->OnlineLogin.clear();
+    account->SetPassword({});
+    account->SetValidationCode({});
+    account->LoginValidated = false;
+    account->AskForAccountConversion = true;
+    Menus.App->SaveCurrentProfile();
+    Menus.BasicDialogs->DoMessage(
+        Translated(u"Profile disconnected.\nRestart the game to reconnect your profile to another account."), u"OK");
+}

@@ -1,0 +1,123 @@
+#include "game/dialogs/player/profile_page.h"
+
+#include "game/cards/kinds/league.h"
+#include "game/dialogs/player/horn.h"
+#include "game/dialogs/player/official_tags.h"
+#include "game/players/player_info.h"
+#include "game/players/player_tags.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/scores/league_manager.h"
+#include "plug/sound/file_snd.h"
+#include "tests/online_menus.h"
+#include "tests/write_zip.h"
+
+namespace {
+
+struct ProfilePage : testing::Test, SOnlineMenus {
+    ProfilePage()
+    {
+        Menus->Menus = NewMenu("FrameMain:\n"
+                               "FrameProfile2: Button ButtonAddGroup, Frame FrameGroups, Button ButtonReceiveNews, "
+                               "Button ButtonAddToTagDisplayList");
+        Page.MenuProfile_PrepareEdit();
+    }
+    CControlBase* FindHere(const char* name) const { return FindControlByName(Menus->FindPage("FrameProfile2"), name); }
+    CSystemFid& SaveSound(const char* name, u32 channels, u32 samples)
+    {
+        const CMwNodRef<CPlugFileSndGen> sound = new CPlugFileSndGen;
+        EXPECT_TRUE(sound->AllocPcm(samples, channels, false, 1000));
+        const CFastStringInt path = u"Skins\\Horns\\" + Widen(name);
+        Disk.Write("user/Skins/Horns/" + std::string(name), "");
+        EXPECT_TRUE(sound->SaveAsWav(Disk.Path + u"user\\" + path));
+        return *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(path);
+    }
+
+    CProfilePage& Page = Menus->Part<CProfilePage>();
+};
+
+} // namespace
+
+TEST_F(ProfilePage, WhatHasChangedIsSaved)
+{
+    CGamePlayerProfileChunk_AccountSettings& account = Profile->EnsureAccountSettings();
+    const std::pair<u32, std::function<void()>> changes[] = {
+        { 0, [] {} },
+        { 44, [&] { Menus->RunAction("MenuProfile_OnReceiveNews"); } },
+        { 44, [&] { WriteMember(*Menus, "OnlineAccount_NickName", CFastStringInt(u"Zoe")); } },
+        { 44, [&] { account.Description = u"fast"; } },
+        { 44,
+          [&] {
+              Page.OnlineAccount_NewLeague = new CGameLeague;
+              Page.OnlineAccount_NewLeague->Name = u"World";
+          } },
+    };
+    for (const auto& [result, change] : changes) {
+        Page.MenuProfile_PrepareEdit();
+        Menus->RunAction("MenuProfile_Launch");
+        EXPECT_EQ(GetShown(Menus->Menus), "FrameProfile2");
+        change();
+        Menus->MenuResult = 0;
+        Menus->RunAction("MenuProfile_OnCheckModifications");
+        EXPECT_EQ(Menus->MenuResult, result);
+    }
+}
+
+TEST_F(ProfilePage, GroupsAreLimited)
+{
+    for (const bool isFull : { false, true }) {
+        Offer("<i><n>Groups</n><v>1</v></i><i><n>GroupsMaxCount</n><v>1</v></i>");
+        if (isFull) Client.SubscribedGroupsManager->AddLeague(new CGameLeague);
+        Menus->RunAction("MenuProfile_Launch");
+        EXPECT_TRUE(FindHere("FrameGroups")->GetIsVisible());
+        EXPECT_TRUE(FindHere("ButtonAddGroup")->GetIsVisible());
+        EXPECT_EQ(FindHere("ButtonAddGroup")->IsReadOnly, isFull);
+    }
+}
+
+TEST_F(ProfilePage, HornsAreShortSounds)
+{
+    EXPECT_TRUE(IsValidHornFile(SaveSound("A.wav", 1, 10000)));
+    EXPECT_FALSE(IsValidHornFile(SaveSound("B.wav", 1, 10010)));
+    EXPECT_FALSE(IsValidHornFile(SaveSound("C.wav", 2, 10000)));
+    const std::string sound = Disk.Read("user/Skins/Horns/A.wav");
+    for (const bool isSkin : { false, true }) {
+        const std::string name = isSkin ? "Skin.zip" : "Horn.zip";
+        Disk.Write("user/Skins/Horns/" + name,
+                   ZipOf({ { "Horn.wav", sound }, { isSkin ? "Diffuse.dds" : "Read.txt", "DDS" } }));
+        CSystemFid& file =
+            *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Horns\\" + Widen(name));
+        EXPECT_EQ(IsValidHornFile(file), !isSkin);
+    }
+}
+
+TEST_F(ProfilePage, AClosedQuestionKeepsTheHorn)
+{
+    auto& horn = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn;
+    for (const bool isAnswered : { false, true }) {
+        horn.Name = u"Loud.wav";
+        CMwRoutine question = MenuProfile_AskGeneralHorn(*Game);
+        EXPECT_TRUE(question.Resume());
+        isAnswered ? Reply("ButtonNo") : Game->BasicDialogs->HideDialogs();
+        EXPECT_FALSE(question.Resume());
+        EXPECT_EQ(horn.Name.empty(), isAnswered);
+    }
+}
+
+TEST_F(ProfilePage, ThreeTagsAreShown)
+{
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    auto& tags = const_cast<std::vector<CMwNodRef<CGamePlayerTagData>>&>(player->GetTags()); // else they need a pack
+    for (int i = 0; i < 4; ++i) tags.emplace_back(new CGamePlayerTagData);
+    CControlFrame& frame = static_cast<CControlFrame&>(*FindHere("FrameGroups"));
+    frame.Id = CMwId("FrameOfficialTags");
+    auto& awards = Menus->Part<COfficialTags>();
+    awards.OfficialTags_Bind(Menus->FindPage("FrameProfile2"), player.Get(), false);
+    for (u32 i = 0; i < 4; ++i) {
+        WriteMember(*Menus, "MenuProfile_TagsAdmin_CurTag", i);
+        for (int twice = 0; twice < 2; ++twice) Menus->RunAction("OfficialTags_AddToDisplayList");
+    }
+    EXPECT_EQ(Profile->EnsureAccountSettings().TagSelection.Shown, (std::vector<u32>{ 0, 1, 2 }));
+    Menus->RunAction("OfficialTags_ClearDisplayList");
+    EXPECT_TRUE(player->TagSelection.Shown.empty());
+}

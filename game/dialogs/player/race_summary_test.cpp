@@ -1,0 +1,132 @@
+#include "control/quad.h"
+#include "game/application/local_game.h"
+#include "game/application/online_scores.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/scores/scores.h"
+#include "tests/online_menus.h"
+
+#include <set>
+
+namespace {
+
+struct RaceSummary : testing::Test, SOnlineMenus {
+    RaceSummary()
+    {
+        Menus->Dialogs = NewMenu("FrameDialogReward: Frame FrameMedalReward, Frame FrameSkillPointsReward, "
+                                 "Quad QuadMedalPrev, Quad QuadMedalNext, Frame FrameRanking, Label LabelScore, "
+                                 "Label LabelScoreInc, Label LabelRankInc");
+        for (const char* part : { "FrameMedalReward", "FrameSkillPointsReward" })
+            for (const auto& [classId, name] : { std::pair(ClassIdOf<CControlButton>, "ButtonOk"),
+                                                 std::pair(ClassIdOf<CControlLabel>, "LabelReward") }) {
+                const CMwNodRef<CControlBase> control = CreateControl(classId);
+                control->Id = CMwId(name);
+                FindNamed<CControlContainer>(Frame(), part)->AddControl(*control);
+            }
+        const CMwNodRef<CGameControlCardGeneric> ranking = NewCard({ "ButtonSelection" });
+        ranking->Id = CMwId("CardRanking");
+        Frame()->AddControl(*ranking);
+        Game->LocalGameKind = kLocalMap;
+        Profile->BindTitle("T");
+        Game->Scores->CampaignsScoresManager = new CGameCampaignsScoresManager;
+    }
+    CGameMenuFrame* Frame() const { return Menus->FindDialog("FrameDialogReward"); }
+    CFastString GetIcon(const char* quad) const { return FindNamed<CControlQuad>(Frame(), quad)->IconId.GetText(); }
+    CFastStringInt GetText(const char* label) const { return TextOf(*Frame(), label); }
+    // For so long, unless it ends before: the texts of the label that were seen.
+    std::set<CFastStringInt> Watch(CMwRoutine& summary, u32 ms, const char* label)
+    {
+        std::set<CFastStringInt> texts;
+        for (u32 time = 0; time < ms && summary.Resume(); time += 10) {
+            texts.insert(GetText(label));
+            SGameMenus::Frame();
+        }
+        return texts;
+    }
+    // Of 10 points in the world, where 5 players are better.
+    void RankInWorld()
+    {
+        Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
+        Profile->GameScores->SoloRecord->EnsureZone(u"World").SetRank(6);
+        Game->Scores->CampaignsScoresManager->General->List.Get(u"World").Curves = { { 0,
+                                                                                       { { { 0, 12 }, { 10, 8 } } } } };
+    }
+
+    static constexpr CGameCtnApp::SRaceSummary kBronze = { .FormerMedal = EMedal::None,
+                                                           .Medal = EMedal::Bronze,
+                                                           .FormerRecord = kNoScore,
+                                                           .Record = 50000,
+                                                           .FormerPoints = kNoScore,
+                                                           .Points = kNoScore,
+                                                           .IsOnline = false,
+                                                           .HasReplay = false,
+                                                           .HasCustomRankings = false };
+};
+
+} // namespace
+
+TEST_F(RaceSummary, AMedalRisesStepByStep)
+{
+    CMwRoutine summary = Game->DialogEndRaceSummary(kBronze);
+    Watch(summary, 100, "LabelScore");
+    EXPECT_EQ(GetText("LabelReward"), u"You won 1 medal!");
+    EXPECT_EQ(GetIcon("QuadMedalPrev") + ' ' + GetIcon("QuadMedalNext"), "MedalSlot MedalBronze");
+    CControlBase* const button = FindControlByName(FindControlByName(Frame(), "FrameMedalReward"), "ButtonOk");
+    EXPECT_FALSE(button->GetIsVisible());
+    Watch(summary, 2000, "LabelScore");
+    EXPECT_EQ(GetIcon("QuadMedalPrev") + ' ' + GetIcon("QuadMedalNext"), "MedalSlot MedalBronze") << "one step";
+    EXPECT_TRUE(button->GetIsVisible());
+    button->OnAction();
+    EXPECT_FALSE(summary.Resume());
+    EXPECT_EQ(GetShown(Menus->Dialogs), "");
+}
+
+TEST_F(RaceSummary, ClosesByItselfWhileTheRaceGoesOn)
+{
+    for (const bool hasReplay : { false, true }) {
+        auto run = kBronze;
+        run.IsOnline = true;
+        run.HasReplay = hasReplay;
+        CMwRoutine summary = Game->DialogEndRaceSummary(run);
+        Watch(summary, hasReplay ? 9900 : 3600, "LabelScore");
+        EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogReward");
+        Watch(summary, 200, "LabelScore");
+        EXPECT_EQ(GetShown(Menus->Dialogs), "");
+    }
+}
+
+TEST_F(RaceSummary, PointsAndRanksAreCounted)
+{
+    RankInWorld();
+    const struct {
+        u32 Points;
+        std::set<CFastStringInt> Shown;
+    } cases[] = { { 10, { u"10" } }, { 12, { u"11", u"12" } } };
+    for (const auto& [points, shown] : cases) {
+        auto run = kBronze;
+        run.HasReplay = true;
+        run.FormerPoints = 10;
+        run.Points = points;
+        CMwRoutine summary = Game->DialogEndRaceSummary(run);
+        EXPECT_EQ(Watch(summary, 6000, "LabelScore"), shown);
+        EXPECT_EQ(GetText("LabelRankInc"), u"+2");
+        EXPECT_EQ(FindNamed<CGameControlCardGeneric>(Frame(), "CardRanking")->GetDisplayed()->StrInt3, u"6th");
+    }
+}
+
+TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)
+{
+    auto run = kBronze;
+    run.Medal = EMedal::None;
+    CMwRoutine summary = Game->DialogEndRaceSummary(run);
+    EXPECT_EQ(GoOn(summary), "You set a new personal record!");
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(summary), "");
+    run.FormerRecord = run.Record;
+    summary = Game->DialogEndRaceSummary(run);
+    EXPECT_EQ(GoOn(summary), "");
+    summary = Game->DialogEndRaceSummary(kBronze);
+    GoOn(summary);
+    summary = {};
+    EXPECT_EQ(GetShown(Menus->Dialogs), "") << "it was destroyed";
+}

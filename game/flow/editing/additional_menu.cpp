@@ -1,0 +1,136 @@
+// What belongs to a map beside its blocks, chosen from a menu of its editor.
+#include "core/text/format.h"
+#include "game/application/content/scripts.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/light_maps.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/editing/choose_pack.h"
+#include "game/dialogs/editing/editor_menus.h"
+#include "game/dialogs/editing/imports.h"
+#include "game/dialogs/editing/shadow_quality.h"
+#include "game/flow/editing/tasks.h"
+#include "game/flow/main_loop.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/parts.h"
+#include "game/menu_pages/editing/map_type_dialog.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/editing/map_dialogs.h"
+#include "game/menus/menu_answers.h"
+#include "game/user_folders.h"
+
+// In a dialog that does it by itself.
+static CMwRoutine ChangeMap(CGameCtnApp& app, CGameCtnMenus::CAnswer answer)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    co_await WaitForAnswer(app.Menus, answer);
+    if (map) map->IsModified = true;
+}
+
+FEdit ChooseMapType(CGameCtnApp& app)
+{
+    co_await ChangeMap(app, app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType());
+    co_return EEdit::GoOn;
+}
+
+namespace {
+
+constexpr std::u16string_view kModes = u"Modes";
+
+CMwRoutine EditComments(CGameCtnApp& app)
+{
+    constexpr u32 kMaxLength = 100;
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const auto answer = app.BasicDialogs->DoAskString(
+        { .Message = Translated(u"Map comments:"), .Text = map->Comments, .MaxLength = kMaxLength });
+    if (co_await WaitForAnswer(app.BasicDialogs, answer) != EDialogAnswer::Yes) co_return;
+    map->Comments = app.BasicDialogs->String;
+    map->IsModified = true;
+}
+
+CMwRoutine ChooseMusic(CGameCtnApp& app)
+{
+    const std::optional<u32> chosen =
+        co_await CPackDialog::DialogChoosePackDesc(app.Menus, { .Packs = app.MusicFids.Get(),
+                                                                .Title = Translated(u"Select music"),
+                                                                .HasDefault = true,
+                                                                .AddLabel = Translated(u"Add your own music"),
+                                                                .Import = [&app] { return ImportMusicFile(app); } });
+    CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    const auto& musics = app.MusicFids.Get(); // there may be a new one
+    if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
+}
+
+CMwRoutine LockMap(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
+    if (!password) co_return;
+    map->IsModified = true;
+    if (password->empty()) {
+        map->HashedPassword = {};
+        co_return co_await Tell(app, u"Map unlocked.");
+    }
+    const CFastStringInt question =
+        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { *password });
+    const bool isLocked =
+        co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
+    map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();
+}
+
+// In a mode of the player's choice.
+FEdit PlayWithMode(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    if (!app.GetChallenge()->ChallengeParameters->IsValidatedForScriptModes) {
+        co_await Tell(app, u"Map must be validated first.");
+        co_return EEdit::GoOn;
+    }
+    const auto answer = dialogs->DoDialogOpen(
+        { .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> },
+        { .Message = Translated(u"Select a rules script"), .Path = GetScriptSearchFolders(app, kModes).OfTitle });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEdit::GoOn;
+    const auto name = GetScriptRelativeName(app, kModes, dialogs->GetPath() + dialogs->GetChosenName(), false);
+    if (!name) co_return EEdit::GoOn;
+    app.Flow->EditorModeScriptName = *name;
+    if (CGameCtnEditorCommon* const editor = GetMapEditor(app))
+        editor->TestStart = CGameCtnEditorCommon::ETestStart::MapWithMode;
+    co_return EEdit::Play;
+}
+
+} // namespace
+
+// It comes again after each choice.
+FEdit ShowAdditionalMenu(CGameCtnApp& app)
+{
+    for (;; co_await NextFrame()) {
+        const u32 answer =
+            co_await WaitForAnswer(app.Menus, app.Menus->Part<CEditorMenus>().DialogEditorAdditionalMenu_Show());
+        if (!app.GetChallenge()) co_return EEdit::Leave;
+        if (answer == CEditorMenus::kComments)
+            co_await EditComments(app);
+        else if (answer == CEditorMenus::kMapType)
+            co_await ChooseMapType(app);
+        else if (answer == CEditorMenus::kObjectives && app.GetChallenge()->IsRaceMapType())
+            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
+        else if (answer == CEditorMenus::kDifficulty)
+            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+        else if (answer == CEditorMenus::kMusic)
+            co_await ChooseMusic(app);
+        else if (answer == CEditorMenus::kPassword)
+            co_await LockMap(app);
+        else if (answer == CEditorMenus::kPlay)
+            co_return co_await PlayWithMode(app);
+        else if (answer == CEditorMenus::kShadows) {
+            const auto& choice = app.Menus->Part<CShadowQualityDialog>();
+            co_await HmsLightMapComputeCurrent(
+                app, { .Quality = choice.GetQuality(), .KeepsBounces = choice.KeepsBounces() });
+        } else {
+            const CGameCtnEditorCommon* const editor = GetMapEditor(app);
+            if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)
+                editor->GetScreen()->EditSnapCamera();
+            co_return EEdit::GoOn;
+        }
+    }
+}

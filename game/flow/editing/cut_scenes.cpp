@@ -1,0 +1,36 @@
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/editing/next_editor.h"
+#include "game/flow/editing/tasks.h"
+#include "game/flow/main_loop.h"
+#include "game/map/document/challenge.h"
+#include "game/menu_pages/editing/cut_scenes_dialog.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_answers.h"
+
+static CMwRoutine Remove(CGameCtnApp& app, const char16_t* question, void (CCutScenesDialog::*remove)())
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    if (!co_await AskYesNo(app.BasicDialogs, { .Message = Translated(question) })) co_return;
+    (app.Menus->Part<CCutScenesDialog>().*remove)();
+    map->IsModified = true;
+}
+
+FEdit EditCutScenes(CGameCtnApp& app)
+{
+    for (; app.Menus && app.GetChallenge(); co_await NextFrame()) {
+        auto& dialog = app.Menus->Part<CCutScenesDialog>();
+        const u32 answer = co_await WaitForAnswer(app.Menus, dialog.DialogEditCutScenes());
+        if (answer == CCutScenesDialog::kRemoveClip)
+            co_await Remove(app, u"Really remove clip?", &CCutScenesDialog::DialogEditCutScenes_RemoveClip);
+        else if (answer == CCutScenesDialog::kRemoveClipGroup)
+            co_await Remove(app, u"Really remove clip group?", &CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup);
+        else if (answer == CCutScenesDialog::kRecordGhost) {
+            if (co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) co_return EEdit::Play;
+        } else {
+            if (answer == CCutScenesDialog::kEdit) OpenNextEditor(app, EEditorStatus::EditCutScene);
+            break;
+        }
+    }
+    co_return EEdit::GoOn;
+}

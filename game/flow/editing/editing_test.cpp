@@ -1,0 +1,148 @@
+#include "control/lookup.h"
+#include "game/clips/clip.h"
+#include "game/map/collection_names.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "tests/full_disk.h"
+#include "tests/local_play.h"
+
+namespace {
+
+struct MapEditing : SLocalPlay {
+    void OpenEditor()
+    {
+        Edit({});
+        Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
+                                              "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
+                                              "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
+                                              "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
+        ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Editor; }))
+            << Lines.Text;
+    }
+    CScriptedMapEditor& GetEditor() const { return *static_cast<CScriptedMapEditor*>(Game->Editor.Nod()); }
+
+    void Press(const CMwNodRef<CGameMenu>& menu, const char* button)
+    {
+        CControlBase* const control = FindControlByName(menu->GetCurrentFrame(), button);
+        ASSERT_TRUE(control) << button;
+        control->OnAction();
+        Frames(5);
+    }
+    void Answer(const char* button) { Press(Game->BasicDialogs->Dialogs, button); }
+    void Choose(const char* button) { Press(Menus->Dialogs, button); }
+};
+
+} // namespace
+
+TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
+{
+    Edit({ 77, 77, 77, 11 });
+    ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
+    Game->GetChallenge()->IsModified = true;
+    const auto answer = [&](const char* button) {
+        ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 20));
+        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), button)->OnAction();
+    };
+    answer("ButtonNo");
+    Frames(10);
+    EXPECT_TRUE(Game->Editor);
+    Statuses = { 11 };
+    answer("ButtonYes");
+    Play();
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
+}
+
+TEST_F(MapEditing, AMapIsDrivenToValidateIt)
+{
+    OpenEditor();
+    for (const auto& [parameter, state] : { std::pair(0u, "6"), { 3u, "7" } }) {
+        GetEditor().ExitParameter = parameter;
+        Statuses = { 4 };
+        Frames(5);
+        EXPECT_TRUE(Flow->States.ends_with(state)) << Flow->States;
+    }
+}
+
+TEST_F(MapEditing, MacroblocksAreSavedByName)
+{
+    OpenEditor();
+    const CMwNodRef<CGameCtnMacroBlockInfo> block = new CGameCtnMacroBlockInfo;
+    block->Ident.Collection = CMwId("Brevik");
+    constexpr rlim_t kEnough = RLIM_INFINITY;
+    for (const auto& [name, space] :
+         { std::pair(u"", kEnough), { u"Tree", 1 }, { u"Tree", kEnough }, { u"Bush.Macroblock.Kvz", kEnough } }) {
+        GetEditor().MacroBlockInfoToSave = block.Get();
+        Statuses = { 25 };
+        ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
+        Game->BasicDialogs->String = name;
+        const CFullDisk disk(space);
+        Answer("ButtonSave");
+        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), !*name || space == 1) << "it asks again";
+        Game->BasicDialogs->HideDialogs();
+        Frames(5);
+        Game->BasicDialogs->HideDialogs();
+        Frames(5);
+    }
+    const CFastStringInt folder = Widen(GetCollectionName(block->Ident.Collection)) + u"\\";
+    for (const char16_t* const name : { u"Tree.Macroblock.Kvz", u"Bush.Macroblock.Kvz" }) {
+        const CSystemFid* const file = UserFolders().FindFid(kBlocksFolder, folder + name);
+        EXPECT_TRUE(file && file->Exists()) << ToUtf8(name);
+    }
+}
+
+TEST_F(MapEditing, EditorsTakeTurns)
+{
+    u32 count = 0;
+    Edit({ 22, 14, 21, 77, 11 });
+    Game->MakeEditor = [&] { return ++count, CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
+    Play();
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
+    EXPECT_EQ(count, 3u) << "nobody has brought an editor of solids";
+}
+
+TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
+{
+    OpenEditor();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->ClipIntro = new CGameCtnMediaClip;
+    Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroRemove, Button ButtonOk");
+    Statuses = { 16 };
+    Frames(5);
+    for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_TRUE(map->ClipIntro && !map->IsModified);
+        Choose("ButtonIntroRemove");
+        Answer(button);
+    }
+    EXPECT_TRUE(!map->ClipIntro && map->IsModified);
+    Choose("ButtonOk");
+    EXPECT_TRUE(Game->ActiveMenus.empty());
+}
+
+TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
+{
+    OpenEditor();
+    GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
+    Statuses = { 27 };
+    Frames(5);
+    EXPECT_FALSE(Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz").empty());
+}
+
+TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
+{
+    Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", "main() {}");
+    OpenEditor();
+    Menus->Dialogs = NewMenu("FrameDialogEditorAdditionalMenu: Button ButtonPlayMapWithMode");
+    const auto choose = [&] {
+        Statuses = { 23 };
+        Frames(5);
+        Choose("ButtonPlayMapWithMode");
+    };
+    choose();
+    Answer("ButtonOk"); // first it has to be validated
+    Game->GetChallenge()->ChallengeParameters->IsValidatedForScriptModes = true;
+    choose();
+    Game->BasicDialogs->String = u"Short.Script.txt";
+    Answer("ButtonSave");
+    EXPECT_TRUE(Flow->States.ends_with("6 7"));
+    EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
+}

@@ -1,0 +1,157 @@
+// While a map is edited: what its editor cannot do alone.
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/maps/default_ghosts.h"
+#include "game/application/maps/light_maps.h"
+#include "game/application/maps/save.h"
+#include "game/application/maps/translated.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/switcher.h"
+#include "game/dialogs/editing/editor_menus.h"
+#include "game/flow/editing/next_editor.h"
+#include "game/flow/editing/tasks.h"
+#include "game/flow/local_play.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/quick_save.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_answers.h"
+#include "game/playground/playground.h"
+#include "game/replays/replay_record.h"
+
+#include <algorithm>
+
+CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app)
+{
+    return dynamic_cast<CGameCtnEditorCommon*>(app.Editor.Nod());
+}
+
+namespace {
+
+FEdit TestMap(CGameCtnApp&) { co_return EEdit::Play; }
+
+// Whoever drives it to the finish shows that others can.
+FEdit ValidateMap(CGameCtnApp& app)
+{
+    using enum CGameEditorModule::EMapEditor;
+    constexpr u32 kValidation = 3;
+    const CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    const bool isDriven = editor && editor->ExitParameter == kValidation &&
+                          (editor->GetMapEditor() == Free || editor->GetMapEditor() == Simple);
+    co_return isDriven ? EEdit::Play : EEdit::GoOn;
+}
+
+FEdit QuitEditor(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    if (map && map->IsModified &&
+        !co_await AskYesNo(app.BasicDialogs,
+                           { Translated(u"The map has been modified.\nDo you really want to quit?") }))
+        co_return EEdit::GoOn;
+    DeleteInternalDefaultGhosts();
+    co_return EEdit::Leave;
+}
+
+FEdit SaveMap(CGameCtnApp& app)
+{
+    co_await SaveEditorChallenge(app, true);
+    co_return EEdit::GoOn;
+}
+FEdit SaveMapAgain(CGameCtnApp& app)
+{
+    co_await SaveInOwnFile(app);
+    co_return EEdit::GoOn;
+}
+FEdit SaveSimpleMap(CGameCtnApp& app)
+{
+    if (app.GetChallenge()) app.GetChallenge()->CreatedWithEditorSimple = app.IsEditorSimple;
+    return SaveMap(app);
+}
+
+// The user has allowed it.
+FEdit SaveFromScript(CGameCtnApp& app)
+{
+    const CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    if (!editor) co_return EEdit::GoOn;
+    co_await SaveChallenge(app, app.GetChallenge(),
+                           { .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true });
+    co_return EEdit::GoOn;
+}
+
+FEdit SaveSolution(CGameCtnApp& app)
+{
+    co_await QuickSavePlayerBestGhost(app, false, true);
+    co_return EEdit::GoOn;
+}
+
+// It counts as the run before.
+FEdit LoadSolution(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
+    auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
+    if (!run || !playground) co_return EEdit::GoOn;
+    playground->PrevReplayRecord = new CGameCtnReplayRecord;
+    playground->PrevReplayRecord->SetChallenge(app.GetChallenge());
+    playground->PrevReplayRecord->Ghosts.push_back(run);
+    co_return EEdit::GoOn;
+}
+
+FEdit ComputeShadows(CGameCtnApp& app)
+{
+    co_await HmsLightMapComputeCurrent(app, { .AcceptsSmallCache = false, .ChecksSolids = true });
+    co_return EEdit::GoOn;
+}
+
+FEdit EditTools(CGameCtnApp& app)
+{
+    co_await WaitForAnswer(app.Menus, app.Menus->Part<CEditorMenus>().DialogEditorEraseAll_Show());
+    co_return EEdit::GoOn;
+}
+
+// Whatever is in no table goes straight back to the editor.
+constexpr struct SEditorTask {
+    EEditorStatus Status;
+    FEdit (*Run)(CGameCtnApp&);
+} kEditorTasks[] = {
+    { EEditorStatus::Test, TestMap },
+    { EEditorStatus::TestWithParameter, ValidateMap },
+    { EEditorStatus::Save, SaveMap },
+    { EEditorStatus::SaveInOwnFile, SaveMapAgain },
+    { EEditorStatus::SavePuzzle, SaveSolution },
+    { EEditorStatus::LoadPuzzle, LoadSolution },
+    { EEditorStatus::EditTools, EditTools },
+    { EEditorStatus::Quit, QuitEditor },
+    { EEditorStatus::SaveSimple, SaveSimpleMap },
+    { EEditorStatus::EditEndRaceReplay, EditCutScenes },
+    { EEditorStatus::ComputeShadows, ComputeShadows },
+    { EEditorStatus::AdditionalTools, ShowAdditionalMenu },
+    { EEditorStatus::SaveMacroblock, SaveMacroblock },
+    { EEditorStatus::SaveFromScript, SaveFromScript },
+    { EEditorStatus::ChooseMapType, ChooseMapType },
+};
+
+CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EEdit& next) { next = co_await task.Run(app); }
+
+} // namespace
+
+CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
+{
+    app.Flow->EditorModeScriptName.clear(); // it was for one game
+    if (app.Switcher) OpenMapEditor(app);
+    app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
+    for (;; co_await NextFrame()) {
+        const CMwNodRef<CGameCtnEditor> editor = app.Editor;
+        if (!editor) co_return kStateLocalEnd;
+        const EEditorStatus status = co_await editor->RunEditor();
+        const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
+        if (task == std::end(kEditorTasks)) {
+            OpenNextEditor(app, status);
+            continue;
+        }
+        EEdit next = EEdit::GoOn;
+        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // the map is still there
+        if (next == EEdit::Play) co_return kStateLocalPlaying;
+        if (next == EEdit::Leave) co_return kStateLocalEnd;
+    }
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "game/editors/editor.h"
+
+// Editors that take turns over the current map: game/flow/editing/next_editor.cpp
+
+void OpenMapEditor(CGameCtnApp& app); // unless it waits there, as after a test drive
+// The one that this status asks for takes the place of the one that runs. Without any that one goes on.
+void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);

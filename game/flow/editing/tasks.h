@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/commands/routine.h"
+
+class CGameCtnApp;
+class CGameCtnEditorCommon;
+
+// What an editor cannot do alone is done while it rests, each for one of its statuses: editor_loop.cpp has the table.
+enum class EEdit { GoOn, Play, Leave };
+using FEdit = CMwRoutineOf<EEdit>;
+
+FEdit ShowAdditionalMenu(CGameCtnApp& app); // additional_menu.cpp
+FEdit ChooseMapType(CGameCtnApp& app);
+FEdit EditCutScenes(CGameCtnApp& app);  // cut_scenes.cpp
+FEdit SaveMacroblock(CGameCtnApp& app); // macroblocks.cpp
+
+CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/commands/clock.h"
+#include "game/editors/editor.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/playground/playground_basic.h"
+#include "game/scene/game_scene.h"
+#include "game/user_folders.h"
+#include "tests/map_editor.h"
+#include "tests/menus.h"
+#include "tests/scripted_game.h"
+#include "tests/staged_map.h"
+
+#include <gtest/gtest.h>
+
+// Sessions on one machine, whose player does what a test has written down.
+
+// Its user does one thing after the other.
+class CScriptedEditor : public CGameCtnEditor {
+public:
+    explicit CScriptedEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+    CMwRoutineOf<EEditorStatus> RunEditor() override
+    {
+        while (Statuses.empty()) co_await NextFrame();
+        const u32 status = Statuses.front();
+        Statuses.erase(Statuses.begin());
+        co_return EEditorStatus(status);
+    }
+    std::vector<u32>& Statuses;
+};
+
+class CScriptedMapEditor : public CTestMapEditor {
+public:
+    explicit CScriptedMapEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+    CMwRoutineOf<EEditorStatus> RunEditor() override
+    {
+        while (Statuses.empty()) co_await NextFrame();
+        co_return EEditorStatus(std::exchange(Statuses, {})[0]);
+    }
+    std::vector<u32>& Statuses;
+};
+
+// The player leaves it after a while.
+class CShortVisit : public CGamePlaygroundBasic {
+public:
+    void Begin(const SStart& start) override
+    {
+        CGamePlaygroundBasic::Begin(start);
+        m_Start = MwGetTime(EMwClock::Computer);
+    }
+    void Update() override
+    {
+        CGamePlaygroundBasic::Update();
+        if (MwGetTime(EMwClock::Computer) - m_Start >= 1950) IsQuitRequested = true;
+    }
+
+private:
+    u32 m_Start = 0;
+};
+
+struct SLocalPlay : testing::Test, SScriptedGame {
+    SLocalPlay() { CreateUserFolders(); }
+    ~SLocalPlay() override { MapInfoCache().ClearCache(); }
+
+    CSystemFid& SaveMap(const CMwNodRef<CGameCtnChallenge>& map)
+    {
+        EXPECT_TRUE(
+            CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
+        return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+    }
+    // The player chooses the map, and does that in its editor.
+    void Edit(std::vector<u32> statuses, std::vector<u32> results = { 1 })
+    {
+        Statuses = std::move(statuses);
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->CreateUid();
+        CSystemFid& file = SaveMap(map);
+        Open(std::move(results), false, [&] {
+            Game->IsVehicleOptional = true;
+            Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
+            Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new CShortVisit); };
+            Game->BasicDialogs->Dialogs =
+                NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
+                        "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+            Menus->CurrentPage = 11;
+            Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(file);
+            Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
+        });
+    }
+    template <class F> bool FramesUntil(F isDone, u32 frames = 1000)
+    {
+        while (frames-- > 0 && !isDone()) Frame();
+        return isDone();
+    }
+
+    SStagedEnvironment Environment;
+    std::vector<u32> Statuses;
+};
