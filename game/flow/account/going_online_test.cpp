@@ -14,6 +14,7 @@ namespace {
 struct GoesOnline : CWebGame {
     GoesOnline()
     {
+        MwAddRef(Client.get()); // as the session of a game holds it
         Profile->Init();
         Profile->NoSave = true;
         App->Game.Profile = Profile.Get();
@@ -169,9 +170,14 @@ struct OnlineStart : testing::Test, SGameProgram {
         Menus->SystemDialogs = NewMenu("");
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     }
-    ~OnlineStart() override { Game->Shutdown(); }
+    ~OnlineStart() override
+    {
+        Game->Shutdown();
+        CNetMasterServer::s_DefaultPort = 80;
+    }
 
     CStandInMasterServer Server;
+    const u32 Port = CNetMasterServer::s_DefaultPort = Server.Web.Port; // clients look at it when they are made
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
     const CMwNodRef<CGameCtnMasterServer> Client = new CGameCtnMasterServer;
     const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
@@ -189,7 +195,9 @@ TEST_F(OnlineStart, ShowsThePlayerAsConnected)
         PerformWebTransfers(1);
         Frame();
     }
-    ASSERT_TRUE(isMainMenuShown());
+    const auto* const message =
+        FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+    ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
     const std::vector<std::string> expected{
         "GetConnectionAndGameParams", "OpenSession", "Connect", "GetLeagues", "GetOnlineProfile",
         "ConfirmBuddiesAndGroups"

@@ -11,6 +11,7 @@ namespace {
 struct Registration : testing::Test, SOnlineMenus {
     Registration()
     {
+        MwAddRef(&Client); // as the session of a game holds it
         Menus->Dialogs = NewMenu(R"(
             FrameDialogOnlineAccount: Button ButtonOk, Button ButtonCancel
             FrameDialogOnlineAccountPersonnal: Button ButtonOk, Button ButtonCancel
@@ -18,11 +19,18 @@ struct Registration : testing::Test, SOnlineMenus {
         Server.Answers["CheckLogin"] = "<c/>";
         Server.Answers["Subscribe"] = "<e><v>3</v><m>Full</m></e>";
     }
+    std::string Next(CMwRoutineOf<bool>& registering)
+    {
+        std::string shown;
+        do shown = GoOn(registering);
+        while (shown == "Creating the account...");
+        return shown;
+    }
     // What the player answers to the pages and messages, one after the other.
     void Answer(CMwRoutineOf<bool>& registering, std::initializer_list<std::pair<const char*, const char*>> answers)
     {
         for (const auto& [shown, button] : answers) {
-            ASSERT_EQ(GoOn(registering), shown);
+            ASSERT_EQ(Next(registering), shown);
             const bool isPage = std::string_view(shown).starts_with("Frame");
             isPage ? Press(Menus->Dialogs, button) : Reply(button);
         }
@@ -31,10 +39,10 @@ struct Registration : testing::Test, SOnlineMenus {
     {
         const CMwNodRef<CGameLeague> zone(new CGameLeague);
         zone->Name = u"World";
-        WriteMember(*Menus, "DialogOnlineAccount_SubscriptionLeague", zone.Get());
+        WriteMember(*Menus, "DialogOnlineAccount_SubscriptionLeague", zone.Nod());
         Typed.OnlineAccount_Login = "eve";
         Typed.OnlineAccount_Pass = Typed.OnlineAccount_PassConfirm = "secret";
-        Typed.OnlineAccount_EMail = Typed.OnlineAccount_EMailConfirm = "eve@mail.example";
+        Typed.OnlineAccount_EMail = Typed.OnlineAccount_EMailConfirm = "a@b.fr";
     }
 
     CAccountFields& Typed = Menus->Part<CAccountFields>();
@@ -59,7 +67,7 @@ TEST_F(Registration, KeepsWhatWasTypedUntilThereIsAnAccount)
     Server.Answers["Subscribe"] = "<c><l>eve.2</l></c>";
     Answer(registering,
            { { kLogin, "ButtonOk" }, { kPerson, "ButtonOk" }, { "FrameDialogOnlineAccountInfo", "ButtonOk" } });
-    EXPECT_TRUE(ResultOf(std::move(registering)));
+    EXPECT_EQ(Next(registering), "");
     EXPECT_EQ(Typed.OnlineAccount_Pass + Typed.OnlineAccount_PassConfirm, "");
     const auto& account = Profile->EnsureAccountSettings();
     EXPECT_EQ(account.OnlineLogin, "eve.2");

@@ -1,5 +1,6 @@
 #include "game/session/account/inform_buddies.h"
 
+#include "core/commands/clock.h"
 #include "game/session/messages/buddy_form.h"
 #include "game/session/network.h"
 #include "net/session/client.h"
@@ -31,6 +32,10 @@ public:
         }
         constexpr u32 kBudget = 4096; // bytes a frame
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
+        constexpr u32 kLinger = 1000; // ms: whoever hears the farewell together with the news forgets both
+        for (const u32 start = MwGetTime(EMwClock::Computer);
+             isSent && connection->IsUsable() && MwGetTime(EMwClock::Computer) - start < kLinger;)
+            co_await Frame();
         m_Client->Disconnect(connection.Get());
         co_await Frame();
     }

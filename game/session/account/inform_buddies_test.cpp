@@ -58,24 +58,31 @@ struct CHearingSession : CGameCtnNetwork {
 TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
 {
     NetSettings.HandshakeTimeout = 500;
-    CNetMachine<CHearingSession> bob("bob");
+    CNetMachine<CHearingSession> host("host"), bob("bob");
     CNetMachine<> ada("ada");
-    bob.Host();
+    const auto run = [&](int frames) {
+        while (frames-- > 0)
+            for (CNetMachine<CHearingSession>* const machine : { &host, &bob }) machine->Frame();
+    };
+    host.Host();
+    bob.Join(host);
+    run(40);
+    ASSERT_EQ(host.ListPlayers().size(), 2u);
     const CStranger silent(false), closing(true);
     CMwRoutine informing = ada.Do([&] {
         return InformBuddies(&*ada, "ada", u"Ada",
                              { { silent.Address, { "eve" } },
                                { closing.Address, { "eve", "eve" } },
-                               { bob->Server->Info->LocalTcp, { "bob", "nobody" } } });
+                               { host->Server->Info->LocalTcp, { "bob", "nobody" } } });
     });
     int frames = 0;
     for (; frames < 2000 && ada.Do([&] { return informing.Resume(); }); ++frames) {
         closing.Frame();
-        bob.Frame();
+        run(1);
         ada.Frame();
     }
     EXPECT_LT(frames, 2000);
-    for (int i = 0; i < 20; ++i) bob.Frame();
+    run(20);
     EXPECT_EQ(bob->Heard, "adaAda ");
     NetSettings = {};
 }

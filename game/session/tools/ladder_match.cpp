@@ -28,14 +28,21 @@ void CGameLadderMatch::Close()
     m_Removed.clear();
 }
 
+// Null: nobody is asked.
+static CMwRoutine TellMasterServer(CMwNodRef<CGameMasterServerRequest> request)
+{
+    if (request) co_await AskMasterServer(request);
+}
+
 CMwRoutine CGameLadderMatch::Open()
 {
     Close();
     CGameCtnNetServerInfo& server = m_Session.GetCtnServerInfo();
     if (std::exchange(server.LadderMode, server.NextLadderMode) != server.NextLadderMode)
         server.UpgradeInfoLevel(EServerInfoUpdate::All);
-    const CMwNodRef<CGameCtnChallenge> map = m_Session.MapFile->Map;
-    if (Counts() && map) co_await AskMasterServer(m_Session.MasterServer->OpenLadderMatch(server.RefereesCount, *map));
+    const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
+    return TellMasterServer(Counts() && map ? m_Session.MasterServer->OpenLadderMatch(server.RefereesCount, *map)
+                                            : nullptr);
 }
 
 void CGameLadderMatch::Add(CGamePlaygroundScore& score)
@@ -82,9 +89,10 @@ CMwRoutine CGameLadderMatch::SendResults()
 {
     const auto results = RankLadderScores(m_Scores);
     Close();
-    if (results.empty() || !m_Session.MasterServer) co_return;
-    const u32 refereesCount = m_Session.ServerInfo->RefereesCount;
-    co_await AskMasterServer(m_Session.MasterServer->AddLadderResults(refereesCount, m_Session.MapFile->Uid, results));
+    return TellMasterServer(results.empty()
+                                ? nullptr
+                                : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
+                                                                           m_Session.MapFile->Uid, results));
 }
 
 // What the server's players have won

@@ -14,7 +14,8 @@ public:
     using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
 
-    CMwRoutine Open(); // in the place of the former one
+    // At once, in the place of the former one. The master server hears of it by the routine; so of the results.
+    CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
     void Remove(const CGamePlayerInfo& player); // for good: he was sent away
     CMwRoutine SendResults();

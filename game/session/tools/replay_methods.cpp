@@ -66,7 +66,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     replay->TitleId = session.App->GetCurrentTitleId();
     CFastStringInt name =
         !asked.empty()
-            ? PathCanonical(asked)
+            ? PathSanitize(asked, kPathSeparators | kPathDrive | kPathClimbs)
             : BuildReplayName(
                   *replay, { .Prefix = u"AutoSave_", .WithPlayerName = true, .WithDate = true, .WithMapName = true });
     PathEnsureExtension(name, ".Replay.Kvz");

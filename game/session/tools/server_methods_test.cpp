@@ -3,15 +3,18 @@
 #include "game/players/player_services.h"
 #include "game/replays/replay_record.h"
 #include "game/session/mode_script/score.h"
+#include "game/session/rounds/map_file.h"
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/rounds/surroundings.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/ladder_match.h"
 #include "game/session/tools/server_settings.h"
+#include "platform/web.h"
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
+#include "tests/master_server_stand_in.h"
 
 namespace {
 
@@ -23,6 +26,7 @@ protected:
         Host->Do([&] { App->SetConfig(Config.Get()); });
         (*Host)->App = App.Get();
         (*Host)->PackManager = &Packs;
+        OpenToTools(**Host); // the application has begun its remote control anew
     }
     ~ServerTools() override
     {
@@ -134,10 +138,11 @@ TEST_F(ServerTools, TakeAllSettingsBack)
 
 TEST_F(ServerTools, AreRefusedWithoutAServer)
 {
-    (*Host)->ServerInfo = nullptr;
+    const auto server = std::exchange((*Host)->ServerInfo, {});
     EXPECT_TRUE(Has(Call("GetServerName"), "Internal server error."));
     EXPECT_TRUE(Has(Call("SetServerName", { "x" }), "Internal server error."));
     EXPECT_TRUE(Has(Call("GetMapsDirectory"), "Maps"));
+    (*Host)->ServerInfo = server;
 }
 
 TEST_F(ServerTools, KnowSetsOfPacks)
@@ -155,6 +160,7 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     CNetMachine<>& bob = Join("bob");
     const CMwNodRef<CGameCtnApp> appOfBob = new CGameCtnApp;
     bob->App = appOfBob.Get();
+    OpenToTools(**Host);
     const auto mod = [](const char* environment, const char* url) {
         return Struct({ { "Env", environment }, { "Url", url } });
     };
@@ -235,11 +241,13 @@ TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
     CallAll("SetServerName", { "My $f00server" });
     for (const char* name : { "..\\..\\Config\\x", "/tmp/x", "C:\\x" })
         EXPECT_TRUE(Has(save(name), "Could not save file.")) << name;
-    const std::vector<std::string> before = Files.Disk.Names();
-    EXPECT_TRUE(std::ranges::none_of(before, [](const std::string& name) { return name.ends_with(".Replay.Kvz"); }));
+    const auto countReplays = [&] {
+        const auto isReplay = [](const auto& file) { return file.path().string().ends_with(".Replay.Kvz"); };
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(Files.Disk.Host), isReplay);
+    };
+    EXPECT_EQ(countReplays(), 0);
     EXPECT_TRUE(Has(save("best"), kAnswersTrue));
-    const std::vector<std::string> after = Files.Disk.Names();
-    EXPECT_NE(std::ranges::find(after, "user/Replays/My server/Autosaves/best.Replay.Kvz"), after.end());
+    EXPECT_NE(Files.Disk.Read("user/Replays/My server/Autosaves/best.Replay.Kvz"), "");
     (*Host)->NetPlayground = nullptr;
     EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));
@@ -261,4 +269,77 @@ TEST(LadderMatch, RanksItsPlayers)
     CFastString ranks;
     for (const auto& result : RankLadderScores(scores)) ranks += result.Login + '=' + std::to_string(result.Rank) + ' ';
     EXPECT_EQ(ranks, "-2147483648=1 10=2 10=2 2147483647=3 0=0 ");
+}
+
+namespace {
+
+class LadderServer : public CGameToolsTest {
+protected:
+    LadderServer()
+    {
+        Host.emplace("host", true).Host();
+        CGameMasterServer& master = *(*Host)->MasterServer;
+        master.ServerNonSecurePort = master.ServerSecurePort = Server.Web.Port;
+        master.SetServer("127.0.0.1", "/online_game");
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = master.HasLadderSupport = true;
+        Host->Game.MasterServer = &master;
+        Server.Answers["NewOpenMatch"] = Server.Answers["NewAddResults"] = "<c/>";
+        (*Host)->MapFile->Map = new CGameCtnChallenge;
+    }
+    std::string Tell(CMwRoutine told)
+    {
+        for (int i = 0; i < 5000 && Host->Do([&] { return told.Resume(); }); ++i) {
+            PerformWebTransfers(1);
+            Run(1);
+        }
+        const auto asked = Server.TakeAsked();
+        return asked.empty() ? "" : asked[0].Name + asked[0].Body;
+    }
+
+    CStandInMasterServer Server;
+};
+
+} // namespace
+
+TEST_F(LadderServer, SendsTheResultsOfItsMatch)
+{
+    CGameLadderMatch match(**Host);
+    const CMwNodRef<CGamePlaygroundScore> ofBob(new CGamePlaygroundScore), ofEve(new CGamePlaygroundScore);
+    ofBob->User = static_cast<CGamePlayerInfo*>(&AddPlayer("bob", 1));
+    ofEve->User = static_cast<CGamePlayerInfo*>(&AddPlayer("eve", 2));
+    const auto play = [&] {
+        CMwRoutine opening = Host->Do([&] { return match.Open(); });
+        for (const auto& score : { ofBob, ofEve, ofBob }) Host->Do([&] { match.Add(*score); }); // in the same moment
+        ofBob->LadderRankSortValue = 5;
+        return opening;
+    };
+    EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
+    match.Remove(*ofEve->User);
+    Host->Do([&] { match.Add(*ofEve); }); // she was sent away
+    const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
+    EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
+    EXPECT_EQ(results.find("eve"), results.npos);
+    EXPECT_FALSE(ofBob->IsRegisteredForLadderMatch);
+    EXPECT_EQ(Tell(Host->Do([&] { return match.SendResults(); })), "");
+
+    (*Host)->GetCtnServerInfo().NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
+    EXPECT_EQ(Tell(play()), "");
+}
+
+TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
+{
+    const auto getLevels = [&] {
+        const CGameCtnNetServerInfo& server = (*Host)->GetCtnServerInfo();
+        Host->Do([&] { ComputeLadderLevels(**Host); });
+        return std::array{ server.PlayersLevelMin, server.PlayersLevelAvg, server.PlayersLevelMax };
+    };
+    const auto setRank = [](CGameNetPlayerInfo& player, u32 rank, float points) {
+        static_cast<CGamePlayerInfo&>(player).Ladder.LadderRank = rank;
+        static_cast<CGamePlayerInfo&>(player).Ladder.LadderScore = points;
+    };
+    setRank(*(*Host)->LocalPlayer, 0, 5);
+    EXPECT_EQ(getLevels(), (std::array{ 0.f, 0.f, 0.f }));
+    setRank(AddPlayer("bob", 1), 3, 1000);
+    setRank(AddPlayer("eve", 2), SPlayerLadderInfo::kUnknown, 7);
+    EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
 }
