@@ -5,6 +5,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/block.h"
+#include "game/clips/clip_viewer.h"
 #include "game/clips/zizuz_uzeveda_context.h"
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
@@ -17,6 +18,7 @@
 #include "game/scene/game_scene.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/scene3d.h"
+#include "system/archive_nod.h"
 
 CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene* scene, CGameCamera* camera)
 {
@@ -38,6 +40,20 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
     } else if (app.Resources)
         context->AudioBalance = app.Resources->AudioBalance_Menus;
     return context;
+}
+
+void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip,
+                     const CMwNodRef<CGamePlayerCameraSet>& cameras)
+{
+    const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+    app.ClipViewer = viewer;
+    const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(app);
+    context->CameraSet = cameras;
+    const CMwNodRef<CGameCtnMediaClip> copy = clip ? CloneNodViaArchive(*clip) : nullptr;
+    viewer->Init(context.Get(), copy.Get(), nullptr, true);
+    viewer->DoInputs = false;
+    viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::AnyExits;
+    viewer->Start(1);
 }
 
 std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track)

@@ -22,6 +22,7 @@ void CGameCtnApp::CloseMenus()
     if (!Menus || !Menus->Menus || !Menus->Menus->IsDisplayed) return;
     HideMenu(Menus->Menus.Get(), true);
     Menus->CurrentFrame = {};
+    if (Menus->Background) Menus->Background->SetEnabled(false);
 }
 
 void CGameCtnApp::CloseMenusDialogs()

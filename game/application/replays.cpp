@@ -106,6 +106,9 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     replay->Author = GetAuthorIdentity(app);
     replay->TitleId = app.GetCurrentTitleId();
+    if (const CMwNod* const playground = app.CurrentPlayground.Nod())
+        for (const auto& ghost : replay->Ghosts)
+            ghost->Events.RaceSettings = "<id>" + playground->GetId().GetText() + "</id>";
     const auto [proposedName, proposedFolder] = ProposeFile(*replay, proposesNewName);
     const auto answer = dialogs->DoDialogSaveFromList(
         ReplayRecordInfos().GetInfos(), { .Message = message, .Name = proposedName, .Path = proposedFolder });

@@ -4,6 +4,7 @@
 #include "game/application/maps/default_ghosts.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/nod.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
 #include "tests/map_documents.h"
@@ -86,8 +87,13 @@ TEST_F(Replays, AreSavedByName)
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 1000u);
 
     const auto second = NewReplay(2000);
+    const CMwNodRef<CGameNod> playground = new CGameNod;
+    playground->SetIdName("Rounds");
+    App->CurrentPlayground.SetNod(playground.Get());
     EXPECT_TRUE(Save(second, u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 2000u);
+    EXPECT_EQ(Member<CFastString>(*second->Ghosts[0], "Validate_RaceSettings"), "<id>Rounds</id>");
+    App->CurrentPlayground = {};
     CMwRoutineOf<CMwNodRef<CSystemFid>> again = SaveReplay(*App, second, u"Save");
     again.Resume();
     EXPECT_EQ(App->BasicDialogs->String, u"Run");

@@ -1,15 +1,15 @@
 #include "game/application/skip_request.h"
 
-#include "game/application/app.h"
+#include "game/application/ctn_app.h"
 #include "input/keys.h"
 #include "input/port.h"
 
-bool IsSkipRequested(const CGameApp& app)
+bool IsSkipRequested(const CGameCtnApp& app)
 {
     if (!app.InputPort) return false;
     SInputEvent event;
     for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
         for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
             if (event.Input == key && event.Value != 0) return true;
-    return false;
+    return app.CommandLine.GetOptionBool("/silent", false);
 }

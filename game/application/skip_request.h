@@ -1,6 +1,6 @@
 #pragma once
 
-class CGameApp;
+class CGameCtnApp;
 
-// The player is in a hurry: he has pressed a key in this frame that ends what is only shown.
-bool IsSkipRequested(const CGameApp& app);
+// The player is in a hurry: he has pressed a key in this frame that ends what is only shown. Or nobody is there.
+bool IsSkipRequested(const CGameCtnApp& app);

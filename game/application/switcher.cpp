@@ -160,19 +160,12 @@ void CGameSwitcher::DestroyPlayground()
     m_App.CurrentPlayground = {};
 }
 
-// The clip that is seen between the runs. It is a copy: playing one changes it.
+// The clip that is seen between the runs.
 void CGameSwitcher::PlayMapClip()
 {
     const CGameCtnChallenge* const map = m_App.GetChallenge();
-    const CMwNodRef<CGameCtnMediaClip> clip = map && map->ClipPodium ? CloneNodViaArchive(*map->ClipPodium) : nullptr;
-    const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
-    m_App.ClipViewer = viewer;
-    const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
-    if (GetPlayground()) context->CameraSet = GetPlayground()->GetCameraSet();
-    viewer->Init(context.Get(), clip.Get(), nullptr, true);
-    viewer->DoInputs = false;
-    viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::AnyExits;
-    viewer->Start(1);
+    const CMwNodRef<CGamePlayerCameraSet> cameras = GetPlayground() ? GetPlayground()->GetCameraSet() : nullptr;
+    PlayClipInScene(m_App, map ? map->ClipPodium : nullptr, cameras);
 }
 
 void CGameSwitcher::ReleaseClipViewer()

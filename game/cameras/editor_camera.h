@@ -38,6 +38,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void UpdateLocation();
 
     void StartAutoPan(const GmVec3& destination);
+    bool IsAutoPanning() const { return m_IsAutoPanning; }
     void TurnLeft() { Turn(-1); }
     void TurnRight() { Turn(1); }
     u32 GetQuadrant(); // which side of the map is seen from

@@ -6,7 +6,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
 #include "game/application/script_editor.h"
-#include "game/flow/run_result.h"
+#include "game/flow/scores/script_record.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
@@ -89,7 +89,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()
         const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
         const bool isOver = !m_Rules->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
         const auto request = std::exchange(m_Rules->Request, None);
-        if (request == SoloRecord) KeepSoloMedal(m_App, u32(m_Rules->SoloRecord.Medal));
+        if (m_Rules->SoloRecord.Score) KeepScriptRecord(m_App, std::exchange(m_Rules->SoloRecord, {}));
         if (request == UnloadMap) m_Rules->IsMapHidden = wasPlayed = true;
         const bool isLast = wasPlayed && m_App.Flow->Playlist.size() < 2;
         if (isOver && m_Rules->IsMapHidden && !wasPlayed) co_return co_await m_App.Flow->LocalLoopAfterPlay();

@@ -10,6 +10,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
+#include "game/dialogs/player/files_update.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
@@ -275,6 +276,7 @@ static CMwRoutine Welcome(CGameCtnApp& app)
     if (app.Game.IsServer) co_return;
     app.Sounds->PlayInterfaceSound(kOnStartUp);
     app.Menus->Part<CMainPage>().MenuStartUp();
+    app.Menus->Part<CFilesUpdateDialog>().BecomeUpdatePage();
 }
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)

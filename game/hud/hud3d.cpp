@@ -66,7 +66,7 @@ struct CGameHud3d::SPicture {
 };
 
 CGameHud3d::CGameHud3d(CScene3d& scene)
-    : Overlay(new CScene2d), m_Scene(&scene), m_Drawer(std::make_unique<CSceneHelperDrawer>(*Overlay))
+    : Shapes(scene), Overlay(new CScene2d), m_Scene(&scene), m_Drawer(std::make_unique<CSceneHelperDrawer>(*Overlay))
 {
     Overlay->SetOverlayRect({ -1, -1 }, { 1, 1 });
 }
@@ -193,6 +193,7 @@ void CGameHud3d::Update(const CSceneCamera& camera)
         }
     }
     m_Drawer->Flush();
+    Shapes.Update(view.Camera, Settings.DistMax);
 }
 
 static void AddQuad(CPlugVisualIndexedTriangles& quads, GmVec2 center, GmVec2 size, float depth, const GmVec4& color)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/hud/hud3d_marker.h"
+#include "game/hud/hud3d_shapes.h"
 
 class CPlugFont;
 class CPlugVisualIndexedTriangles;
@@ -49,6 +50,7 @@ class CGameHud3d : public CMwNod {
     size_t GetShownCount() const { return m_ShownCount; }
 
     SHud3dSettings Settings;
+    CHud3dShapes Shapes;
 
 private:
     struct SPicture;

@@ -1,5 +1,8 @@
 #include "game/hud/hud3d.h"
 
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_atlas.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "tests/scenes.h"
@@ -77,6 +80,39 @@ TEST(Hud3dLayout, SplitsGaugesIntoSegments)
     ASSERT_EQ(bars.size(), 3u);
     EXPECT_TRUE(bars[0].IsFull && bars[1].IsFull && !bars[2].IsFull);
     EXPECT_FLOAT_EQ(bars[1].End, 0.6f);
+}
+
+TEST(Hud3dShapes, StandInTheScene)
+{
+    const auto scene = NewScene<CScene3d>();
+    CHud3dShapes shapes(*scene);
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->InitAsGenerated(4, 2, EPlugImgFormat::Bgra, 4);
+    bitmap->Atlas = new CPlugBitmapAtlas;
+    bitmap->Atlas->Sprites.push_back({ .Id = CMwId("Arrow"), .X = 1, .Width = 2, .Height = 2 });
+    shapes.SetPictures(bitmap.Get());
+    shapes.Sprites = { { .Position = { 0, 0, 90 }, .Size = 4 },
+                       { .Position = { 0, 0, 101 } },
+                       { .Position = { 0, 0, 1 }, .IsEnabled = false } };
+    shapes.Segments = { { .From = { 0, 0, 10 }, .To = { 0, 0, 20 }, .Width = 2, .Picture = CMwId("Arrow") } };
+    shapes.Polylines = { { { { 0, 0, 0 }, { 1, 0, 0 }, { 1, 1, 0 } } } };
+    const CMwNodRef<CPlugVisualIndexedTriangles> quads = new CPlugVisualIndexedTriangles;
+    quads->AddTexCoordLayer();
+    shapes.AddQuads(*quads, {}, 100);
+
+    const auto corners = quads->GetVertexArray();
+    ASSERT_EQ(corners.size(), 8u);
+    EXPECT_EQ(corners[0].Pos, (GmVec3{ 2, -2, 90 }));
+    EXPECT_FLOAT_EQ(corners[0].Color.w, 0.5f);
+    EXPECT_EQ(corners[4].Pos, (GmVec3{ 0, -1, 20 }));
+    EXPECT_EQ(corners[6].Pos, (GmVec3{ 0, 1, 10 }));
+    const auto uvs = quads->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
+    EXPECT_EQ(uvs[2], (GmVec2{ 1, 1 }));
+    EXPECT_EQ(uvs[4], (GmVec2{ 0.25f, 0 }));
+    EXPECT_EQ(uvs[6], (GmVec2{ 0.75f, 1 }));
+    const size_t before = scene->Mobils.size();
+    shapes.Update({}, 100);
+    EXPECT_EQ(scene->Mobils.size(), before + 2) << "quads and lines";
 }
 
 TEST(Hud3d, ShowsSoManyLabels)

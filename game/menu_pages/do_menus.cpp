@@ -1,6 +1,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/dialogs/editing/menu_background.h"
+#include "game/map/document/challenge.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/pending_actions.h"
@@ -42,19 +43,19 @@ static bool IsIdle(const CGameCtnMenusDrovaSphere& menus)
            !(menus.SystemDialogs && menus.SystemDialogs->IsDisplayed);
 }
 
-// Titles may have pictures of their own.
-static void EnsureBackground(CGameCtnMenusDrovaSphere& menus)
+// What the title shows behind its menus.
+static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 {
-    if (menus.Background) return;
     auto& background = menus.Part<CMenuBackground>();
+    if (!menus.Background) menus.Background = &background;
     const CGameResources* const resources = CurrentGame().Resources.Get();
     background.SetFolder(resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
-    menus.Background = &background;
+    background.SetMap(menus.Platform ? menus.Platform->GetBackgroundMap() : nullptr);
 }
 
 static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
-    EnsureBackground(*menus);
+    ChooseBackground(*menus);
     EndLaunchedAction(*menus);
     menus->MenuResult = 0;
     bool isEntered = false;

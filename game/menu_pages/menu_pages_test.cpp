@@ -24,6 +24,7 @@ struct CScriptedPlatform : SGameMenusPlatform {
     }
     CMwNodRef<CGameDrovaTitle> GetLoadedTitle() override { return Title; }
     CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle>) override { co_return IsLoadable; }
+    CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
     STitleRequest GetTitleRequest() override { return Request; }
     void RefuseTitleRequest() override { Request = {}, Log += "refused "; }
     CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override
@@ -328,6 +329,7 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
     Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
     EXPECT_EQ(Run(), 7u);
     EXPECT_FALSE(background.IsEnabled);
+    Menus->Background = nullptr;
 }
 
 // The game may end while the menus wait for something.

@@ -12,6 +12,8 @@ public:
     virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // that may be loaded
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
+    virtual CMwNodRef<CGameCtnChallenge>
+    GetBackgroundMap() = 0; // that the title shows behind the menus; null: pictures
 
     // The network game wants a title.
     struct STitleRequest {

@@ -53,9 +53,10 @@ CMwNodRef<CControlBase> NewRow(const CControlListCard& list, u32 model = 0)
     return static_cast<CControlBase*>(row.Get());
 }
 
-void FillRows(CControlListCard& list, const SRowObjects& objects, const SRowParts& parts)
+void FillRows(CControlListCard& list, SRowObjects objects, const SRowParts& parts)
 {
-    list.SetListCards(u32(objects.size()), [&list, objects, parts](u32 index) {
+    const u32 count = u32(objects.size());
+    list.SetListCards(count, [&list, objects = std::move(objects), parts](u32 index) {
         const CMwNodRef<CControlBase> row = NewRow(list);
         if (row) BindRow(*row, objects[index].Get(), index, parts);
         return row;

@@ -109,6 +109,14 @@ void FlipExposure(SInside& inside)
     inside.Say(isAutomatic ? "AutoExposure : on" : "AutoExposure : off");
 }
 
+void SayLightMap(SInside& inside)
+{
+    const CHmsLightMap* const lightMap = inside.GetLightMap();
+    if (!lightMap) return;
+    const auto& [label, formats, size] = lightMap->DescribeCache();
+    for (const CFastString& line : { label, formats, size }) inside.Say(line);
+}
+
 template <bool IsBack> void StepLightMapView(SInside& inside)
 {
     CHmsLightMap* const lightMap = inside.GetLightMap();
@@ -118,6 +126,7 @@ template <bool IsBack> void StepLightMapView(SInside& inside)
         lightMap->StepDebugViewAlt(step);
     else
         lightMap->StepDebugView(step);
+    SayLightMap(inside);
 }
 
 void Reload(SInside& inside)
@@ -130,19 +139,24 @@ void Reload(SInside& inside)
 
 // Other recordings in the place of those that are heard.
 
-void SayVariant(const SInside& inside)
+void ShowVariant(const SInside& inside)
 {
     const CPlugFileSnd* const sound = inside.Port.GetEditedSnd();
     const CSystemFid* const variant = inside.Port.GetCurVariant();
-    if (!sound || !sound->Fid) return;
-    inside.Say("(sound switcher) " + ToUtf8(sound->Fid->FileName) + (variant ? ": " + ToUtf8(variant->FileName) : ""));
+    const auto nameOf = [](const CSystemFid* fid) { return fid ? fid->FileName : CFastStringInt(); };
+    if (CGamePlaygroundInterface* const interface = inside.Playground.GetInterface())
+        interface->ShowMusicLines({ nameOf(sound ? sound->Fid : nullptr), u"(sound switcher)", nameOf(variant) });
 }
 
 void FlipSwitcher(SInside& inside)
 {
-    if (inside.Port.GetEditedCount() != 0) return inside.Port.AudioEditor_Stop();
+    if (inside.Port.GetEditedCount() != 0) {
+        inside.Port.AudioEditor_Stop();
+        if (inside.Playground.GetInterface()) inside.Playground.GetInterface()->HideMusicLines();
+        return;
+    }
     inside.Port.AudioEditor_Start();
-    SayVariant(inside);
+    ShowVariant(inside);
 }
 
 template <s32 Step> void StepSound(SInside& inside)
@@ -150,13 +164,13 @@ template <s32 Step> void StepSound(SInside& inside)
     const u32 count = inside.Port.GetEditedCount();
     if (count == 0) return;
     inside.Port.AudioEditor_EditedIndex = (inside.Port.AudioEditor_EditedIndex + count + u32(Step)) % count;
-    SayVariant(inside);
+    ShowVariant(inside);
 }
 
 template <auto Action> void EditSound(SInside& inside)
 {
     (inside.Port.*Action)();
-    SayVariant(inside);
+    ShowVariant(inside);
 }
 
 constexpr struct {
@@ -181,6 +195,7 @@ constexpr struct {
     { "PRIOR", EditSound<&CAudioPort::AudioEditor_PrevVariant> },
     { "DELETE", EditSound<&CAudioPort::AudioEditor_DeleteVariant> },
     { "INSERT", FlipSwitcher },
+    { "M", SayLightMap },
     { "O", StepLightMapView<true> },
     { "P", StepLightMapView<false> },
     { "R", Reload },

@@ -7,6 +7,7 @@
 #include "game/players/player_services.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
+#include "plug/file/bitmap.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 

@@ -15,6 +15,7 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/play_actions.h"
+#include "game/players/terminal.h"
 #include "game/playground/chat.h"
 #include "game/playground/ghost_names.h"
 #include "game/playground/player_pages.h"
@@ -96,8 +97,6 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     m_Messages = FindNamed<CGamePlaygroundControlMessages>(InterfaceRoot.Get(), "FrameMessages");
     RefreshControl(m_Messages.Get());
     m_Scores = FindNamed<CGamePlaygroundControlScores>(InterfaceRoot.Get(), "FrameScores");
-    for (const char* name : { "FramePackDescInfo", "FrameMusicInfo", "CallVoteLabel" })
-        SetControlVisible(FindControlByName(InterfaceRoot.Get(), name), false);
 
     const CMwClassInfo* const handler = FindClassInfoByName("CGameScriptHandlerPlaygroundInterface");
     DrovalinkScriptHandler.SetNod(handler ? handler->Factory() : new CGameDrovalinkScriptHandler);
@@ -150,6 +149,8 @@ void CGamePlaygroundInterface::Begin()
 {
     m_IsBegun = true;
     if (m_Messages) m_Messages->Clear();
+    HideMusicLines();
+    ShowVoteLine({});
     if (m_Chat) m_Chat->Begin();
     UpdateVisibility();
 }
@@ -178,6 +179,7 @@ void CGamePlaygroundInterface::Update()
     const u32 now = MwGetTime(EMwClock::Computer);
     TakeNotices();
     UpdateBalance();
+    if (GetApp()) m_Emblems.Update(*GetApp());
     if (!m_Scene || !config) return;
     const SGameUIValues& ui = config->GetValues();
     SetControlVisible(m_Messages.Get(),
@@ -293,6 +295,21 @@ void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlay
     if (m_Messages && !text.empty()) m_Messages->AddMessage(MwGetTime(EMwClock::Computer), text, player, avatarVariant);
 }
 
+static void ShowMusicFrames(CControlContainer* root, bool isShown)
+{
+    for (const char* name : { "FramePackDescInfo", "FrameMusicInfo" })
+        SetControlVisible(FindControlByName(root, name), isShown);
+}
+
+void CGamePlaygroundInterface::ShowMusicLines(const std::array<CFastStringInt, 3>& lines)
+{
+    constexpr const char* kLabels[] = { "EntryMusicName", "EntryMusicAuthorName", "EntryMusicComment" };
+    for (u32 i = 0; i < lines.size(); ++i) SetControlText(FindControlByName(InterfaceRoot.Get(), kLabels[i]), lines[i]);
+    ShowMusicFrames(InterfaceRoot.Get(), true);
+}
+
+void CGamePlaygroundInterface::HideMusicLines() { ShowMusicFrames(InterfaceRoot.Get(), false); }
+
 void CGamePlaygroundInterface::ShowVoteLine(const CFastStringInt& text)
 {
     CControlBase* const label = FindControlByName(InterfaceRoot.Get(), "CallVoteLabel");
@@ -355,8 +372,10 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     ShowMessage(notice.Text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
 }
 
-void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
+void CGamePlaygroundInterface::Watch(CGamePlayerInfo& player)
 {
-    if (m_Playground && m_Playground->AreAllTerminalsSpectating())
-        m_Playground->SetFirstTerminalTarget(player.PlayerLink.Get(), ESpectatorCameraType::Follow);
+    if (!m_Playground || m_Playground->GameTerminals.empty() || !player.PlayerLink) return;
+    using enum ESpectatorCameraType;
+    const bool seesHim = m_Playground->GameTerminals[0]->SpectatorCameraType != Free;
+    m_Playground->SetFirstTerminalTarget(player.PlayerLink.Get(), seesHim ? std::nullopt : std::optional(Follow));
 }

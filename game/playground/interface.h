@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "core/nod_link.h"
 #include "game/drovalink/page_params.h"
+#include "game/playground/team_emblems.h"
 
 class CGameCtnApp;
 class CGamePlayground;
@@ -36,19 +37,22 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void StepDisplayMode(); // shown, only for itself, hidden
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
+    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
+    void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
 
-    // A click on a player in a page.
-    void OnPlayerSelected(CGamePlayerInfo& player) override; // he is watched
-    void OnPlayerCommand(CGamePlayerInfo&) override {}
+    // A click on a player in a page, with either button.
+    void OnPlayerSelected(CGamePlayerInfo& player) override { Watch(player); }
+    void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 
     CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // by EUISound; each kind of game brings its own
 
 private:
     void Attach(CGameCtnApp& app);
     void UpdateVisibility();
+    void Watch(CGamePlayerInfo& player);
     CGameShownPages* FindSentPages() const; // by the server; null without a session
     void ClearPages();
     void OnPageAction(const SDrovalinkAction& action);
@@ -78,6 +82,7 @@ private:
     std::unique_ptr<CPlayerPages> m_Pages;
     std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
     std::unique_ptr<CLastingBalance> m_Balance;
+    CTeamEmblems m_Emblems;
 
     enum EDisplay : u32 { kHidden, kShown, kHalfShown, kDisplayCount } m_Display = kShown;
     bool m_IsBegun = false;

@@ -1,5 +1,6 @@
 #include "game/playground/playground.h"
 
+#include "audio/port.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
@@ -24,7 +25,7 @@
 MW_CLASS_TABLE(CGamePlayground) = {
     .ClassId = 0x0300D000,
     .Members = {
-        FIELD(InDialogs, .Access = kRead),
+        VALUE(bool, InDialogs, .Access = kRead, GET(IsInDialogs)),
         VALUE(CGamePlaygroundInterface*, Interface, .Access = kRead, GET(GetInterface)),
         NODE(Players, CGamePlayer, .Access = kRead),
         NODE(GameTerminals, CGameTerminal, .Access = kRead),
@@ -54,6 +55,7 @@ void CGamePlayground::Begin(const SStart&)
     m_IsPausedByPlayer = m_IsSuspended = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
+    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
 }
@@ -84,7 +86,6 @@ void CGamePlayground::TogglePause() { SetPaused(&m_IsPausedByPlayer, !m_IsPaused
 
 void CGamePlayground::SetPaused(bool* reason, bool isPaused)
 {
-    InDialogs = App && App->GetTopMenu();
     *reason = isPaused;
     ApplyPause();
     OnStateChanged();
@@ -118,10 +119,8 @@ void CGamePlayground::Update()
     m_FrameRateWatch.Tick();
 }
 
-bool CGamePlayground::IsInterrupted() const
-{
-    return InDialogs || !App || App->GetTopMenu() || App->SystemOverlay->HasFocus();
-}
+bool CGamePlayground::IsInDialogs() const { return App && App->GetTopMenu(); }
+bool CGamePlayground::IsInterrupted() const { return !App || IsInDialogs() || App->SystemOverlay->HasFocus(); }
 
 bool CGamePlayground::IsOccupied() const
 {

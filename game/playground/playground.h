@@ -98,6 +98,7 @@ protected:
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
     void UpdateSpectatedPlayer();
+    bool IsInDialogs() const;
     bool Vote(bool isYes) const; // false: there is no vote
     bool EditModeScript() const;
     void SaveScreenshot();
@@ -115,8 +116,7 @@ private:
     void EditSoundOnLineSelected();
 
     CMwNodRef<CGameAnalyzer> Analyzer;
-    std::unique_ptr<CNetPlayground> m_Online; // from Begin to End
-    bool InDialogs = false;
+    std::unique_ptr<CNetPlayground> m_Online;     // from Begin to End
     static inline bool s_IsAnalyzerShown = false; // also in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;

@@ -9,6 +9,7 @@
 #include "game/hud/hud3d.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/decoration/audio.h"
+#include "game/players/team_profile.h"
 #include "game/playground/analyzer.h"
 #include "game/playground/chat.h"
 #include "game/playground/interface.h"
@@ -17,8 +18,12 @@
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "hms/view/viewport.h"
+#include "plug/file/bitmap_atlas.h"
+#include "plug/file/file_gen.h"
 #include "plug/sound/sound_multi.h"
+#include "scene/map_coloring.h"
 #include "scene/pocs/listener.h"
+#include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
@@ -174,6 +179,49 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
     ASSERT_NE(heard, sounds.end());
     EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
+}
+
+TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
+{
+    Game->GameScene->UpdateMapColoringBases(1, {});
+    CSystemFids& data = *Environment.Files->GetDataFolder();
+    const auto add = [&](const char16_t* name, u32 width) {
+        CSystemFid& file = *data.GetOrCreateFidByPath(name);
+        const CMwNodRef<CPlugFileGen> picture =
+            new CPlugFileGen(CPlugFileGen::kPlain, { EPlugImgFormat::Bgra, 4, width, 4 });
+        file.AttachNod(*picture);
+        return picture;
+    };
+    const CMwNodRef<CPlugFileGen> pictures[] = { add(u"Teams\\Emblem_Trelm.dds", 4), add(u"Teams\\Emblem_Blue.dds", 4),
+                                                 add(u"Teams\\Emblem_Red.dds", 4), add(u"Own.dds", 8) };
+    const auto& colors = *Game->GameScene->GetScene()->GetManager<CSceneMgrMapColoring>();
+    const auto width = [&](u32 team) {
+        Frames(2);
+        return colors.EmblemBitmap && colors.EmblemBitmap->Atlas ? colors.EmblemBitmap->Atlas->Sprites[team].Width : 0;
+    };
+    EXPECT_EQ(width(1), 4u);
+    CGameCtnNetwork& session = static_cast<CGameCtnNetwork&>(*Game->Network);
+    if (!session.ServerInfo) session.ServerInfo = session.CreateServerInfo();
+    const CMwNodRef<CSystemPackDesc> own = new CSystemPackDesc({}, u"Own.dds", data.GetFidByPath(u"Own.dds"), nullptr);
+    session.GetCtnServerInfo().GetTeamProfile(1).SetEmblem(own.Get());
+    EXPECT_EQ(width(1), 8u);
+    EXPECT_EQ(width(2), 4u);
+}
+
+TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
+{
+    const auto frame = CreateControl<CControlFrame>();
+    const auto label = CreateControl(ClassIdOf<CControlLabel>);
+    auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
+    frame->Id = CMwId("FrameMusicInfo");
+    label->Id = CMwId("EntryMusicAuthorName");
+    frame->AddControl(*label);
+    root.AddControl(*frame);
+    frame->SetIsVisible(false);
+    Window.Keys[SDL_SCANCODE_LCTRL] = true;
+    Press(SDL_SCANCODE_INSERT);
+    EXPECT_TRUE(frame->GetIsVisible());
+    EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
 }
 
 TEST_F(Playground, PlayersChat)

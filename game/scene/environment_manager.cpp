@@ -36,16 +36,21 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
 
     const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
     if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
-        m_Heard[followed] = std::make_unique<CVehicleAcoustics>();
+        m_Heard[followed] = std::make_unique<CVehicleAcoustics>(m_Heard.empty() ? std::make_shared<CAirSounds>()
+                                                                                : m_Heard.begin()->second->AirSounds);
     const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
+    CAirSounds::SHeard air;
     for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
         auto& [id, acoustics] = *heard;
         CSceneMobil* const vehicle = FindHeardVehicle(scene, id);
         if (vehicle)
             acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, vehicle->GetLocation(),
                               vehicle->GetVisVelocity(), id == followed, seconds);
+        if (vehicle) air += acoustics->GetAir();
         heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
+
+    if (!m_Heard.empty()) m_Heard.begin()->second->AirSounds->Update(*map->Decoration->DecoAudio, air);
 
     const auto near = m_Heard.find(followed);
     for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)

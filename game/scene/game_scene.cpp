@@ -1,6 +1,7 @@
 #include "game/scene/game_scene.h"
 
 #include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
 #include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/map_coloring.h"
@@ -26,7 +27,7 @@ MW_CLASS_TABLE(CGameScene) = {
 
 CGameScene::~CGameScene()
 {
-    Stage = nullptr; // it still needs the scene
+    Stage = nullptr;                                                                     // it still needs the scene
     for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace; // others may hold them
 }
 
@@ -116,5 +117,9 @@ void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
 
 void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables)
 {
-    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->Init(baseCount, capturables);
+    if (!Scene) return;
+    constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
+    if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1; // the first has no base
+    if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
+    static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager)).Init(baseCount, capturables);
 }

@@ -1,11 +1,8 @@
 #include "game/scene/vehicle_acoustics.h"
 
-#include "audio/sound_engine.h"
 #include "core/gm/gm_random.h"
-#include "game/current_game.h"
 #include "game/map/decoration/audio.h"
 #include "game/map/grid/map_grid.h"
-#include "game/resources.h"
 #include "hms/physics/coll_zone.h"
 #include "scene/scene_phy.h"
 
@@ -75,8 +72,9 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     float strength = 0; // of the air that rushes past walls
     const float excess = m_Speed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
     if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
+    m_IsWooshing = strength > 0.15f;
+    m_Woosh += (audio.CameraWooshGain * (m_IsWooshing ? strength : 0) - m_Woosh) * std::min(seconds, 1.f);
     UpdateRoom(audio);
-    UpdateSounds(audio, strength > 0.15f ? strength : 0, seconds);
 }
 
 void CVehicleAcoustics::Probe(const SPlace& place, const GmIso4& location, float far)
@@ -127,45 +125,7 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
     m_Room->Gain *= m_Gain;
 }
 
-// What is heard of the air.
-
-static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
+CAirSounds::SHeard CVehicleAcoustics::GetAir() const
 {
-    const CGameResources* const usual = CurrentGame().Resources.Get();
-    for (const CReadySounds* sounds : { &audio.AudioSounds, usual ? &usual->AudioSounds : nullptr })
-        if (sounds && index < sounds->size() && (*sounds)[index]) return (*sounds)[index].Get();
-    return nullptr;
-}
-
-void CVehicleAcoustics::UpdateSounds(const CGameCtnDecorationAudio& audio, float strength, float seconds)
-{
-    constexpr float kSilence = 0.01f;
-    m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
-    m_WooshVolume += (audio.CameraWooshGain * strength - m_WooshVolume) * std::min(seconds, 1.f);
-    if (m_Woosh) {
-        m_Woosh->Volume = std::clamp(m_WooshVolume, 0.f, 1.f) * m_Closeness;
-        if (m_Woosh->Volume < kSilence)
-            m_Woosh->Stop();
-        else if (!m_Woosh->IsPlaying())
-            m_Woosh->Play();
-    }
-    if (const bool isWooshing = strength > 0; std::exchange(m_IsWooshing, isWooshing) != isWooshing)
-        if (CAudioSound* const change = FindSound(audio, isWooshing ? CGameCtnDecorationAudio::WooshStart
-                                                                    : CGameCtnDecorationAudio::WooshEnd)) {
-            change->Volume = m_Closeness * audio.CameraWooshGain;
-            change->Play();
-        }
-    m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
-    if (!m_Wind || !m_Wind->IsKindOf(ClassIdOf<CAudioSoundEngine>)) return;
-    auto& wind = static_cast<CAudioSoundEngine&>(*m_Wind);
-    wind.Volume = m_Closeness;
-    wind.Rpm = wind.VehicleSpeed = m_Speed * 3.6f;
-    wind.Accel = 0;
-    if (!wind.IsPlaying()) wind.Play();
-}
-
-void CVehicleAcoustics::StopSounds()
-{
-    for (CAudioSound* const sound : { m_Woosh.Get(), m_Wind.Get() })
-        if (sound) sound->Stop();
+    return { m_Closeness, m_Speed, std::clamp(m_Woosh, 0.f, 1.f) * m_Closeness, m_IsWooshing };
 }

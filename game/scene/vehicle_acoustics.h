@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/gm/gm.h"
-#include "core/nod_link.h"
 #include "core/ring_buffer.h"
+#include "game/scene/air_sounds.h"
 #include "plug/sound/audio_environment.h"
 
 class CGameCtnDecorationAudio;
@@ -17,7 +17,7 @@ float GetUndergroundRatio(float underground, float all); // by the weights of th
 // they tell how enclosed it is.
 class CVehicleAcoustics {
 public:
-    ~CVehicleAcoustics() { StopSounds(); }
+    explicit CVehicleAcoustics(std::shared_ptr<CAirSounds> airSounds = {}) : AirSounds(std::move(airSounds)) {}
 
     struct SPlace {
         const CMapGrid& Grid;
@@ -29,8 +29,11 @@ public:
     CPlugAudioEnvironment* GetRoom() const { return m_Room.Get(); }
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
     float GetUnderground() const { return m_Underground; }
+    CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Closeness > 0.01f; } // still, after one has left it
+
+    const std::shared_ptr<CAirSounds> AirSounds; // of all that is heard; they end with the last one
 
 private:
     struct SProbe {
@@ -45,14 +48,11 @@ private:
     void Probe(const SPlace& place, const GmIso4& location, float far);
     SSurroundings Sum(float near, float far) const;
     void UpdateRoom(const CGameCtnDecorationAudio& audio);
-    void UpdateSounds(const CGameCtnDecorationAudio& audio, float strength, float seconds);
-    void StopSounds();
 
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
     float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0; // all follow slowly
-    float m_WooshVolume = 0;
+    float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;
-    CMwNodLink<CAudioSound> m_Woosh, m_Wind;
 };

@@ -1,7 +1,10 @@
 #include "game/scene/vehicle_acoustics.h"
 
+#include "audio/port.h"
+#include "audio/sound_engine.h"
 #include "game/map/decoration/audio.h"
 #include "hms/physics/coll_zone.h"
+#include "plug/sound/sound_engine.h"
 #include "tests/collision_shapes.h"
 #include "tests/map_environment.h"
 
@@ -57,4 +60,35 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     stay(inside);
     EXPECT_GT(acoustics.GetEnclosure(), 0.3f);
     EXPECT_GT(acoustics.GetRoom()->DecayTime, 2);
+}
+
+// The camera goes over from one car to another one.
+TEST(AirSounds, FollowAllThatIsHeard)
+{
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    const CMwNodRef<CGameCtnDecorationAudio> audio = new CGameCtnDecorationAudio;
+    const auto create = [&](CMwNodRef<CPlugSound> resource) {
+        const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+        file->AllocPcm(1000, 1, true, 1000);
+        resource->PlugFile = file.Get();
+        return port->CreateSound(resource.Get(), EAudioBalanceGroup::Ambiance);
+    };
+    audio->AudioSounds.resize(CGameCtnDecorationAudio::kSoundCount);
+    CAudioSound& woosh = *create(new CPlugSound);
+    audio->AudioSounds[CGameCtnDecorationAudio::Woosh] = &woosh;
+    auto& wind = static_cast<CAudioSoundEngine&>(*create(new CPlugSoundEngine));
+    audio->AudioSounds[CGameCtnDecorationAudio::ListenerWind] = &wind;
+
+    CAirSounds::SHeard heard = { .Closeness = 0.3f, .Speed = 10, .Woosh = 0.25f, .IsWooshing = true };
+    heard += { .Closeness = 0.5f, .Speed = 20 };
+    auto air = std::make_unique<CAirSounds>();
+    air->Update(*audio, heard);
+    EXPECT_TRUE(woosh.IsPlaying() && wind.IsPlaying());
+    EXPECT_FLOAT_EQ(woosh.Volume, 0.25f);
+    EXPECT_FLOAT_EQ(wind.Volume, 0.8f);
+    EXPECT_FLOAT_EQ(wind.VehicleSpeed, 108);
+    air->Update(*audio, {});
+    EXPECT_FALSE(woosh.IsPlaying());
+    air = nullptr;
+    EXPECT_FALSE(wind.IsPlaying());
 }

@@ -28,7 +28,112 @@ void CopyAttributes(CCrystalEdge& edge, const CCrystalVertex* source0, const CCr
         edge.CopyAttributesFrom(*source, source->Vertex0 != source0);
 }
 
+template <class T> T* At(const std::vector<T*>& copies, const T* original)
+{
+    return original ? copies[original->Id] : nullptr;
+}
+
+// Whether two lists hold the same, by a test that is given one of each.
+template <class T, class Test> bool AreAlike(const CCrystalList<T>& a, const CCrystalList<T>& b, Test test)
+{
+    if (a.GetCount() != b.GetCount()) return false;
+    auto other = b.begin();
+    for (const T* element : a) {
+        if (!test(*element, **other)) return false;
+        ++other;
+    }
+    return true;
+}
+
+// The places of the living, by their ids.
+template <class T> std::vector<u32> GetPlaces(const CCrystalList<T>& list)
+{
+    std::vector<u32> places(list.GetNextId());
+    u32 count = 0;
+    for (const T* element : list) places[element->Id] = count++;
+    return places;
+}
+
 } // namespace
+
+std::unique_ptr<CCrystal> CCrystal::Clone() const
+{
+    auto clone = std::make_unique<CCrystal>();
+    const auto addCopies = []<class T>(const CCrystalList<T>& from, CCrystalList<T>& to) {
+        std::vector<T*> copies(from.GetNextId());
+        for (const T* element : from) {
+            T* const copy = copies[element->Id] = to.Add();
+            copy->GroupBits = element->GroupBits;
+            copy->Errors = element->Errors;
+        }
+        return copies;
+    };
+    const auto vertices = addCopies(Vertices, clone->Vertices);
+    const auto edges = addCopies(Edges, clone->Edges);
+    const auto faces = addCopies(Faces, clone->Faces);
+
+    for (const CCrystalVertex* vertex : Vertices) {
+        CCrystalVertex& copy = *vertices[vertex->Id];
+        copy.Position = vertex->Position;
+        for (const SCrystalFace* face : vertex->Faces) copy.Faces.push_back(faces[face->Id]);
+        for (const CCrystalEdge* edge : vertex->Edges) copy.Edges.push_back(edges[edge->Id]);
+    }
+    for (const CCrystalEdge* edge : Edges) {
+        CCrystalEdge& copy = *edges[edge->Id];
+        static_cast<SCrystalEdgeData&>(copy) = *edge;
+        copy.Vertex0 = vertices[edge->Vertex0->Id];
+        copy.Vertex1 = vertices[edge->Vertex1->Id];
+        copy.CurvePrev = At(edges, edge->CurvePrev);
+        copy.CurveNext = At(edges, edge->CurveNext);
+        copy.IsStraight = edge->IsStraight;
+        copy.m_Guide = At(edges, edge->m_Guide);
+        for (const CCrystalEdge* guided : edge->m_Guided) copy.m_Guided.push_back(edges[guided->Id]);
+    }
+    for (const SCrystalFace* face : Faces) {
+        SCrystalFace& copy = *faces[face->Id];
+        copy.Kind = face->Kind;
+        copy.CornerCount = face->CornerCount;
+        for (u32 slot = 0; slot < face->CornerCount; ++slot) copy.Corners[slot] = vertices[face->Corners[slot]->Id];
+        copy.CopyLookFrom(*face);
+        copy.PlaneGroupId = face->PlaneGroupId;
+        copy.Enabled = face->Enabled;
+        copy.Normal = face->Normal;
+    }
+    for (const auto& link : Links)
+        for (CCrystalLink* const copy = clone->AddLink(link->Id); const CCrystalVertex* vertex : link->LinkVertices)
+            copy->LinkVertices.push_back(vertices[vertex->Id]);
+    for (const auto& group : Groups) clone->AddGroup(group->Name, group->Bit);
+
+    clone->SmoothFactors = SmoothFactors;
+    clone->BaseVisualLevel = BaseVisualLevel;
+    clone->VisualLevels = VisualLevels;
+    clone->PlaneGroupCounter = PlaneGroupCounter;
+    clone->NextId = NextId;
+    clone->DirtyFlags = DirtyFlags;
+    return clone;
+}
+
+bool CCrystal::HasMeshOf(const CCrystal& other) const
+{
+    const std::array vertices = { GetPlaces(Vertices), GetPlaces(other.Vertices) };
+    const std::array edges = { GetPlaces(Edges), GetPlaces(other.Edges) };
+    const auto areSame = [](const auto& places, const auto* a, const auto* b) {
+        return a && b ? places[0][a->Id] == places[1][b->Id] : !a && !b;
+    };
+    return AreAlike(Vertices, other.Vertices,
+                    [](const CCrystalVertex& a, const CCrystalVertex& b) { return a.Position == b.Position; }) &&
+           AreAlike(Edges, other.Edges,
+                    [&](const CCrystalEdge& a, const CCrystalEdge& b) {
+                        return static_cast<const SCrystalEdgeData&>(a) == b &&
+                               areSame(edges, a.GetGuide(), b.GetGuide()) && areSame(vertices, a.Vertex0, b.Vertex0) &&
+                               areSame(vertices, a.Vertex1, b.Vertex1);
+                    }) &&
+           AreAlike(Faces, other.Faces, [&](const SCrystalFace& a, const SCrystalFace& b) {
+               for (u32 slot = 0; slot < a.CornerCount; ++slot)
+                   if (!areSame(vertices, a.Corners[slot], b.Corners[slot])) return false;
+               return a.Kind == b.Kind && a.PlaneGroupId == b.PlaneGroupId && a.HasLookOf(b);
+           });
+}
 
 CCrystal::CNewFaces CCrystal::CopyFaces(CCrystalFaces faces)
 {

@@ -150,6 +150,13 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     }
     crystal.Update();
 
+    const std::unique_ptr<CCrystal> clone = crystal.Clone();
+    EXPECT_EQ(CheckInvariants(*clone), "");
+    EXPECT_EQ(Describe(*clone), Describe(crystal));
+    EXPECT_TRUE(clone->HasMeshOf(crystal));
+    clone->Faces.GetById(7)->UvLayers[0].Uv[3].x = 0.5f;
+    EXPECT_FALSE(clone->HasMeshOf(crystal));
+
     const std::vector<u8> file = Save(saved);
     ASSERT_TRUE(Load(loaded, file));
     EXPECT_EQ(CheckInvariants(*loaded.GetCrystal()), "");

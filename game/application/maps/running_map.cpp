@@ -1,6 +1,7 @@
 #include "game/application/maps/running_map.h"
 
 #include "game/application/ctn_app.h"
+#include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/held_objects.h"
@@ -28,6 +29,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map) : Map(&map), 
 // The map is then what its file would hold, and may be started again.
 CRunningMap::~CRunningMap()
 {
+    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // it plays in the scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
     m_App.Game.Map = {};

@@ -140,6 +140,7 @@ void CGameCtnApp::CreateChallengeScene()
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
     map->Grid->Bases.Update(*map);
+    GameScene->UpdateMapColoringBases(u32(map->Grid->Bases.GetBases().size()), {});
     ApplyStereoscopySettings();
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {
         ambient->Volume = 1;

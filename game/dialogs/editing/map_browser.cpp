@@ -17,7 +17,6 @@
 #include "game/session/ctn_network.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
-#include "plug/font/text_state.h"
 #include "system/machine/shell.h"
 #include "system/paths.h"
 
@@ -71,7 +70,6 @@ void CMapBrowser::MenuChooseChallenge_Show()
     const CMwNodRef<CGameCtnChallengeInfo> current = Menus.SelectedChallengeInfo;
     MenuChooseChallenge_Flatten = false;
     MenuChooseChallenge_FilterString.clear();
-    m_Filter.clear();
     CGameMenuFrame* const frame = GetFrame();
     Menus.SetupCardHeader(frame, Translated(u"Solo"),
                           Translated(m_Choice.MultiSelect ? u"Select maps" : u"Select a map"), "Solo");
@@ -175,14 +173,21 @@ void CMapBrowser::FillGrid(const char* name, const CItems& items)
 void CMapBrowser::MenuChooseChallenge_FillLists()
 {
     MapInfoCache().PruneCache();
+    ShowItems();
+}
+
+void CMapBrowser::ShowItems()
+{
     CItems folders;
     m_Shown.clear();
     if (!m_Choice.FlatOnly) {
         const auto accept = [](void* self, const CGameFid& map) {
             return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(map);
         };
+        const CFastStringInt& text = MenuChooseChallenge_FilterString;
+        const CItems found = text.empty() ? CItems() : MapInfoCache().FindByText(text);
         m_Shown = CGameFid::FilterFids(
-            MapInfoCache().GetInfos(),
+            text.empty() ? MapInfoCache().GetInfos() : found,
             { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
         if (m_Choice.ShowHierarchy) { // folders come first, and have a list of their own
             const auto firstMap = std::ranges::find_if(m_Shown, [](const auto& item) { return !item->IsFolder(); });
@@ -204,8 +209,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
 void CMapBrowser::SetFilter(const CFastStringInt& text)
 {
     MenuChooseChallenge_FilterString = text;
-    m_Filter = FoldCase(text);
-    MenuChooseChallenge_FillLists();
+    ShowItems();
 }
 
 // Maps of old games are shown among those that players have made.
@@ -225,9 +229,6 @@ bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& item) const
 {
     const auto& map = static_cast<const CGameCtnChallengeInfo&>(item);
     if (!map.GetFid() || (m_Choice.LapRaceOnly && !map.LapRace)) return false;
-    if (!m_Filter.empty() && FoldCase(StripStyleCodes(map.Name)).find(m_Filter) == m_Filter.npos &&
-        FoldCase(Widen(map.MapIdent.Id.GetText())).find(m_Filter) == m_Filter.npos)
-        return false;
     const bool isOfType =
         m_Choice.MapTypeNames.empty() ||
         std::ranges::any_of(m_Choice.MapTypeNames, [&](const auto& type) { return EqualsNoCase(type, map.MapType); });

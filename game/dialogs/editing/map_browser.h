@@ -34,6 +34,7 @@ private:
     void MenuChooseChallenge_SelectOrUnselectAll() { SelectAll(!AreAllSelected()); }
 
     void MenuChooseChallenge_FillLists();
+    void ShowItems();
     bool MenuChooseChallenge_Filter(const CGameFid& item) const;
     void MenuChooseChallenge_Clean();
     void MenuChooseChallenge_EnterFolder();
@@ -59,7 +60,6 @@ private:
 
     u32 MenuChooseChallenge_ChallengesCount = 0;
     CFastStringInt MenuChooseChallenge_FilterString;
-    std::u16string m_Filter; // without regard to case
     bool MenuChooseChallenge_Flatten = false;
     CFastStringInt HierarchyPath;
     ESource m_Source = kMyMaps;

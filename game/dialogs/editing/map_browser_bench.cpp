@@ -8,7 +8,7 @@
 
 #include <benchmark/benchmark.h>
 
-// A player who types a letter into the filter over so many maps.
+// A player who types a letter into the filter over so many maps. A tenth of them have it.
 static double FilterMaps(u32 count)
 {
     const CInstallation files;
@@ -18,7 +18,7 @@ static double FilterMaps(u32 count)
         const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
         const CFastStringInt name = Widen(std::to_string(i));
         map->SetFid(&folder.AddFid(name + u".Map.Kvz"));
-        map->Name = u"$f00Map $s" + name;
+        map->Name = u"$f00Map $s" + name + char16_t(u'q' + i % 10);
         MapInfoCache().AddToCache(*map);
     }
     MapInfoCache().SortAndRefreshCache();
@@ -29,7 +29,7 @@ static double FilterMaps(u32 count)
     browser.MenuChooseChallenge_Show();
     SMwMemberPath path;
     path.SetFromText(*menus, "MenuChooseChallenge_FilterString");
-    CFastStringInt text = u"7";
+    CFastStringInt text = u"x";
     const double time = ProcessorTime([&] { menus->ParamSetByPath(path, &text); });
     MapInfoCache().ClearCache();
     return time;

@@ -5,7 +5,10 @@
 #include "core/commands/clock.h"
 #include "core/gm/gm_random.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/light_maps.h"
+#include "game/application/media_context.h"
 #include "game/clips/clip_viewer.h"
+#include "game/map/document/challenge.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "platform/text.h"
@@ -25,6 +28,7 @@ MW_PART_TABLE(CMenuBackground, MenusPart<CMenuBackground>) = { 0x2C8, {} };
 
 CMenuBackground::~CMenuBackground()
 {
+    Stop();
     if (Menus.Background == static_cast<SGameMenuBackground*>(this)) Menus.Background = nullptr;
 }
 
@@ -55,7 +59,8 @@ static CPlugFileVideo* AsVideo(const CMwNodRef<CPlugFileImg>& image)
 void CMenuBackground::Start()
 {
     m_IsRunning = true;
-    if (m_Viewer || !m_Folder) return;
+    if (m_Map) return StartMap();
+    if (!m_Folder) return;
     std::vector<SPair> pairs = PairFiles(*m_Folder);
     const auto isShown = [&](const SPair& pair) {
         return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
@@ -72,9 +77,24 @@ void CMenuBackground::Start()
     if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
 }
 
+// It is the current map meanwhile, so any other that starts takes its place.
+void CMenuBackground::StartMap()
+{
+    CGameCtnApp* const app = Menus.App.Get();
+    if (!app || app->Game.IsServer || app->GetChallenge()) return;
+    app->SetChallenge(m_Map.Get());
+    app->CreateChallengeScene();
+    if (!app->GameScene) return app->UnloadChallenge();
+    m_Lighting.Start(HmsLightMapComputeCurrent(*app));
+    PlayClipInScene(*app, m_Map->ClipIntro);
+    m_Viewer = app->ClipViewer.Get();
+}
+
 void CMenuBackground::Stop()
 {
     m_IsRunning = false;
+    m_Lighting.Abort();
+    if (m_Viewer) Menus.App->UnloadChallenge();
     m_Intro = m_Loop = {};
 }
 
@@ -120,9 +140,10 @@ void CMenuBackground::SetFolder(CSystemFids* folder)
     Update();
 }
 
-void CMenuBackground::SetViewer(CGameCtnMediaClipViewer* mapViewer)
+void CMenuBackground::SetMap(const CMwNodRef<CGameCtnChallenge>& map)
 {
-    m_Viewer = mapViewer;
+    if (map == m_Map) return;
+    m_Map = map;
     Stop();
     Update();
 }

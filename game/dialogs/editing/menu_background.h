@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/application/task.h"
 #include "game/menus/menus_part.h"
 
 #include <optional>
@@ -19,9 +20,9 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetupFrame(CGameMenuFrame& frame, u32 page) override;
     void PushHidden(bool isHidden); // each who hides it shows it again
 
-    void SetFolder(CSystemFids* folder);                // of the pictures; another one is drawn at once
-    void SetViewer(CGameCtnMediaClipViewer* mapViewer); // of a map's scene, in place of pictures; it runs already
-    static float GetWarpSpeed(float seconds);           // since the page has changed
+    void SetFolder(CSystemFids* folder);                  // of the pictures; another one is drawn at once
+    void SetMap(const CMwNodRef<CGameCtnChallenge>& map); // in their place, with its intro, unless one is played
+    static float GetWarpSpeed(float seconds);             // since the page has changed
 
     struct SPair {
         CMwNodRef<CSystemFid> Intro, Loop; // "IntroDawn" goes before "Dawn"; either may be missing
@@ -32,10 +33,13 @@ private:
     bool IsVisible() const { return m_IsEnabled && m_HideCount == 0; }
     bool IsMapShown() const;
     void Start();
+    void StartMap();
     void Stop();
 
     CMwNodLink<CSystemFids> m_Folder;
-    CMwNodLink<CGameCtnMediaClipViewer> m_Viewer;
+    CMwNodRef<CGameCtnChallenge> m_Map;
+    CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // of the application, as long as it shows that map
+    CGameTask m_Lighting;
     bool m_IsEnabled = false, m_IsRunning = false;
     u32 m_HideCount = 0;
     CMwNodLink<CSystemFid> m_Shown; // of the pair: another one comes next

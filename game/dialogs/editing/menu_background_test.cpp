@@ -1,9 +1,15 @@
 #include "control/label.h"
+#include "game/application/maps/map_start.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/clip_viewer.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_tga.h"
 #include "system/engine.h"
+#include "tests/fixtures.h"
 #include "tests/game_menus.h"
+#include "tests/played_clip.h"
+#include "tests/staged_map.h"
 
 namespace {
 
@@ -61,6 +67,38 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     EXPECT_EQ(bitmap->Image, former) << "it is hidden";
     Background.PushHidden(false);
     EXPECT_NE(bitmap->Image, former);
+}
+
+// A title may show a map in their place.
+TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
+{
+    const SStagedEnvironment environment;
+    Game->GlobalCatalog->Chapters.push_back(environment.Chapter);
+    const CMwNodRef<CGameCtnChallenge> behind = environment.NewMap(), played = environment.NewMap();
+    const CMwNodRef<CGameCtnMediaBlockTime> block = new CGameCtnMediaBlockTime;
+    block->OnCreate();
+    behind->ClipIntro = MakeClip(*block);
+    Menus->Background = &Background;
+    Background.SetMap(behind);
+    EXPECT_FALSE(Game->GetChallenge()) << "nobody sees the menus yet";
+    for (int i = 0; i < 2; ++i) {
+        Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
+        ASSERT_EQ(Game->GetChallenge(), behind);
+        Menus->CurrentPage = 12 + i; // which is another one
+        Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
+        Frames(20);
+        Background.Update();
+        EXPECT_GT(Member<float>(*Game->ClipViewer, "PlaySpeed"), 5);
+
+        CMwRoutine start = StartChallengeMinimal(*Game, played, false);
+        while (start.Resume()) Frame();
+        EXPECT_EQ(Game->GetChallenge(), played);
+        EXPECT_FALSE(Game->ClipViewer);
+        Game->UnloadChallenge();
+    }
+    Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
+    Game->CloseMenus();
+    EXPECT_FALSE(Game->GetChallenge() || Game->GameScene);
 }
 
 TEST_F(MenuBackground, TheViewFliesFasterBetweenPages)

@@ -4,6 +4,7 @@
 #include "game/application/account/buddies.h"
 #include "game/application/account/groups.h"
 #include "game/application/maps/translated.h"
+#include "game/application/page_host.h"
 #include "game/cards/card.h"
 #include "game/dialogs/player/account_fields.h"
 #include "game/dialogs/player/group_dialogs.h"
@@ -145,3 +146,5 @@ CMwRoutine DialogAddOrInviteBuddy(CGameCtnApp& app, bool isByMail)
     if (profile && profile->GameSettings) profile->GameSettings->UnlockInvitedBuddy = true;
     if (group && !group->Login.empty()) co_await DoInviteToGroup(app, person, group, isByMail);
 }
+
+CMwRoutine CGamePageHost::AskForBuddy() { return DialogAddOrInviteBuddy(m_App, false); }

@@ -23,9 +23,10 @@ static FZones ListZones(const CZoneGrid::SZones& wanted)
     if (known && !wanted.ZonePath.empty())
         zones = known->GetLeaguesOfZonePath(wanted.ZonePath, false);
     else if (known) {
-        if (account) zones = known->GetLeaguesOfZonePath(account->OnlinePath, false);
+        const FZones around = known->GetLeaguesOfZonePath(account ? account->OnlinePath : CFastStringInt(), false);
+        zones = around;
         for (const auto& outermost : known->FindLeaguesWithPath({}))
-            if (std::ranges::find(zones, outermost) == zones.end()) zones.push_back(outermost);
+            if (std::ranges::find(around, outermost) == around.end()) zones.push_back(outermost);
     }
     if (wanted.Further) zones.push_back(wanted.Further);
     return zones;

@@ -7,6 +7,7 @@
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/menus/ctn_menus.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
@@ -162,4 +163,17 @@ TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
     ASSERT_EQ(App->PendingDrovaCodeActions.size(), 2u);
     EXPECT_EQ(App->PendingDrovaCodeActions[1].Kind, SGamePendingAction::PlayDownloadedMap);
     EXPECT_EQ(Files.Disk.Read("user/Cache/map"), "a map");
+}
+
+TEST_F(FlowDownloads, LinksToScoresSayWhich)
+{
+    App->Menus = new CGameCtnMenus;
+    App->OnLinkScore("a:b: :1F", {});
+    EXPECT_TRUE(App->PendingDrovaCodeActions.empty());
+    App->OnLinkScore("a:b: 12 :1F", {});
+    ASSERT_EQ(App->PendingDrovaCodeActions.size(), 1u);
+    const SGamePendingAction& score = App->PendingDrovaCodeActions[0];
+    EXPECT_EQ(score.Kind, SGamePendingAction::ShowScore);
+    EXPECT_EQ(score.Numbers[1], 12);
+    EXPECT_EQ(score.Numbers[2], 31);
 }

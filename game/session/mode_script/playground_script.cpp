@@ -282,7 +282,7 @@ EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* sc
     if (medal > EMedal::Author) return Refuse("Medal invalid.");
     if (!score) return Refuse("score invalid.");
     SoloRecord = { score, medal };
-    Request = ERequest::SoloRecord;
+    if (Request == ERequest::None) Request = ERequest::SoloRecord; // the other one still holds
     return kParamDone;
 }
 

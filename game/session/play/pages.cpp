@@ -152,8 +152,11 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
     SParsedPages parsed;
     CFastString error;
     if (!ParsePages(xml, &parsed, &error)) return;
-    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
+    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime(), end = timeOut != 0 ? now + timeOut : 0;
+    if (parsed.Hidden) {
+        m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
+        m_OverridesEnd = parsed.Pages.empty() ? std::optional(end) : std::nullopt;
+    }
     for (const TiXmlElement* const element : parsed.Pages) {
         const CFastString id = IdOf(*element);
         const auto known = std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
@@ -161,7 +164,7 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
             *(id.empty() || known == m_Pages.end() ? m_Pages.emplace_back(new CGameNetDrovalinkPage) : *known);
         page.Id = id;
         page.Number = number;
-        page.EndTime = timeOut != 0 ? now + timeOut : 0;
+        page.EndTime = end;
         page.HidesOnClick = hidesOnClick;
         page.Shown = nullptr;
         page.Document = parsed.Document;
@@ -172,14 +175,21 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
 void CGameShownPages::Hide()
 {
     m_Pages.clear();
+    ShowWholeUI();
+}
+
+void CGameShownPages::ShowWholeUI()
+{
+    m_OverridesEnd.reset();
     m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
 }
 
 void CGameShownPages::Expire()
 {
     const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
-    std::erase_if(m_Pages, [now](const auto& page) { return page->EndTime != 0 && page->EndTime < now; });
-    if (m_Pages.empty()) m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
+    const auto isOver = [now](u32 end) { return end != 0 && end < now; };
+    std::erase_if(m_Pages, [&](const auto& page) { return isOver(page->EndTime); });
+    if (m_Pages.empty() && (!m_OverridesEnd || isOver(*m_OverridesEnd))) ShowWholeUI();
 }
 
 void CGameShownPages::Answer(const SDrovalinkAction& action)

@@ -4,6 +4,7 @@
 #include "core/text/text.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 
 class CGameDrovalinkPage;
@@ -51,6 +52,10 @@ public:
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
 
 private:
+    void ShowWholeUI();
+
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
+    // What was sent without a page hides parts of the interface for a time of its own, as EndTime. Else with the pages.
+    std::optional<u32> m_OverridesEnd;
 };

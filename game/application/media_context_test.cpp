@@ -1,0 +1,12 @@
+#include "game/application/media_context.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+TEST(MediaContext, OnlyOneTrackChangesTheTime)
+{
+    for (const auto& [clip, track, isOffered] : { std::tuple(5u, 4u, true), { 5u, 3u, false }, { 4u, 4u, false } })
+        EXPECT_EQ(std::ranges::count(ListMediaBlockClassIds(clip, track), ClassIdOf<CGameCtnMediaBlockTime>), isOffered)
+            << clip << " " << track;
+}

@@ -1,0 +1,45 @@
+#include "game/application/profiles/local_scores.h"
+
+#include "game/application/ctn_app.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/profile/profile.h"
+#include "tests/installation.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// Three players have driven all of so many maps.
+static double ListScores(u32 count)
+{
+    const CInstallation files;
+    const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
+    std::vector<SGamePlayerMapScore> scores(count);
+    for (u32 i = 0; i < count; ++i) {
+        scores[i].Map.Id = CMwId("Map" + std::to_string(i));
+        const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+        map->MapIdent = scores[i].Map;
+        MapInfoCache().AddToCache(*map);
+    }
+    for (const char* name : { "ann", "bob", "eve" }) {
+        const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+        profile->Init();
+        profile->ProfileName = name;
+        profile->BindTitle("T");
+        for (SGamePlayerMapScore& score : scores) score.BestTime = 50000 - u32(app->PlayerProfiles.size());
+        profile->MergeScoreRecords(scores);
+        app->PlayerProfiles.push_back(profile);
+    }
+    app->Game.Profile = app->PlayerProfiles[0].Get();
+    return ProcessorTime([&] { RefreshChallengeInfos(*app); });
+}
+
+// "growth" is how many times as long it takes with ten times as many.
+static void LocalScores(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = ListScores(20'000);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / ListScores(2'000);
+    }
+}
+BENCHMARK(LocalScores)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+
+class CCrystalEdge;
+class CCrystalVertex;
+class CGameEditorModel;
+struct SCrystalElement;
+struct SCrystalFace;
+struct SHelperLevels;
+
+// Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say what the user can
+// do with them. They are drawn anew in each frame, the mesh when it has changed.
+class CModellerDisplay {
+public:
+    CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap);
+    ~CModellerDisplay();
+    CModellerDisplay(const CModellerDisplay&) = delete;
+
+    void Update(CGameEditorModel& model);
+    void OnMeshChanged() { m_IsMeshShown = false; }
+    void ShowEdited(CPlugTree& generated); // as it would be saved
+    CSceneMobil& GetMobil() const;
+
+private:
+    struct SFrame; // what the helpers of one frame share
+    template <class T> T* AddVisual(CPlugShader* shader);
+    void DrawVertices(const SFrame& frame);
+    void DrawEdges(const SFrame& frame);
+    void DrawFaces(const SFrame& frame);
+    void DrawMarks(const SFrame& frame);
+    void ShowMesh(CGameEditorModel& model);
+
+    CMwNodLink<CScene> m_Scene;
+    CMwNodRef<CSceneMobil> m_Mobil;
+    CMwNodRef<CPlugMaterial> m_MeshMaterial, m_PortalMaterial;
+    bool m_IsMeshShown = false;
+    u32 m_ShownLevel = 0;
+
+    // These belong to the mobil.
+    CPlugTree* m_Root = nullptr;
+    CPlugVisualIndexedLines *m_Lines = nullptr, *m_Axes = nullptr;
+    CPlugVisualSprite* m_Sprites = nullptr;
+    CPlugVisualIndexedTriangles* m_Faces = nullptr;
+    CPlugTree *m_EditionTree = nullptr, *m_EditedTree = nullptr;
+};

@@ -1,0 +1,422 @@
+#include "game/asset_editors/modeller/edit_pos3d.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_distance.h"
+#include "game/cameras/editor_camera.h"
+#include "game/map/cells.h"
+#include "input/port.h"
+#include "plug/geometry/tree_visual_plane.h"
+#include "plug/shading/shader_apply.h"
+#include "scene/objects/toy.h"
+#include "scene/scene.h"
+
+#include <bit>
+
+// clang-format off
+#define COLOUR(name) ROW(name, EMwParam::Color, .Offset = offsetof(Self, name)) // its alpha follows it
+
+MW_CLASS_TABLE(CGameEditPos3D) = {
+    .ClassId = 0x030EF000,
+    .Factory = MwNew<CGameEditPos3D>,
+    .Members = {
+        FIELD(CursorAutoSnap),
+        FIELD(CursorStepSize),
+        FIELD(CursorOffset),
+        FIELD(GridDisplayType),
+        COLOUR(ColorGridPlane),
+        FIELD_AS(AlphaGridPlane, ColorGridPlane.w, SET(SetAlphaGridPlane)),
+        COLOUR(ColorGridLines),
+        FIELD_AS(AlphaGroundLines, ColorGroundLines.w, SET(SetAlphaGroundLines)),
+        COLOUR(ColorGroundPlane),
+        FIELD_AS(AlphaGroundPlane, ColorGroundPlane.w, SET(SetAlphaGroundPlane)),
+        COLOUR(ColorGroundLines),
+        COLOUR(ColorAxisX),
+        COLOUR(ColorAxisY),
+        COLOUR(ColorAxisZ),
+        COLOUR(ColorGradationX),
+        COLOUR(ColorGradationY),
+        COLOUR(ColorGradationZ),
+        FIELD(ShowAxisGradations),
+        COLOUR(CursorColorBase),
+        COLOUR(CursorColorMove),
+        COLOUR(CursorColorRotate),
+        COLOUR(CursorColorDraw),
+        COLOUR(CursorColorSplit),
+        COLOUR(CursorColorMerge),
+        COLOUR(CursorColorUVMapping),
+        FIELD(GradationLength),
+        FIELD(Pos3D),
+        ACTION(Show),
+        ACTION(Hide),
+        NODE(VisualCursorAxes, CPlugVisualLines),
+        NODE(VisualCursorGrid, CPlugTree),
+        NODE(VisualCursor, CPlugTree),
+        NODE(VisualGround, CPlugTree),
+        NODE(ToyCursor, CSceneToy),
+        NODE(ToyPlane, CSceneToy),
+    },
+};
+// clang-format on
+
+namespace {
+
+struct SCursorLevel {
+    float Step;
+    u32 GridCount; // of cells on each side
+};
+constexpr SCursorLevel kCursorLevels[] = { { 32, 1 }, { 16, 2 },   { 8, 2 },     { 4, 3 },      { 2, 4 },
+                                           { 1, 4 },  { 0.5f, 6 }, { 0.1f, 10 }, { 0.05f, 10 }, { 0.01f, 10 } };
+
+enum ECursorWay : u32 { kCursorLeft, kCursorRight, kCursorRaise, kCursorLower, kCursorForward, kCursorBack };
+struct SCursorKey {
+    SInputName Key;
+    ECursorWay Way;
+};
+constexpr SCursorKey kCursorKeys[] = {
+    { "_Up", kCursorForward },  { "_Down", kCursorBack },   { "_Left", kCursorLeft },
+    { "_Right", kCursorRight }, { "_Prior", kCursorRaise }, { "_Next", kCursorLower }
+};
+constexpr u32 kCursorRepeatDelayMs = 230;
+
+u32 GetFrameTime() { return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0; }
+
+GmVec3 MultiplyAxes(const GmVec3& a, const GmVec3& b) { return { a.x * b.x, a.y * b.y, a.z * b.z }; }
+
+} // namespace
+
+CGameEditPos3D::~CGameEditPos3D()
+{
+    for (const auto* toy : { &ToyCursor, &ToyPlane })
+        if (*toy && (*toy)->Scene) (*toy)->RemoveFromScene();
+}
+
+void CGameEditPos3D::Start(const SHost& host)
+{
+    m_Host = host;
+    if (host.Camera) m_CameraTarget = host.Camera->GetOrbitKey().Target;
+    VisualCursorAxes = new CPlugVisualLines;
+    VisualCursorAxes->SetUseVertexColor(true);
+    VisualCursorGrid = m_GridPlane = new CPlugTreeVisualPlane;
+    VisualCursor = new CPlugTree;
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetBlend(kBlendAlpha);
+    VisualCursor->AddVisualChild(VisualCursorAxes.Get())->Shader = shader.Get();
+    VisualCursor->AddChild(VisualCursorGrid.Get());
+    VisualGround = new CPlugTree;
+    VisualGround->AddChild(m_GroundPlane = new CPlugTreeVisualPlane);
+
+    const float half = g_GameCtnGrid.SquareSize / 2;
+    const GmIso4 ground{ {}, { half, 0.005f, half } };
+    const auto show = [&](CPlugTree& tree, const GmIso4& place) {
+        const CMwNodRef<CSceneToy> toy = new CSceneToy;
+        toy->IsSavedWithScene = false;
+        toy->SetTree(&tree);
+        m_Host.Scene->AddObject(*toy, { place });
+        return toy;
+    };
+    ToyCursor = show(*VisualCursor, host.Placement);
+    ToyPlane = show(*VisualGround, GmIso4().SetMult(ground, host.Placement));
+    Rebuild();
+}
+
+void CGameEditPos3D::SetGridOrigin(const GmVec3& point)
+{
+    m_SnapOffset = {};
+    m_SnapOffset = Snap(point) - point;
+}
+
+GmVec3 CGameEditPos3D::Snap(const GmVec3& point, bool useOrigin) const
+{
+    GmVec3 snapped;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float step = CursorStepSize[axis], offset = useOrigin ? m_SnapOffset[axis] : 0;
+        snapped[axis] = step > 0 ? step * std::nearbyint((point[axis] + offset) / step) - offset : point[axis];
+    }
+    return snapped;
+}
+
+void CGameEditPos3D::SetPosition(const GmVec3& point, bool moveCameraTarget)
+{
+    if (m_Host.Camera && m_Host.Camera->IsDragging()) return;
+    Pos3D = KeepOnEdge(CursorAutoSnap ? Snap(point) : point);
+    AimCamera(!moveCameraTarget);
+}
+
+void CGameEditPos3D::PlaceOnPoint(const GmVec3& point)
+{
+    SetGridOrigin(point);
+    SetPosition(point, true);
+}
+
+void CGameEditPos3D::GlideTo(const GmVec3& point)
+{
+    SetGridOrigin(point);
+    Pos3D = KeepOnEdge(point);
+    if (m_Host.Camera) m_Host.Camera->StartAutoPan(GmVec3(Pos3D).MultIso4(m_Host.Placement));
+}
+
+void CGameEditPos3D::AimCamera(bool atItsHeightAlone)
+{
+    CGameControlCameraEditorOrbital* const camera = m_Host.Camera.Get();
+    if (!camera) return;
+    const GmVec3 target = GmVec3(Pos3D).MultIso4(m_Host.Placement);
+    if (atItsHeightAlone)
+        camera->SetTargetHeight(target.y);
+    else if (camera->IsAutoPanning())
+        camera->StartAutoPan(target);
+    else
+        camera->SetTargetedPosition(target);
+    m_CameraTarget = camera->GetOrbitKey().Target;
+}
+
+void CGameEditPos3D::FollowCamera()
+{
+    if (!m_Host.Camera || m_Host.Camera->IsDragging()) return;
+    const GmVec3 target = m_Host.Camera->GetOrbitKey().Target;
+    if (m_Host.Camera->IsAutoPanning() || PointsAreNearlyEqual(target, m_CameraTarget))
+        m_CameraTarget = target;
+    else
+        SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
+}
+
+GmVec3 CGameEditPos3D::GetPosition() const
+{
+    if (!m_Host.Camera || !m_Host.Camera->IsDragging()) return Pos3D;
+    return KeepOnEdge(m_Host.Camera->GetOrbitKey().Target.InverseTransform(m_Host.Placement));
+}
+
+void CGameEditPos3D::BindToEdge(const GmVec3& from, const GmVec3& to)
+{
+    m_Edge = { from, to };
+    PlaceOnPoint(from);
+}
+
+GmVec3 CGameEditPos3D::KeepOnEdge(const GmVec3& point) const
+{
+    if (!m_Edge) return point;
+    const auto& [from, to] = *m_Edge;
+    const GmVec3 way = to - from;
+    const float squaredLength = SquaredLength(way);
+    return squaredLength > 0 ? from + way * std::clamp(Dot(point - from, way) / squaredLength, 0.f, 1.f) : from;
+}
+
+bool CGameEditPos3D::IsHeld(const SInputDesc* input) const
+{
+    return m_Host.InputPort && m_Host.InputPort->GetInputState(input).Value;
+}
+
+bool CGameEditPos3D::OnInputEvent(const SInputValue& event)
+{
+    if (event.Input == Input("_MouseZ") && event.AsReal() != 0) {
+        Move(event.AsReal() > 0 ? kCursorRaise : kCursorLower);
+        return true;
+    }
+    const auto key =
+        std::ranges::find(kCursorKeys, event.Input, [](const SCursorKey& each) { return Input(each.Key); });
+    if (key != std::end(kCursorKeys) && !event.Value) {
+        ReleaseKeys();
+        return false;
+    }
+    if (!event.Value || IsHeld(Input("_LShift")) || IsHeld(Input("_LMenu")) || IsHeld(Input("_LControl"))) return false;
+    if (key == std::end(kCursorKeys)) return ChangeStep(event);
+    m_HeldKeys |= 1u << (key - kCursorKeys);
+    m_PressTime = GetFrameTime();
+    Move(key->Way);
+    return true;
+}
+
+bool CGameEditPos3D::ChangeStep(const SInputValue& event)
+{
+    const float step = CursorStepSize.x;
+    if (event.Input == Input("_NumpadMultiply") && m_Level > 0 && step < m_Host.MaxStep)
+        --m_Level;
+    else if (event.Input == Input("_NumpadDivide") && m_Level + 1 < std::size(kCursorLevels) && step > m_Host.MinStep)
+        ++m_Level;
+    else
+        return false;
+    const float wanted = kCursorLevels[m_Level].Step;
+    CursorStepSize = { wanted, wanted, wanted };
+    Rebuild();
+    return true;
+}
+
+// With the grid on the ground, left is left and forward is away from the camera, however the object is turned.
+GmVec3 CGameEditPos3D::GetWay(u32 direction) const
+{
+    const float sign = direction % 2 ? -1 : 1;
+    const u32 axis = direction / 2;
+    GmVec3 way;
+    way[axis] = sign;
+    if (axis == 1 || ActiveAxis != 1 || !m_Host.Camera) return way;
+    const float yaw = m_Host.Camera->GetOrbitKey().Yaw;
+    GmVec3 forward = GmVec3{ std::sin(yaw), 0, std::cos(yaw) }.MultMat3Transposed(m_Host.Placement);
+    forward = std::fabs(forward.x) > std::fabs(forward.z) ? GmVec3{ std::copysign(sign, forward.x * sign), 0, 0 }
+                                                          : GmVec3{ 0, 0, std::copysign(sign, forward.z * sign) };
+    return axis == 2 ? forward : Cross({ 0, 1, 0 }, forward);
+}
+
+void CGameEditPos3D::Move(u32 direction)
+{
+    const GmVec3 way = GetWay(direction);
+    if (const auto position = m_Edge ? FindStepOnEdge(way) : FindStep(way)) PlaceOnPoint(*position);
+}
+
+std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
+{
+    const GmVec3 position = Pos3D + MultiplyAxes(way, CursorStepSize);
+    if (!PointsAreNearlyEqual(Max({}, Min(position, m_Host.Size)), position)) return {};
+    return position;
+}
+
+// To the next place on the edge where it crosses the grid.
+std::optional<GmVec3> CGameEditPos3D::FindStepOnEdge(const GmVec3& way) const
+{
+    const auto& [from, to] = *m_Edge;
+    const GmVec3 sizes = Abs(way);
+    const u32 axis = GmArgMax({ &sizes.x, 3 });
+    const float step = CursorStepSize[axis];
+    const float wanted = step * std::nearbyint((Pos3D[axis] + way[axis] * step) / step);
+    const auto [low, high] = std::minmax({ from[axis], to[axis] });
+    if (low == high || !(wanted >= low && wanted <= high)) return {};
+    return from + (to - from) * ((wanted - from[axis]) / (to[axis] - from[axis]));
+}
+
+void CGameEditPos3D::Update()
+{
+    if (m_HeldKeys && GetFrameTime() - m_PressTime > kCursorRepeatDelayMs)
+        Move(kCursorKeys[std::countr_zero(m_HeldKeys)].Way);
+    if (!VisualCursor || !m_Host.Camera) return;
+    VisualCursor->SetLocation({ {}, Pos3D });
+    constexpr std::array<std::array<u32, 3>, 3> kStepOrders = { { { 2, 2, 1 }, { 0, 1, 2 }, { 0, 2, 1 } } };
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float step = CursorStepSize[kStepOrders[ActiveAxis % 3][axis]];
+        CursorOffset[axis] = std::fmod(float(kCursorLevels[m_Level].GridCount) * step, step) - step;
+    }
+
+    SCameraDesc camera;
+    m_Host.Camera->GetDesc(&camera);
+    const GmVec3 eye = GmVec3(camera.Location.Transl).InverseTransform(m_Host.Placement);
+    const float distance = m_Host.Camera->GetOrbitKey().Distance;
+    const bool isFromBelow = eye[ActiveAxis] < Pos3D[ActiveAxis];
+    if (isFromBelow != m_IsSeenFromBelow || distance != m_CameraDistance) {
+        m_IsSeenFromBelow = isFromBelow;
+        m_CameraDistance = distance;
+        Rebuild();
+    }
+}
+
+GmVec3 CGameEditPos3D::GetActiveAxis() const
+{
+    GmVec3 axis;
+    axis[ActiveAxis % 3] = 1;
+    return axis;
+}
+
+void CGameEditPos3D::Show()
+{
+    if (ToyCursor) ToyCursor->SetIsVisible(true);
+}
+
+void CGameEditPos3D::Hide()
+{
+    if (ToyCursor) ToyCursor->SetIsVisible(false);
+}
+
+void CGameEditPos3D::SetCursorVisible(bool isVisible)
+{
+    m_IsCursorVisible = isVisible;
+    Rebuild();
+}
+
+void CGameEditPos3D::SetStateColour(const GmVec4& colour)
+{
+    ColorGridLines = ColorAxisX = ColorAxisY = ColorAxisZ = colour;
+    ColorGradationX = ColorGradationY = ColorGradationZ = colour;
+    Rebuild();
+}
+
+void CGameEditPos3D::SetAlphaGridPlane(float alpha)
+{
+    ColorGridPlane.w = alpha;
+    Rebuild();
+}
+
+void CGameEditPos3D::SetAlphaGroundLines(float alpha)
+{
+    ColorGroundLines.w = alpha;
+    Rebuild();
+}
+
+void CGameEditPos3D::SetAlphaGroundPlane(float alpha)
+{
+    ColorGroundPlane.w = alpha;
+    Rebuild();
+}
+
+void CGameEditPos3D::Rebuild()
+{
+    if (!VisualCursor) return;
+    VisualCursor->Flags.IsVisible = m_IsCursorVisible;
+    if (!m_IsCursorVisible) return;
+    // Lines and plane lie a little before the cursor, so that they do not cut each other.
+    const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsSeenFromBelow ? -0.005f : 0.005f);
+    BuildAxes(lift);
+    BuildGridPlane(lift);
+    VisualCursor->UpdateBBox();
+
+    const float blockSize = g_GameCtnGrid.SquareSize;
+    m_GroundPlane->SetQuadColor(ColorGroundPlane);
+    m_GroundPlane->SetQuadShaderColor(ColorGroundPlane);
+    m_GroundPlane->SetLineColor(ColorGroundLines);
+    m_GroundPlane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
+                              .IsFlipped = false,
+                              .Size = { blockSize, blockSize },
+                              .Step = { CursorStepSize.x, CursorStepSize.z } });
+    VisualGround->UpdateBBox();
+}
+
+void CGameEditPos3D::BuildAxes(float lift)
+{
+    const u32 count = kCursorLevels[m_Level].GridCount;
+    const std::array axes = { ColorAxisX, ColorAxisY, ColorAxisZ };
+    const std::array gradations = { ColorGradationX, ColorGradationY, ColorGradationZ };
+    const auto addLine = [&](u32 axis, GmVec3 middle, float halfLength, const GmVec4& colour) {
+        GmVec3 half;
+        half[axis] = halfLength;
+        if (axis != 1) middle.y += lift;
+        VisualCursorAxes->AddLine(middle - half, middle + half, colour);
+    };
+    VisualCursorAxes->Clear();
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float length = CursorStepSize[axis] * float(count);
+        addLine(axis, {}, length, axes[axis]);
+        for (s32 i = -s32(count); ShowAxisGradations && i <= s32(count); ++i) {
+            GmVec3 middle;
+            middle[axis] = float(i) * CursorStepSize[axis];
+            for (const u32 along : { 0u, 2u })
+                if (i && along != axis) addLine(along, middle, length * GradationLength, gradations[axis]);
+        }
+    }
+    VisualCursorAxes->MarkChanged();
+    VisualCursorAxes->ComputeBBox();
+}
+
+void CGameEditPos3D::BuildGridPlane(float lift)
+{
+    constexpr std::array<std::array<u32, 2>, 3> kSides = { { { 2, 1 }, { 0, 2 }, { 0, 1 } } }; // of the plane
+    const auto [u, v] = kSides[ActiveAxis % 3];
+    const GmVec2 step{ CursorStepSize[u], CursorStepSize[v] };
+    const GmVec2 full = step * (2 * float(kCursorLevels[m_Level].GridCount));
+    const GmVec2 size = GridDisplayType == EGridDisplay::SmallPlane ? step * 2 : full;
+    m_GridPlane->SetQuadColor(ColorGridPlane);
+    m_GridPlane->SetQuadShaderColor(ColorGridPlane);
+    m_GridPlane->SetLineColor(ColorGridLines);
+    m_GridPlane->SetPlane({ .Plane = CPlugTreeVisualPlane::EPlane(ActiveAxis % 3),
+                            .IsFlipped = m_IsSeenFromBelow,
+                            .Size = size,
+                            .Step = GridDisplayType == EGridDisplay::Classic ? step : size,
+                            .QuadOffset = 0 });
+    GmVec3 before;
+    before[ActiveAxis % 3] = lift;
+    m_GridPlane->SetLocation({ {}, before });
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+
+#include <optional>
+
+class CPlugTreeVisualPlane;
+struct SInputDesc;
+struct SInputValue;
+
+// The cursor of the modeller: a point in the space of the edited object, drawn as three axes on a grid. Keys move it by
+// steps of a size that the user chooses, and the camera takes it along. Bound to an edge, it stays there.
+class CGameEditPos3D : public CMwNod {
+    MW_CLASS(CGameEditPos3D, CMwNod)
+
+    struct SHost {
+        CMwNodLink<CScene> Scene;
+        CMwNodLink<CInputPort> InputPort;
+        CMwNodLink<CGameControlCameraEditorOrbital> Camera;
+        GmIso4 Placement;          // of the edited object
+        GmVec3 Size{ 32, 32, 32 }; // how far keys lead from 0
+        float MinStep = 0.01f, MaxStep = 32;
+    };
+    ~CGameEditPos3D() override;
+    void Start(const SHost& host);
+
+    void SetGridOrigin(const GmVec3& point); // the grid goes through it from now on
+    GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
+    void SetPosition(const GmVec3& point, bool moveCameraTarget); // not while the user drags the camera
+    void PlaceOnPoint(const GmVec3& point);
+    void GlideTo(const GmVec3& point);     // the cursor is there at once, the camera comes after it
+    void AimCamera(bool atItsHeightAlone); // at the cursor
+    void FollowCamera();                   // when the user has moved it
+    GmVec3 GetPosition() const;            // while the camera is dragged, what it looks at
+    void BindToEdge(const GmVec3& from, const GmVec3& to);
+    void LeaveEdge() { m_Edge.reset(); }
+
+    bool OnInputEvent(const SInputValue& event); // true: it was meant for the cursor
+    void ReleaseKeys() { m_HeldKeys = 0; }
+    void Update(); // once a frame
+
+    void Show();
+    void Hide();
+    void SetCursorVisible(bool isVisible);
+    void SetStateColour(const GmVec4& colour);
+    GmVec3 GetActiveAxis() const;
+
+    GmVec3 Pos3D;
+    bool CursorAutoSnap = true;
+    GmVec3 CursorStepSize{ 1, 1, 1 };
+    u32 ActiveAxis = 1; // across it lies the grid
+    enum class EGridDisplay : u32 { Classic, Plane, SmallPlane } GridDisplayType = EGridDisplay::SmallPlane;
+    GmVec4 CursorColorBase{ 0.75f, 0.75f, 0.75f, 1 }, CursorColorMove{ 1, 0.5f, 0, 1 }, CursorColorRotate{ 1, 0, 1, 1 };
+    GmVec4 CursorColorDraw{ 1, 1, 1, 1 }, CursorColorSplit{ 1, 0, 0, 1 }, CursorColorMerge{ 0, 0, 1, 1 };
+    GmVec4 CursorColorUVMapping{ 0, 0, 0, 1 };
+
+private:
+    bool IsHeld(const SInputDesc* input) const;
+    bool ChangeStep(const SInputValue& event);
+    GmVec3 GetWay(u32 direction) const;
+    void Move(u32 direction);
+    std::optional<GmVec3> FindStep(const GmVec3& way) const;
+    std::optional<GmVec3> FindStepOnEdge(const GmVec3& way) const;
+    GmVec3 KeepOnEdge(const GmVec3& point) const;
+
+    void SetAlphaGridPlane(float alpha);
+    void SetAlphaGroundLines(float alpha);
+    void SetAlphaGroundPlane(float alpha);
+    void Rebuild();
+    void BuildAxes(float lift);
+    void BuildGridPlane(float lift);
+
+    SHost m_Host;
+    GmVec3 m_SnapOffset;
+    GmVec3 m_CameraTarget; // as it was last seen
+    u32 m_Level = 5;       // of the steps
+    std::optional<std::array<GmVec3, 2>> m_Edge;
+    u32 m_HeldKeys = 0, m_PressTime = 0;
+
+    GmVec3 CursorOffset;
+    GmVec4 ColorGridPlane{ 0.6f, 0.6f, 0.7f, 0.01f }, ColorGridLines = CursorColorBase;
+    GmVec4 ColorGroundPlane{ 0.2f, 0.2f, 0.2f, 0.5f }, ColorGroundLines{ 0.4f, 0.4f, 0.4f, 0.5f };
+    GmVec4 ColorAxisX = CursorColorBase, ColorAxisY = CursorColorBase, ColorAxisZ = CursorColorBase;
+    GmVec4 ColorGradationX = CursorColorBase, ColorGradationY = CursorColorBase, ColorGradationZ = CursorColorBase;
+    bool ShowAxisGradations = true, m_IsCursorVisible = true;
+    float GradationLength = 0.01f; // half of it, in steps
+    bool m_IsSeenFromBelow = true; // from the negative side of the active axis
+    float m_CameraDistance = 0;
+
+    CMwNodRef<CPlugVisualLines> VisualCursorAxes;
+    CMwNodRef<CPlugTree> VisualCursorGrid, VisualCursor, VisualGround;
+    CPlugTreeVisualPlane *m_GridPlane = nullptr, *m_GroundPlane = nullptr; // in these trees
+    CMwNodRef<CSceneToy> ToyCursor, ToyPlane;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameEditPos3D::EGridDisplay> = { "EGridDisplayType",
+                                                                  { "GridClassic", "GridPlane", "GridSmallPlane" } };

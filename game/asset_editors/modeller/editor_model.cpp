@@ -1,0 +1,239 @@
+#include "game/asset_editors/modeller/editor_model.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/asset_editors/modeller/display.h"
+#include "game/asset_editors/modeller/edit_pos3d.h"
+#include "game/asset_editors/modeller/editor_tex_coords.h"
+#include "game/asset_editors/modeller/mesh_errors.h"
+#include "game/cameras/editor_camera.h"
+#include "game/map/cells.h"
+#include "input/port.h"
+#include "plug/crystal/plug_crystal.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/solid.h"
+#include "plug/shading/material.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene.h"
+#include "system/archive_nod.h"
+
+const SCrystalGroup CGameEditorModel::kSelection{ "Selection", 0 };
+const SCrystalGroup CGameEditorModel::kClipBoard{ "ClipBoard", 2 };
+
+CGameEditorModel::CGameEditorModel() : Crystal(new CPlugCrystal), Picker(new CHmsPicker)
+{
+    Crystal->SetCrystal(std::make_unique<CCrystal>());
+}
+
+CGameEditorModel::~CGameEditorModel() { Stop(); }
+
+CCrystal& CGameEditorModel::GetMesh() const { return *Crystal->GetCrystal(); }
+
+void CGameEditorModel::Init(const SHost& host)
+{
+    Scene = host.Scene;
+    Camera = host.Camera;
+    m_InputPort = host.InputPort;
+    if (host.PointBitmapFid) m_PointBitmap = LoadNodRefFromFid<CPlugBitmap>(*host.PointBitmapFid);
+    if (host.FaceMaterialFid) m_FaceMaterial = LoadNodRefFromFid<CPlugMaterial>(*host.FaceMaterialFid);
+
+    constexpr float kMaxVAngle = 1.4922565f;
+    const float blockSize = g_GameCtnGrid.SquareSize;
+    ControlCameraOrbital = new CGameControlCameraEditorOrbital;
+    ControlCameraOrbital->SetLimits({ .MinDistance = 1,
+                                      .MaxDistance = blockSize * 150 / 32,
+                                      .DefaultDistance = blockSize * 50 / 32,
+                                      .MinVAngle = -kMaxVAngle,
+                                      .MaxVAngle = kMaxVAngle,
+                                      .DefaultHAngle = 1.0210177f,
+                                      .TargetMinX = 0,
+                                      .TargetMinZ = 0,
+                                      .TargetMaxX = 1000,
+                                      .TargetMaxZ = 1000 });
+}
+
+void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view)
+{
+    m_Solid = &solid;
+    m_Place = place;
+    m_LimitBox.SetMinMax({}, place.BlockSize);
+    m_ObjectPivot = { place.BlockSize.x, 0, 0 };
+    Crystal = new CPlugCrystal;
+    if (solid.GetTree()) Crystal->AddTree(*solid.GetTree(), {});
+    if (!Crystal->GetCrystal()) Crystal->SetCrystal(std::make_unique<CCrystal>());
+    CheckMeshErrors(GetMesh());
+    m_Display = std::make_unique<CModellerDisplay>(*Scene, m_PointBitmap.Get());
+
+    if (view) {
+        const float margin = 3 * g_GameCtnGrid.SquareSize;
+        const GmVec3 a = GmVec3{ -margin, 0, -margin }.MultIso4(place.Location);
+        const GmVec3 b = (place.BlockSize + GmVec3{ margin, 0, margin }).MultIso4(place.Location);
+        auto limits = ControlCameraOrbital->GetLimits();
+        std::tie(limits.TargetMinX, limits.TargetMaxX) = std::minmax(a.x, b.x);
+        std::tie(limits.TargetMinZ, limits.TargetMaxZ) = std::minmax(a.z, b.z);
+        ControlCameraOrbital->SetLimits(limits);
+        ControlCameraOrbital->SetFromOrbitKey(*view);
+    }
+    EditPos3D = new CGameEditPos3D;
+    EditPos3D->Start({ Scene, m_InputPort, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep,
+                       place.LargeStep });
+    EditPos3D->Pos3D = m_ObjectPivot;
+    if (!view) EditPos3D->AimCamera(false);
+    SetOperation(EOperation::None);
+}
+
+void CGameEditorModel::Stop()
+{
+    GameEditorTexCoords = nullptr;
+    m_Display = nullptr;
+    EditPos3D = nullptr;
+    ControlCameraOrbital = nullptr;
+    for (u32 number = 1; number < 10; ++number) GetMesh().ClearGroup(GetShortGroup(number));
+    GetMesh().ClearGroup(kSelection);
+    m_Undo.Clear();
+    m_UvUndo.Clear();
+}
+
+void CGameEditorModel::Update()
+{
+    if (!m_Display || !Camera) return;
+    RunCommands();
+
+    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
+    ControlCameraOrbital->Update(timer.NowMs, timer.StepSeconds);
+    SHmsCameraDesc desc;
+    ControlCameraOrbital->GetCameraDesc(&desc);
+    Camera->SetFromCameraDesc(desc, {}, true);
+
+    EditPos3D->FollowCamera();
+    EditPos3D->Update();
+    if (Operation == EOperation::Move) UpdateMove();
+    if (GetMesh().DirtyFlags) {
+        GetMesh().Update();
+        m_Display->OnMeshChanged();
+    }
+    UpdatePivot();
+    m_Display->Update(*this);
+    if (GameEditorTexCoords) GameEditorTexCoords->Update();
+}
+
+void CGameEditorModel::UpdatePivot()
+{
+    const std::vector<CCrystalVertex*> vertices = GetSelectedVertices();
+    if (vertices.empty()) return;
+    GmVec3 min = vertices[0]->Position, max = min;
+    for (const CCrystalVertex* vertex : vertices) {
+        min = Min(min, vertex->Position);
+        max = Max(max, vertex->Position);
+    }
+    m_ObjectPivot = (min + max) * 0.5f;
+}
+
+void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTree(true).Get()); }
+
+void CGameEditorModel::UpdateEditedCrystal()
+{
+    if (m_Display) m_Display->ShowEdited(*Crystal->BuildTree(true));
+}
+
+bool CGameEditorModel::IsHeld(const SInputDesc* input) const
+{
+    return m_InputPort && m_InputPort->GetInputState(input).Value;
+}
+
+// Its buttons may be let go while it does not listen.
+void CGameEditorModel::ReleaseCamera()
+{
+    for (const SInputName button : { SInputName("_MouseButLeft"), SInputName("_MouseButRight") })
+        ControlCameraOrbital->OnInputEvent({ Input(button), 0 });
+    ControlCameraOrbital->ResetScroll();
+}
+
+void CGameEditorModel::SetComponentMode(EComponentMode mode)
+{
+    ComponentMode = mode;
+    ModeSwitchTimes[mode] = CMwCmdBufferCore::s_Instance->GetComputerTime();
+}
+
+void CGameEditorModel::SetOperation(EOperation operation)
+{
+    Operation = operation;
+    using Cursor = CGameEditPos3D;
+    static constexpr GmVec4 Cursor::*kHidden = nullptr;
+    static constexpr GmVec4 Cursor::*kColours[] = {
+        &Cursor::CursorColorBase,
+        &Cursor::CursorColorDraw,
+        kHidden,
+        &Cursor::CursorColorMove,
+        kHidden,
+        &Cursor::CursorColorSplit,
+        kHidden,
+        &Cursor::CursorColorRotate,
+        &Cursor::CursorColorBase,
+        &Cursor::CursorColorUVMapping,
+    };
+    const auto colour = kColours[u32(operation)];
+    if (operation != EOperation::Scale) EditPos3D->SetCursorVisible(colour != kHidden);
+    if (colour != kHidden) EditPos3D->SetStateColour((*EditPos3D).*colour);
+}
+
+// Undo.
+
+bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystal> before)
+{
+    CCrystal& mesh = GetMesh();
+    if (mesh.HasMeshOf(*before)) return false;
+    if (IsUndoEnabled) undo.Push(std::move(before));
+    m_Loops = {};
+    mesh.MarkDirty();
+    mesh.Update();
+    CheckMeshErrors(mesh);
+    m_Display->OnMeshChanged();
+    return true;
+}
+
+void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
+{
+    if (!mesh) return;
+    // None of these may lead into the mesh that goes.
+    ToolVertex = nullptr;
+    m_ToolEdge = nullptr;
+    m_Loops = {};
+    if (GameEditorTexCoords) GameEditorTexCoords->SetUvs({}, {});
+    Crystal->SetCrystal(std::move(mesh));
+    CheckMeshErrors(GetMesh());
+    m_Display->OnMeshChanged();
+    if (GameEditorTexCoords) ShowTexCoords();
+}
+
+void CGameEditorModel::Undo(CMeshUndo& undo)
+{
+    if (IsUndoEnabled) Restore(undo.Undo(GetMesh()));
+}
+
+void CGameEditorModel::Redo(CMeshUndo& undo)
+{
+    if (IsUndoEnabled) Restore(undo.Redo());
+}
+
+void CGameEditorModel::BeginTool(EOperation operation)
+{
+    m_ToolStart = GetMesh().Clone();
+    SetOperation(operation);
+}
+
+void CGameEditorModel::FinishTool()
+{
+    EndEdit(m_Undo, std::move(m_ToolStart));
+    SetOperation(EOperation::None);
+}
+
+void CGameEditorModel::CancelTool()
+{
+    SetOperation(EOperation::None);
+    auto start = std::move(m_ToolStart);
+    if (!IsUndoEnabled)
+        Restore(std::move(start));
+    else if (EndEdit(m_Undo, std::move(start)))
+        Undo(m_Undo);
+}

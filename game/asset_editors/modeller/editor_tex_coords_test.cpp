@@ -1,0 +1,123 @@
+#include "input/keys.h"
+#include "plug/file/bitmap.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
+#include "tests/fixtures.h"
+#include "tests/members.h"
+#include "tests/modeller.h"
+#include "tests/nearly.h"
+
+namespace {
+
+CMwNodRef<CPlugMaterial> NewTexturedMaterial(u32 width, u32 height)
+{
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetGeneratedImage({ 1, 1, 1, 1 }, width, height);
+    CPlugShaderApply* const shader = new CPlugShaderApply;
+    shader->AddBitmapApply(bitmap, {}, 0)->Name = CMwId("TDiffuse");
+    return new CPlugMaterial(shader);
+}
+
+// A cube on whose first face the user edits texture coordinates.
+struct TexCoords : testing::Test {
+    TexCoords()
+    {
+        BuildCube(Stage.Mesh());
+        for (SCrystalFace* face : Stage.Mesh().Faces) CPlugCrystal::SetFaceMaterial(*face, Material.Get());
+        Stage.Run({ "ComponentModeFace" });
+        Stage.Select(Stage.Mesh().Faces, { 0 });
+        Stage.Run({ "EditTexCoords_Start" });
+    }
+    GmVec2& Uv(u32 slot) { return Stage.Mesh().Faces.GetById(0)->UvLayers[0].Uv[slot]; }
+    // On the screen, where the panel shows it at first.
+    static GmVec2 Place(GmVec2 uv)
+    {
+        const auto map = [](float x, float from, float to) { return from + (x + 0.05f) / 1.1f * (to - from); };
+        return { map(uv.x, 0.35f, 0.95f), map(uv.y, 0.15f, 0.95f) };
+    }
+    void Drag(GmVec2 from, GmVec2 to, bool isCancelled = false)
+    {
+        Stage.Point(Place(from));
+        Stage.Press("_MouseButLeft");
+        Stage.Point(Place(from));
+        Stage.Point(Place(to));
+        if (isCancelled) Stage.Model->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
+        Stage.Press("_MouseButLeft", false);
+        Stage.Frame();
+    }
+
+    SModellerStage Stage;
+    const CMwNodRef<CPlugMaterial> Material = NewTexturedMaterial(256, 128);
+};
+
+} // namespace
+
+TEST_F(TexCoords, AreDraggedFromTexelToTexel)
+{
+    const struct {
+        u32 Step;
+        GmVec2 Uv;
+    } cases[] = { { 4, { 0.298828125f, 0.69140625f } }, { 0, { 0.3f, 0.7f } }, { 300, { 0.3f, 0.7f } } };
+    for (const auto& [step, uv] : cases) {
+        Uv(0) = {};
+        WriteMember<u32>(*Stage.Model->GameEditorTexCoords, "GridPixelStep", step);
+        Stage.Model->GameEditorTexCoords->UpdateSelectables();
+        Drag({ 0, 0 }, { 0.3f, 0.7f });
+        EXPECT_NEARLY(Uv(0), uv);
+        EXPECT_EQ(Uv(1), (GmVec2{ 1, 0 })) << "not selected";
+    }
+    Drag(Uv(0), { 0.9f, 0.2f }, true);
+    EXPECT_NEARLY(Uv(0), (GmVec2{ 0.3f, 0.7f })) << "cancelled";
+}
+
+TEST_F(TexCoords, AWholeSessionIsOneEdit)
+{
+    const GmVec2 before = Uv(0);
+    Drag({ 0, 0 }, { 0.3f, 0.7f });
+    const GmVec2 dragged = Uv(0);
+    EXPECT_FALSE(dragged == before);
+    Stage.Run({ "EditTexCoords_RotateUvsCw" });
+    EXPECT_EQ(Uv(2), dragged);
+    Stage.Run({ "EditTexCoords_Undo" });
+    EXPECT_EQ(Uv(0), dragged);
+    Stage.Run({ "EditTexCoords_Undo" });
+    EXPECT_EQ(Uv(0), before);
+    Stage.Run({ "EditTexCoords_Redo", "EditTexCoords_Redo", "EditTexCoords_Stop" });
+    EXPECT_EQ(Uv(2), dragged);
+    Stage.Run({ "Undo" });
+    EXPECT_EQ(Uv(0), before);
+    Stage.Run({ "Redo" });
+    EXPECT_EQ(Uv(2), dragged);
+    Stage.Model = nullptr;
+    EXPECT_TRUE(Stage.Scene->Mobils.empty());
+}
+
+TEST_F(TexCoords, TheViewNeverShrinksToNothing)
+{
+    CGameEditorTexCoords& editor = *Stage.Model->GameEditorTexCoords;
+    const auto getSize = [&] {
+        return Member<GmVec2>(editor, "DrawTcRectMax") - Member<GmVec2>(editor, "DrawTcRectMin");
+    };
+    Stage.Point(Place({ 0.5f, 0.5f }));
+    Stage.User.Hold("_LMenu");
+    for (const float wheel : { 1.f, -1.f })
+        for (int i = 0; i < 200; ++i) {
+            EXPECT_TRUE(editor.OnInputEvent(RealInput(Input("_MouseZ"), wheel)));
+            ASSERT_GE(getSize().x, 0.0001f);
+            ASSERT_LE(getSize().x, 10000);
+        }
+    editor.ResetView();
+    EXPECT_NEARLY(getSize(), (GmVec2{ 1.1f, 1.1f }));
+
+    // With Alt, a drag moves the view.
+    Stage.Press("_MouseButLeft");
+    editor.Update();
+    EXPECT_TRUE(editor.IsBusy());
+    Stage.Point(Place({ 0.6f, 0.5f }));
+    editor.Update();
+    EXPECT_NEARLY(Member<GmVec2>(editor, "DrawTcRectMin"), (GmVec2{ -0.15f, -0.05f }));
+    Stage.Press("_MouseButLeft", false);
+    editor.Update();
+    EXPECT_FALSE(editor.IsBusy());
+}

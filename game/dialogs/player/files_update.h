@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+#include "game/menus/system_overlay.h"
+#include "game/session/downloads/update_run.h"
+
+// How far an update of the game's files is, with a page to look at meanwhile. Without the screen it goes on unseen.
+class CFilesUpdateDialog : public CGameMenusPart, public CGameUpdatePage {
+    MW_PART(CFilesUpdateDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    ~CFilesUpdateDialog() override;
+
+    void BecomeUpdatePage() { s_UpdatePage = this; } // of all that are updated from now on
+    void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) override;
+    void SetOverall(float ratio, const CFastStringInt& caption) override;
+    void SetCurrent(float ratio, const CFastStringInt& caption) override;
+    bool TakeAbort() override;
+    void Leave() override;
+
+private:
+    CGameMenuFrame* GetFrame() const;
+    void ShowProgress(const char* name, float ratio, const CFastStringInt& caption);
+
+    float DialogUpdateFiles_OverallProgress = 0, DialogUpdateFiles_CurrentProgress = 0;
+    CGameCtnMenus::CAnswer m_Shown;
+    std::unique_ptr<SGameOverlayPage> m_Page;
+};

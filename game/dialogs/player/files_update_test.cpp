@@ -1,0 +1,43 @@
+#include "game/dialogs/player/files_update.h"
+
+#include "tests/online_menus.h"
+
+#include <cmath>
+
+namespace {
+
+struct FilesUpdate : testing::Test, SOnlineMenus {
+    CFilesUpdateDialog& Dialog = Menus->Part<CFilesUpdateDialog>();
+};
+
+} // namespace
+
+TEST_F(FilesUpdate, TellsHowFarItIs)
+{
+    Menus->Dialogs = NewMenu("FrameFilesUpdate: Label LabelOverall, Label LabelOverallProgress, Button ButtonAbort");
+    Dialog.Show(u"Update", {});
+    const std::pair<float, const char16_t*> ratios[] = {
+        { 0, u"0%" }, { 0.999f, u"99%" }, { 1, u"100%" }, { NAN, u"0%" }
+    };
+    for (const auto& [ratio, text] : ratios) {
+        Dialog.SetOverall(ratio, u"file");
+        EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "LabelOverallProgress"), text);
+    }
+    EXPECT_FALSE(Dialog.TakeAbort());
+    Press(Menus->Dialogs, "ButtonAbort");
+    EXPECT_TRUE(Dialog.TakeAbort());
+    EXPECT_FALSE(Dialog.TakeAbort()) << "the player was asked, and goes on";
+    Press(Menus->Dialogs, "ButtonAbort");
+    Dialog.Show(u"Another update", {});
+    EXPECT_FALSE(Dialog.TakeAbort());
+    Dialog.Leave();
+    EXPECT_EQ(GetShown(Menus->Dialogs), "");
+}
+
+TEST_F(FilesUpdate, GoesOnUnseen)
+{
+    Dialog.Show(u"Update", {});
+    Dialog.SetCurrent(0.5f, u"file");
+    EXPECT_EQ(Member<float>(*Menus, "DialogUpdateFiles_CurrentProgress"), 0.5f);
+    EXPECT_FALSE(Dialog.TakeAbort());
+}

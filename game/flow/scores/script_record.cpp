@@ -1,0 +1,25 @@
+#include "game/flow/scores/script_record.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
+#include "game/session/mode_script/score.h"
+#include "system/fids.h"
+
+void KeepScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
+{
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const bool isOwn = record.Score->User && record.Score->User.Get() == app.Game.LocalPlayer.Get();
+    if (!map || !own || !isOwn || !IsPlayMode(app.LocalGameKind)) return;
+    SGamePlayerMapScore* const known = own->Maps.Get(map->Identifier);
+    if (!known || known->Medal >= u32(record.Medal)) return;
+    known->Medal = u32(record.Medal);
+    known->IsPending = true;
+    if (CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id))
+        UpdateChallengeInfoLocalScores(app, *info);
+}

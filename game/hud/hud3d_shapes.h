@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "core/nod_link.h"
+
+class CPlugBitmap;
+class CPlugVisualIndexedLines;
+class CPlugVisualIndexedTriangles;
+class CSceneHelperDrawer;
+
+// Pictures and lines over a scene, whatever stands before them. Those far away fade.
+class CHud3dShapes {
+public:
+    explicit CHud3dShapes(CScene3d& scene);
+    ~CHud3dShapes();
+
+    struct SSprite { // faces the camera
+        GmVec3 Position;
+        float Size = 1;
+        CMwId Picture = {}; // of the atlas; without one all of its bitmap
+        bool IsEnabled = true;
+    };
+    struct SSegment { // a picture along a line
+        GmVec3 From, To;
+        float Width = 1;
+        CMwId Picture = {};
+        bool IsEnabled = true;
+    };
+    struct SPolyline {
+        std::vector<GmVec3> Points;
+        bool IsEnabled = true;
+    };
+    std::vector<SSprite> Sprites;
+    std::vector<SSegment> Segments;
+    std::vector<SPolyline> Polylines;
+
+    void SetPictures(CPlugBitmap* bitmap); // null: plain white
+    void Update(const GmIso4& camera, float greatestDistance);
+
+    void AddQuads(CPlugVisualIndexedTriangles& quads, const GmIso4& camera, float greatestDistance) const;
+
+private:
+    struct SQuad;
+    class CLayer;
+    void AddQuad(CPlugVisualIndexedTriangles& quads, const SQuad& quad, CMwId picture) const;
+
+    const CMwNodLink<CScene3d> m_Scene;
+    CMwNodRef<CPlugBitmap> m_Pictures;
+    std::unique_ptr<CLayer> m_Quads; // both are made for the first shape
+    std::unique_ptr<CSceneHelperDrawer> m_Lines;
+};

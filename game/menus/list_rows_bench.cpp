@@ -1,0 +1,50 @@
+#include "game/menus/list_rows.h"
+
+#include "control/button.h"
+#include "control/entry.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// A list of so many files, of which a page is seen.
+static double ListFiles(u32 count)
+{
+    CGameFid::List files;
+    for (u32 i = 0; i < count; ++i) {
+        files.emplace_back(new CGameFid);
+        files.back()->Name = WidenLatin1("File " + std::to_string(i));
+    }
+    const CMwNodRef<CControlFrame> model = CreateControl<CControlFrame>();
+    const CMwNodRef<CControlEntry> name = CreateControl<CControlEntry>();
+    name->Id = CMwId("EntryFileName");
+    model->AddControl(*name);
+    const CMwNodRef<CControlButton> button = CreateControl<CControlButton>();
+    button->Id = CMwId("ButtonSelection");
+    model->AddControl(*button);
+
+    const CMwNodRef<CScene2d> scene = new CScene2d;
+    scene->OnCreate();
+    const CMwNodRef<CControlListCard> list = CreateControl<CControlListCard>();
+    list->CardsModels.emplace_back(model.Get());
+    list->NbLinesPerPage = 10;
+    list->NbColumnsPerPage = 1;
+    scene->AddObject(*list);
+    const double time = ProcessorTime([&] {
+        for (int i = 0; i < 20; ++i) FillFileRows(*list, files, {});
+    });
+    list->RemoveFromScene();
+    return time;
+}
+
+// "growth" is how many times as long it takes with ten times as many.
+static void FileRows(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = ListFiles(10'000);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / ListFiles(1'000);
+    }
+}
+BENCHMARK(FileRows)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();

@@ -1,0 +1,45 @@
+#include "game/playground/team_emblems.h"
+
+#include "game/application/ctn_app.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/team_profile.h"
+#include "game/scene/game_scene.h"
+#include "game/session/network.h"
+#include "plug/file/file_img.h"
+#include "scene/map_coloring.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/packs/pack_desc.h"
+
+CTeamEmblems::FFiles CTeamEmblems::GetOwnFiles(const CGameCtnApp& app)
+{
+    FFiles files;
+    const CGameNetServerInfo* const server = app.Network ? app.Network->ServerInfo.Get() : nullptr;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return files;
+    for (u32 team = 0; team < files.size(); ++team) {
+        const auto& profile = static_cast<const CGameCtnNetServerInfo*>(server)->GetTeamProfile(team);
+        const CSystemPackDesc* const emblem = profile.GetEmblem();
+        if (emblem && emblem->IsReady()) files[team] = emblem->GetFid(); // else it is still on its way
+    }
+    return files;
+}
+
+void CTeamEmblems::Update(const CGameCtnApp& app)
+{
+    constexpr const char16_t* kUsual[] = { u"Teams\\Emblem_Trelm.dds", u"Teams\\Emblem_Blue.dds",
+                                           u"Teams\\Emblem_Red.dds" };
+    CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
+    auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
+    if (!colors) return; // it has no bases
+    const FFiles own = GetOwnFiles(app);
+    if (m_Shown == own) return;
+    m_Shown = own;
+    std::array<CSystemFid*, 3> files;
+    for (u32 team = 0; team < files.size(); ++team) {
+        const bool isPicture = own[team] && LoadNodRefFromFid<CPlugFileImg>(*own[team]);
+        files[team] =
+            isPicture ? own[team].Get() : CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(kUsual[team]);
+    }
+    colors->SetEmblems(files);
+}

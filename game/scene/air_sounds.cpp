@@ -1,0 +1,58 @@
+#include "game/scene/air_sounds.h"
+
+#include "audio/sound_engine.h"
+#include "game/current_game.h"
+#include "game/map/decoration/audio.h"
+#include "game/resources.h"
+
+#include <algorithm>
+
+CAirSounds::SHeard& CAirSounds::SHeard::operator+=(const SHeard& other)
+{
+    Closeness += other.Closeness;
+    Speed += other.Speed;
+    Woosh += other.Woosh;
+    IsWooshing |= other.IsWooshing;
+    return *this;
+}
+
+static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
+{
+    const CGameResources* const usual = CurrentGame().Resources.Get();
+    for (const CReadySounds* sounds : { &audio.AudioSounds, usual ? &usual->AudioSounds : nullptr })
+        if (sounds && index < sounds->size() && (*sounds)[index]) return (*sounds)[index].Get();
+    return nullptr;
+}
+
+void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
+{
+    constexpr float kSilence = 0.01f;
+    heard.Closeness = std::min(heard.Closeness, 1.f);
+    m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
+    if (m_Woosh) {
+        m_Woosh->Volume = std::min(heard.Woosh, 1.f);
+        if (m_Woosh->Volume < kSilence)
+            m_Woosh->Stop();
+        else if (!m_Woosh->IsPlaying())
+            m_Woosh->Play();
+    }
+    if (std::exchange(m_IsWooshing, heard.IsWooshing) != heard.IsWooshing)
+        if (CAudioSound* const change = FindSound(audio, heard.IsWooshing ? CGameCtnDecorationAudio::WooshStart
+                                                                          : CGameCtnDecorationAudio::WooshEnd)) {
+            change->Volume = heard.Closeness * audio.CameraWooshGain;
+            change->Play();
+        }
+    m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
+    if (!m_Wind || !m_Wind->IsKindOf(ClassIdOf<CAudioSoundEngine>)) return;
+    auto& wind = static_cast<CAudioSoundEngine&>(*m_Wind);
+    wind.Volume = heard.Closeness;
+    wind.Rpm = wind.VehicleSpeed = heard.Speed * 3.6f;
+    wind.Accel = 0;
+    if (!wind.IsPlaying()) wind.Play();
+}
+
+CAirSounds::~CAirSounds()
+{
+    for (CAudioSound* const sound : { m_Woosh.Get(), m_Wind.Get() })
+        if (sound) sound->Stop();
+}

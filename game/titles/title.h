@@ -1,0 +1,84 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/author_info.h"
+#include "game/identifier.h"
+#include "game/nod.h"
+#include "game/skinned_nod.h"
+#include "game/titles/title_desc.h"
+#include "system/crypto/digest.h"
+
+class CGameCtnCampaign;
+
+// A game in a box: menus, maps, modes and music under one name. It has its own file, or comes from the descriptor in a
+// folder; what that leaves open is as in the title that it is based on.
+class CGameDrovaTitle : public CGameNod {
+    MW_CLASS(CGameDrovaTitle, CGameNod)
+
+    using FileRef = FidNodRef<CMwNod>;
+    using List = std::span<const CMwNodRef<CGameDrovaTitle>>;
+
+    ~CGameDrovaTitle() override;
+    void OnArchiveRead() override { RootTitleIdText = GetTitleId(); }
+
+    // The pack that the title came in; none for one on the disk.
+    struct SPack {
+        CMwNodRef<CSystemFid> Fid = {};
+        SGameCtnAuthorInfo Author = {};
+        SSha256 Checksum = {};
+        bool IsImpostor = false; // it shows the title, but has none of its content
+    };
+    // Known: the titles that it may be based on.
+    void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
+    void ResolveDescFiles(); // again when the files of its pack are there
+
+    static CFastStringInt GetTitleDisplayText(CMwId id, List known);
+    static bool CompareTitles(const CGameDrovaTitle& a, const CGameDrovaTitle& b); // a stands before b in lists
+
+    CFastString GetTitleId() const { return Id.GetText(true); }
+    CFastString GetBaseTitleId() const { return BaseTitle ? BaseTitle->GetTitleId() : CFastString(); }
+    enum EFlag : u32 { kAllowLegacyNonScriptModes = 1, kAllowBOExperimental = 2 };
+
+    CFastStringInt Name, Desc;
+    CFastString Url;
+    CFastString RootTitleIdText; // of the title that all others below are based on
+    CFastString CollectionGroup; // that lists show it in
+    s32 SortIndex = 0;
+    CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;
+    FileRef LogosFid;
+    FileRef MenuBgFid, MenuBgReplayFid, MenuHeaderFid, MenuMusicFid, MenuStyleFid, MenuSkyGradFid;
+    CMwNodRef<CSystemFids> MenuBgFolder;
+    CFastString MenuMainDrovalinkUrl;
+    FileRef TitleCoreFid;
+    CFastBuffer<FileRef> CollectionFids;
+    u32 Flags = 0;
+    CFastBuffer<FileRef> MusicFids;
+    FileRef ModFid;
+    FileRef SoloCampaignFid, SoloPlaylistFid, SoloModeFid;
+    s32 SoloCampaignMedals = -1;
+    FileRef NetPlaylistFid, NetModeFid;
+    FileRef SplitScreenPlaylistFid, SplitScreenModeFid;
+    FileRef EditorMapTypeFid;
+    CFastBuffer<FileRef> EditorSimpleChallengeFids;
+    FileRef AnimEditor_DefaultChallengeFid;
+    SGameCtnIdentifier VehicleIdent;
+
+    bool HasPackAuthor = false; // it was made from a descriptor
+    SPack Pack;
+    SDrovaTitleDesc Descriptor;
+    CMwNodRef<CGameDrovaTitle> BaseTitle;
+    CMwNodRef<CSystemFids> TitleFolder;
+    CMwNodRef<CGameCtnCampaign> GeneratedCampaign; // of a folder of maps, when the title has no campaign's file
+    CMwNodRef<CSystemFids> GeneratedCampaignFolder;
+
+private:
+    void ArchiveMenu(CClassicArchive& archive);
+    void ArchiveSimpleEditor(CClassicArchive& archive);
+    bool GetAllowsLegacyModes() const { return Flags & kAllowLegacyNonScriptModes; }
+    bool GetAllowsExperimental() const { return Flags & kAllowBOExperimental; }
+    void SetAllowsLegacyModes(bool allows) { SetFlag(kAllowLegacyNonScriptModes, allows); }
+    void SetAllowsExperimental(bool allows) { SetFlag(kAllowBOExperimental, allows); }
+    void SetFlag(u32 flag, bool isOn) { Flags = isOn ? Flags | flag : Flags & ~flag; }
+
+    void ResolveCampaign();
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/id.h"
+
+class CSystemFid;
+
+// What the author of a title wrote about it. Names of files and folders count from the title's folder, or from the
+// user's.
+struct SDrovaTitleDesc {
+    CMwId Id;
+    CFastStringInt Name, Desc;
+    CFastString Url;
+    CMwId BaseId;
+    CFastStringInt Cover, Logos;
+    CFastString Collection;
+    s32 SortIndex = 0; // within the collection
+    CFastStringInt BackgroundImage, BackgroundReplay, MenuMusic, MenuHeader;
+    CFastString DrovalinkUrl;
+    CFastStringInt MenuStyle;
+    s32 Medals = -1;
+    CFastStringInt SoloPlaylist, SoloCampaignFolder, SoloMode;
+    CFastStringInt NetPlaylist, NetMode;
+    CFastStringInt SplitScreenPlaylist, SplitScreenMode;
+    CFastStringInt MapType;
+    CFastStringInt MusicFolder;
+    CFastStringInt Mod;
+    s32 GameplayFeatures = 0;
+
+    bool operator==(const SDrovaTitleDesc&) const = default;
+};
+
+// What else a pack shall hold, below the user's folder.
+struct STitlePackItem {
+    CFastStringInt Path;
+    bool IsPublic = false, IsInternal = false;
+
+    bool operator==(const STitlePackItem&) const = default;
+};
+struct STitlePackItems {
+    std::vector<STitlePackItem> Files, Folders;
+};
+
+bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString* error,
+                      STitlePackItems* items = nullptr);
+// What others wrote into the file stays, and so does a file that cannot be read. Without files those of the file stay.
+bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, std::span<const STitlePackItem> files = {});
