@@ -61,17 +61,6 @@ public:
     virtual bool EditProperty(CGameCtnBlock& block) = 0; // false: it leaves that to a dialog
 };
 
-// What of the editor is seen in the scene, but for the cursor: grid, selections, the item that is placed.
-class SMapEditorView {
-public:
-    virtual ~SMapEditorView() = default;
-    virtual void OnModesChanged() = 0;
-    virtual void Update(const SEditorHelperDrawContext& context) = 0; // each frame, the cursor as well
-    virtual void UpdateItemCursor() = 0;
-    virtual void SetUnderground(bool isUnderground) = 0;
-    virtual void SetShown(bool isShown) = 0;
-};
-
 // Dialogs of the menus.
 class SMapEditorDialogs {
 public:
@@ -79,6 +68,7 @@ public:
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
+    virtual void EditDecks() = 0; // of the map's cards
 
 protected:
     ~SMapEditorDialogs() = default;
