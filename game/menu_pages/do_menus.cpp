@@ -32,7 +32,8 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         return;
     }
     menus.CurrentFrame = {};
-    if (menus.CurrentPage == 1 && menus.Part<CStartPage>().GetScene() && !CurrentGame().Title) menus.CurrentPage = 31;
+    const bool isHome = menus.CurrentPage == 1 || menus.CurrentPage == 30;
+    if (isHome && menus.Part<CStartPage>().GetScene() && !CurrentGame().Title) menus.CurrentPage = 31;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == 0) menus.ShowPage(1); // not every page can be shown again
     menus.Part<CMainPage>().WarnOfNewerAccount();

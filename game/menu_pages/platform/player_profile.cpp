@@ -236,20 +236,19 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
     m_Stand.Transl.y -= 0.05f * stand.CameraDistance;
 }
 
-void CPlayerProfileDialog::TurnVehicle()
+float CPlayerProfileDialog::GetTurn(u32 elapsedMs)
 {
     constexpr u32 kPeriod = 20000; // ms
+    return 2 * kPi * float(elapsedMs % kPeriod) / kPeriod;
+}
+
+void CPlayerProfileDialog::TurnVehicle()
+{
     const u32 now = MwGetTime(EMwClock::Computer);
     if (CSceneMobil* const vehicle = m_Preview->GetVehicle()) {
         GmIso4 place;
-        place.RotateY(2 * kPi * float((now - m_Start) % kPeriod) / kPeriod);
+        place.RotateY(GetTurn(now - m_Start));
         vehicle->SetLocation(place.MultLeft(m_Stand));
     }
     m_Preview->GetScene()->Update(now, 0);
-}
-
-GmIso4 CPlayerProfileDialog::GetVehicleLocation() const
-{
-    const CSceneMobil* const vehicle = m_Preview ? m_Preview->GetVehicle() : nullptr;
-    return vehicle ? vehicle->GetLocation() : GmIso4();
 }

@@ -13,7 +13,7 @@ class CPlayerProfileDialog : public CGameMenusPart {
 
     void DialogPlayerProfile() { m_Task.Start(Run()); }
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
-    GmIso4 GetVehicleLocation() const;
+    static float GetTurn(u32 elapsedMs); // of the vehicle: once round in 20 seconds
 
 private:
     enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };

@@ -16,8 +16,8 @@ public:
 struct PlayerProfiles : testing::Test, SGameMenus {
     PlayerProfiles()
     {
-        Menus->Dialogs = NewMenu(R"(FramePlayerProfile: Button ButtonOk, Button ButtonPrev, Button ButtonNext,
-                Button ButtonKick, Label LabelPlayerName)");
+        Menus->Dialogs =
+            NewMenu("FramePlayerProfile: Button ButtonOk, Button ButtonPrev, Button ButtonNext, Button ButtonKick");
         Menus->Network = Network.Get();
         Network->IsHosting = true;
         for (const char* login : { "ann", "relay", "bob" }) {
@@ -30,6 +30,7 @@ struct PlayerProfiles : testing::Test, SGameMenus {
         Menus->RunAction("DialogPlayerProfile");
         Frames(2);
     }
+    ~PlayerProfiles() override { Menus->RunAction("DialogPlayerProfile_OnOk"); }
     CFastString GetPlayer() const
     {
         const CGamePlayerInfo* const player = Menus->Part<CPlayerProfileDialog>().GetShownPlayer();
@@ -69,4 +70,10 @@ TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
     SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes");
     Frames(2);
     EXPECT_EQ(Network->Kicked, "ann ");
+}
+
+TEST(PlayerProfile, TheVehicleTurnsSlowly)
+{
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(5000), kPi / 2);
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(25000), kPi / 2);
 }

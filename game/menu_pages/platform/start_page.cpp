@@ -176,7 +176,7 @@ void CStartPage::RefreshButtons()
         Menus.App->Sounds->PlayInterfaceSound(isEditing ? kOpened : kClosed);
 }
 
-void CStartPage::GoBack(bool canQuit)
+bool CStartPage::GoBack(bool canQuit)
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
     const CMenuSceneGroup* const group = m_Scene ? m_Scene->View.GetCurrentGroup() : nullptr;
@@ -185,8 +185,9 @@ void CStartPage::GoBack(bool canQuit)
         m_Scene->View.FocusGroup(m_Scene->GetStations());
     else if (isOnTitles || IsOnStations()) {
         if (canQuit) m_Request = { ERequest::Quit };
-    } else if (m_Scene->IsPageCurrent())
-        Menus.Menus->Back();
+    } else
+        return m_Scene->IsPageCurrent() && Menus.Menus->Back();
+    return true;
 }
 
 bool CStartPage::OnInputAfter(const SInputValue& event)
@@ -195,9 +196,7 @@ bool CStartPage::OnInputAfter(const SInputValue& event)
     const bool isCancelled = event.Input == Input("_Escape") && event.Value != 0;
     const bool isBack = (event.Input == Input("_MouseButRight") && event.Value != 0) ||
                         (event.Input == Input("_TextChar") && event.Value == SInputKey("BACK") << 16);
-    if (!isCancelled && !isBack) return false;
-    GoBack(isCancelled);
-    return true;
+    return (isCancelled || isBack) && GoBack(isCancelled);
 }
 
 void CStartPage::MenuDrovaSphere_OnOpenInExplorer()
@@ -245,9 +244,6 @@ CMwRoutine CStartPage::Run()
     GetMenus().TitleToLaunch = nullptr;
     m_ChosenStation = nullptr;
     for (; Menus.MenuResult == 0; co_await NextFrame()) co_await Handle(TakeRequest());
-    MenuDrovaSphere_IsEditMenuVisible = false;
-    for (const char* name : { "FrameEditStations", "FrameEditTitles", "FrameServersRacks" })
-        SetControlVisible(FindControlByName(m_Frame.Get(), name), false);
 }
 
 CStartPage::SRequest CStartPage::TakeRequest()

@@ -37,7 +37,7 @@ private:
     void FocusFirst();
     void RefreshButtons();
     void ShowNews(bool isShown) const;
-    void GoBack(bool canQuit);
+    bool GoBack(bool canQuit); // false: there is no way back in the scene
     bool OnInputBefore(const SInputValue& event) override { return m_Scene->View.OnKey(event); }
     bool OnInputAfter(const SInputValue& event) override;
 

@@ -13,7 +13,7 @@ float ApproachSpring(float speed, float seconds, float target, float value)
     return step >= std::fabs(way) ? target : value + std::copysign(step, way);
 }
 
-float SmoothStep(float t)
+float EaseInOut(float t)
 {
     t = std::clamp(t, 0.0f, 1.0f);
     return t * t * (3 - 2 * t);
@@ -89,7 +89,7 @@ GmIso4 PlaceOnFan(const SLayout& layout, const SCoverFlowItem& item)
 // Flat on a table. What has the focus is first lifted, then held before the camera.
 GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
 {
-    const float way = 2 * SmoothStep(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);
+    const float way = 2 * EaseInOut(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);
     const GmVec3 onTable{ -layout.StepX * item.X, -layout.StepY * item.Y, -2 * lifted };
     const GmVec3 before{ -layout.OffsetX, -layout.OffsetY + layout.StepZ0,
                          -layout.OffsetZ - item.Depth + layout.StepZ1 };

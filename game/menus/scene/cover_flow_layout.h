@@ -7,7 +7,7 @@
 
 // Towards the target, slower when it is near, but never so slow that it does not arrive.
 float ApproachSpring(float speed, float seconds, float target, float value);
-float SmoothStep(float t); // from 0 to 1
+float EaseInOut(float t); // from 0 to 1
 
 // An item that is chosen flies off, one that is refused gives a start.
 struct SCoverFlowZoom {

@@ -91,14 +91,14 @@ TEST_F(CSphereScene, TheCameraArrivesAtTheSameTimeAtEveryFrameRate)
         View.SetCurrentGroup(*from);
         View.FocusGroup(to);
         u32 frame = 0;
-        while (View.GetCamera()->GetLocation().Transl.x != 10 && frame < 1000) {
+        do {
             ++frame;
             View.Update(1000 * frame / frames, 1 / float(frames));
-        }
+        } while (View.GetCamera()->GetLocation().Transl.x != 10 && frame < 1000);
         View.RemoveGroup(from), View.RemoveGroup(to);
         return float(frame) / float(frames);
     };
-    EXPECT_NEAR(getArrival(30), getArrival(240), 0.02f + 1.0f / 30);
+    EXPECT_NEAR(getArrival(30), getArrival(240), 0.02f);
 }
 
 TEST_F(CSphereScene, LightsPointWhereTheMoodSays)

@@ -8,24 +8,7 @@
 #include "scene/scene3d.h"
 #include "tests/menus.h"
 
-namespace {
-struct CMenuScenes : ControlScene {
-    CMwNodRef<CSystemFid> NewSceneFile(u32 cameraCount) const
-    {
-        const CMwNodRef<CScene3d> scene = new CScene3d;
-        scene->OnCreate();
-        for (u32 i = 0; i < cameraCount; ++i) {
-            const CMwNodRef<CSceneLocationCamera> place = new CSceneLocationCamera;
-            place->Lens.Fov = 40 + float(i);
-            scene->AddObject(*place);
-        }
-        const CMwNodRef<CSystemFid> file = new CSystemFid;
-        file->Nod = scene.Get();
-        scene->Fid = file.Get();
-        return file;
-    }
-};
-} // namespace
+using CMenuScenes = ControlScene;
 
 TEST_F(CMenuScenes, HaveALightAndACameraWithoutAFile)
 {
@@ -47,7 +30,13 @@ TEST_F(CMenuScenes, HaveALightAndACameraWithoutAFile)
 TEST_F(CMenuScenes, LookFromTheFirstOfEightPlaces)
 {
     CGameMenuScene scene({});
-    scene.ShowInCard(NewSceneFile(10).Get(), nullptr);
+    scene.LoadScene(nullptr);
+    for (u32 i = 0; i < 10; ++i) {
+        const CMwNodRef<CSceneLocationCamera> place = new CSceneLocationCamera;
+        place->Lens.Fov = 40 + float(i);
+        scene.GetScene()->AddObject(*place);
+    }
+    scene.SetupCamera({ -1, -1, 1, 1 });
     EXPECT_EQ(scene.GetViews().size(), 8u);
     EXPECT_FLOAT_EQ(scene.GetCamera()->GetHmsCamera().GetFov(), 40);
 }

@@ -27,5 +27,13 @@ static double MeasureFrames(u32 titleCount)
     });
 }
 
-static void TenTimesTheTitles(benchmark::State& state) { CompareTimes(state, MeasureFrames, 100, 1000, 12); }
-BENCHMARK(TenTimesTheTitles)->Iterations(1);
+// "growth" is how many times as long a frame takes with ten times as many titles.
+static void StillFrames(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = MeasureFrames(1000);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / MeasureFrames(100);
+    }
+}
+BENCHMARK(StillFrames)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();

@@ -64,7 +64,7 @@ float CGameMenuSceneDrovaSphere::GetAspect() const
 
 void CGameMenuSceneDrovaSphere::UpdateCamera()
 {
-    const float way = SmoothStep(m_Transition);
+    const float way = EaseInOut(m_Transition);
     const auto blend = [way](float from, float to) { return from + (to - from) * way; };
     const SView &from = m_Former->View, &to = m_Current->View;
     m_View = to;
@@ -108,7 +108,7 @@ GmIso4 CGameMenuSceneDrovaSphere::GetGroupLocation(const CMenuSceneGroup& group)
     GmVec3 way = m_Current->View.Desc.Location.Transl - m_Former->View.Desc.Location.Transl;
     if ((isCurrent || isFormer) && way.Normalize()) {
         constexpr float kDistance = 5;
-        const float passed = SmoothStep(m_Transition), part = isCurrent ? 1 - passed : -passed;
+        const float passed = EaseInOut(m_Transition), part = isCurrent ? 1 - passed : -passed;
         const float degrees = isCurrent ? m_Desc->TransitionRotateAngleDegNext : m_Desc->TransitionRotateAngleDegPrev;
         frame.Transl += way * (kDistance * part);
         GmVec3 axis = { way.y, -way.x, 0 };
