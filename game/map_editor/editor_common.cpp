@@ -12,6 +12,8 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/tools.h"
@@ -179,10 +181,6 @@ CMapEditorScreen* CGameCtnEditorCommon::GetScreen() const
 {
     return static_cast<CMapEditorScreen*>(EditorInterface.Nod());
 }
-CMapTypeScript* CGameCtnEditorCommon::GetMapTypeScript() const
-{
-    return static_cast<CMapTypeScript*>(EditorMapType.Nod());
-}
 
 // Members that are computed.
 
@@ -256,6 +254,10 @@ void CGameCtnEditorCommon::EditorPluginEditOnClick()
 {
     if (PluginToEdit) SetStatus(EEditorStatus::EditPlugin);
 }
+
+void CGameCtnEditorCommon::ReloadPlugins() { Plugins->Reload(); }
+void CGameCtnEditorCommon::UnloadPlugins() { Plugins->UnloadAll(); }
+void CGameCtnEditorCommon::MovePluginWindow() { Plugins->MoveWindow(); }
 
 void CGameCtnEditorCommon::ZoomIn()
 {

@@ -12,7 +12,7 @@ class CMapEditorCursor;
 class CMapEditorInput;
 class CMapEditorScreen;
 class CMapEditorTool;
-class CMapTypeScript;
+class CMapEditorPlugins;
 class SMapEditorDialogs;
 struct SGameCameraState;
 struct SMapPlacement;
@@ -107,10 +107,6 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepSelection(bool saves);
     const std::unique_ptr<SMapPlacement> Placement; // what these remember
 
-    virtual void UnloadPlugins() = 0;
-    virtual void ReloadPlugins() = 0;
-    virtual void SavePluginSettings() = 0;
-
     // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
     SMapEditorModes GetModes() const { return Modes; }
     void SetPlaceMode(EPlaceMode mode);
@@ -141,7 +137,6 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMapEditorCursor* GetCursor() const;
     CMapEditorScreen* GetScreen() const;
     CMapEditorInput& GetInputs() const { return *m_Input; }
-    CMapTypeScript* GetMapTypeScript() const;
     bool HasArticles(EInventory page) const;
     void ShowMessage(std::u16string_view text, bool isTranslated = true) const;
     using CGameCtnEditor::GetInputPort;
@@ -200,6 +195,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     float GridColorAlpha = 0.2f;
 
     // Scripts.
+    const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
     GmInt3 PluginOffset; // of the window of the one that is edited
@@ -259,7 +255,10 @@ private:
     void RefuseBlock(CMwNod*);
     s32 GetNbAvailableCoppers() const;
     template <s32 GmInt3::*axis> s32 GetPluginOffset() const { return PluginOffset.*axis; }
-    template <s32 GmInt3::*axis> void SetPluginOffset(s32 value) { PluginOffset.*axis = value; }
+    template <s32 GmInt3::*axis> void SetPluginOffset(s32 value) { PluginOffset.*axis = value, MovePluginWindow(); }
+    void MovePluginWindow();
+    void ReloadPlugins();
+    void UnloadPlugins();
 
     float GetGridColorAlpha() const { return GridColorAlpha; }
     void SetGridColorAlpha(float alpha) { GridColorAlpha = alpha, UpdateGrid(); }

@@ -14,6 +14,7 @@
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
@@ -460,7 +461,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
     CGameCtnChallenge* const map = m_Editor.Challenge.Get();
     if (!call.IsPressed() || !map) return EOutcome::Done;
     CFastStringInt reason;
-    if (CMapTypeScript* const script = m_Editor.GetMapTypeScript()) {
+    if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> script = m_Editor.EditorMapType) {
         if (!script->IsMapValid(&reason)) {
             m_Editor.ShowMessage(reason.empty() ? u"Map cannot be validated." : reason, reason.empty());
             return EOutcome::Done;

@@ -19,6 +19,8 @@
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/tools/tools.h"
@@ -36,7 +38,8 @@
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
     : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features),
-      m_Input(std::make_unique<CMapEditorInput>(*this)), m_Dialog(std::make_unique<CGameTask>())
+      Plugins(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
+      m_Dialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -64,9 +67,7 @@ void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 void CGameCtnEditorCommon::UninitEditor()
 {
     LeavePlaceMode();
-    UnloadPlugins();
-    if (EditorMapType) GetMapTypeScript()->Stop();
-    EditorMapType = {};
+    Plugins->End();
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());
     DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
@@ -136,7 +137,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     BuildInterface();
     if (isSimple && EditorInterface) GetScreen()->SelectFirstArticle(EInventory::Blocks);
     SyncModelFromInterface(EInventory::Blocks);
-    if (!isSimple) ReloadPlugins();
+    Plugins->Start();
 }
 
 void CGameCtnEditorCommon::BuildInterface()
@@ -283,7 +284,8 @@ void CGameCtnEditorCommon::OnMapModified()
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
-    if (EditorMapType) GetMapTypeScript()->OnMapModified();
+    if (EditorMapType) EditorMapType->OnMapModified();
+    if (!Placement->IsQuiet) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
 }
 
 void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)

@@ -8,6 +8,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "input/keys.h"
 
 CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
@@ -55,7 +56,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnLeftPress(SCall& call)
         if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseCards(*block);
         break;
     case EPlaceMode::BlockProperty:
-        if (!block || (m_Editor.EditorMapType && m_Editor.GetMapTypeScript()->EditProperty(*block))) break;
+        if (!block || (m_Editor.EditorMapType && m_Editor.EditorMapType->EditProperty(*block))) break;
         if (m_Editor.Dialogs) m_Editor.Dialogs->EditProperty(*block);
         break;
     default:

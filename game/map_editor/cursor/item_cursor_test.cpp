@@ -3,10 +3,12 @@
 #include "core/log.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map_editor/placement/items.h"
+#include "game/scene/stage/map_stage.h"
 #include "hms/item.h"
 #include "tests/game_stage.h"
 #include "tests/map_placement.h"
 #include "tests/recording_viewport.h"
+#include "tests/staged_map.h"
 
 #include <gtest/gtest.h>
 
@@ -50,8 +52,24 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     };
     EXPECT_EQ(pointWith(lamp, { 103, 21, 100 }), (GmVec3{ 103, 21, 100 }));
     EXPECT_LT(Length(pointWith(crate, { 103, 21, 100 }) - GmVec3{ 104, 20, 100 }), 1e-3f);
+
+    // What can be seen of another item pulls, from nearby.
+    const auto post = stage.AddItem("Post", {});
+    post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
+    post->PivotPositions.push_back({ 0, 3, 0 });
+    editor.GameScene = shown.Game.Get();
+    shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *stage.Map);
+    const CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor, *post, { .Position = { 200, 20, 200 } });
+    ASSERT_TRUE(standing && shown.Game->Stage->GetItemMobil(*standing));
+    viewport.Picker->Result.Corpus = shown.Game->Stage->GetItemMobil(*standing)->Item->GetCorpora()[0];
+    const GmVec3 pivot = standing->GetLocationAtPivot(0).Transl;
+    EXPECT_EQ(pointWith(lamp, pivot + GmVec3{ 3.99f, 0, 0 }), pivot);
+    EXPECT_EQ(pointWith(lamp, pivot + GmVec3{ 4.01f, 0, 0 }), (pivot + GmVec3{ 4.01f, 0, 0 }));
+
     lamp->GridHorizontalSize = 8;
     lamp->GridOffset.x = 2;
     EXPECT_EQ(pointWith(lamp, { 13, 21, 7 }), (GmVec3{ 10, 21, 8 }));
+    shown.Game->Stage = nullptr;
+    editor.GameScene = nullptr;
     stage.App->Viewport = nullptr;
 }

@@ -17,8 +17,10 @@
 
 #include <algorithm>
 
+// Plug-ins that sweep know that they did.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
+    const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
     if (!hasChanged) return false;
     if (saves) editor.AutoSave();
     editor.OnMapModified();

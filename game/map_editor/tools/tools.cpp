@@ -14,6 +14,7 @@
 #include "game/map_editor/cursor/cursor_update.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
@@ -69,6 +70,9 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
         editor.SelectMacroblockModel(nullptr);
     if (editor.PluginToEdit.Get() == file.Get()) editor.PluginToEdit = nullptr;
     RemoveArticle(editor, *article);
+    if (article->IsPlugin()) editor.Plugins->Reload();
+    if (article->IsMacroBlock()) editor.Plugins->RefreshMacroblockModels();
+    if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
     editor.ShowMessage(article->IsMacroBlock() ? u"Macroblock deleted"
                        : article->IsPlugin()   ? u"Plugin deleted"
                                                : u"Article deleted");
