@@ -13,6 +13,9 @@ struct SDownloadedMap {
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);
 CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
+// What others have computed for the map, unless it is here already. The file goes in any case.
+void InstallLightMapFile(CGameCtnApp& app, CSystemFid& map, CSystemFid& file);
+
 // Skins, avatars and media already lie where they belong. The address, if there is one, tells where to look for newer
 // ones.
 CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url);

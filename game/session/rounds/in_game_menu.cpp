@@ -19,6 +19,7 @@
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
+#include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
 
 #include <algorithm>
@@ -165,10 +166,13 @@ FAction EditSettings(FSession session)
 {
     if (!session->App) co_return EInGameAction::None;
     const auto settings = co_await EditScriptSettings(session->App.Get());
-    if (settings && !settings->empty() && session->IsHosting) {
-        session->GetCtnServerInfo().ScriptSettings = *settings;
-        session->ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    if (!settings || settings->empty()) co_return EInGameAction::None;
+    if (session->IsHosting) {
+        SetServerScriptSettings(*session, *settings);
+        co_return EInGameAction::None;
     }
+    const CFastString refusal = co_await CallVoteApplyScriptSettings(session, *settings);
+    if (!refusal.empty()) co_await TellInGame(FormatCallVoteError(refusal));
     co_return EInGameAction::None;
 }
 
@@ -177,6 +181,20 @@ FAction SwitchFavourite(FSession session)
     CGameCtnNetServerInfo& server = session->GetCtnServerInfo();
     if (session->ChangeFavourite && co_await session->ChangeFavourite(server.NetHostName, !server.IsFavourite))
         server.IsFavourite = !server.IsFavourite;
+    co_return EInGameAction::None;
+}
+
+// The menus carry out what he does there.
+FAction ShowPlayers(FSession session)
+{
+    const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
+    if (!menus || !menus->RunAction("DialogPlayerProfile")) co_return EInGameAction::None;
+    const struct SDialog {
+        ~SDialog() { Menus.RunAction("DialogPlayerProfile_OnOk"); }
+        CGameCtnMenus& Menus;
+    } dialog{ *menus };
+    do co_await NextFrame();
+    while (menus->IsDialogFrameShown("FramePlayerProfile"));
     co_return EInGameAction::None;
 }
 
@@ -195,6 +213,7 @@ constexpr struct {
     { kInGameChangeTeam, ChangeTeam },
     { kInGameQuit, Answer<EInGameAction::Leave> },
     { kInGameSaveChallenge, KeepMap },
+    { kInGamePlayerProfile, ShowPlayers },
     { kInGameVote, Vote },
     { 100, CallVoteRestart },
     { 101, CallVoteNextMap },
