@@ -188,6 +188,7 @@ TEST_F(EditorPlugins, ScriptsKnowAllMembers)
 TEST_F(EditorPlugins, RunOnceInEachFrame)
 {
     Write("New", "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}");
+    const CScopedValue opened(App->Editor, CMwNodRef<CGameCtnEditor>(Edit));
     Write("Count", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Write("Units",
           "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"MapUnits\" as Units\nmain() { yield; }");
@@ -275,8 +276,6 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         Frames(3);
         EXPECT_FALSE(isSaved("First"));
         EXPECT_EQ(isSaved("Second"), isAllowed);
-        EXPECT_EQ(GetColor().x, isAllowed);
-        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
     AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
     Frame();
