@@ -6,7 +6,6 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
-#include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -15,19 +14,6 @@
 #include <algorithm>
 
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
-
-static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
-{
-    bool& isBuddy = player->IsBuddy_HackForServerInfoUsedAsPlayer;
-    const EBuddyAction action = isBuddy ? EBuddyAction::Remove : EBuddyAction::Add;
-    const SBuddyEnd end = co_await BuddyDo(app, player->Login, action, false);
-    if (end.IsDone) isBuddy = !isBuddy;
-}
-
-void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
-{
-    if (app.BuddySwitchTask.IsIdle()) app.BuddySwitchTask.Start(BuddySwitch(app, std::move(player)));
-}
 
 static bool IsMainPageShown(const CGameCtnApp& app)
 {
