@@ -36,7 +36,8 @@ public:
     CMwRoutineOf<EEditorStatus> RunEditor() override
     {
         while (Statuses.empty()) co_await NextFrame();
-        co_return EEditorStatus(std::exchange(Statuses, {})[0]);
+        SetStatus(EEditorStatus(std::exchange(Statuses, {})[0]));
+        co_return GetStatus();
     }
     std::vector<u32>& Statuses;
 };

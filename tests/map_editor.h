@@ -41,9 +41,6 @@ public:
     bool SweepObjects(bool) override { return Note("sweep objects"), true; }
     bool SuperSweep(bool) override { return Note("sweep all"), true; }
     bool SweepSelection(bool) override { return Note("sweep selection"), true; }
-    void UnloadPlugins() override {}
-    void ReloadPlugins() override {}
-    void SavePluginSettings() override {}
 
     std::string TakeLog() { return std::exchange(Log, {}); }
 

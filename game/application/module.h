@@ -48,6 +48,7 @@ public:
     virtual void Resume() = 0;
     virtual void End() = 0;
     virtual void Clear() = 0;
+    virtual void RequestQuit() {} // as its player does
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
 

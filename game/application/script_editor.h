@@ -10,7 +10,7 @@ struct SScriptToEdit {
     CMwNodRef<CPlugFileTextScript> Script;
     SScriptCompilationParams Params; // who keeps no source lets nobody edit it
     bool IsReadOnly = false;
-    CFastStringInt Name = {}; // to be proposed for one without a file
+    CFastStringInt Name = {}, Folder = {}; // to be proposed for one without a file
     CFastStringInt File = {}; // to begin with, at that line: the script itself or one that it includes
     u32 Line = 0;
     bool CompilesAtOnce = false;

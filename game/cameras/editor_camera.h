@@ -27,6 +27,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     const SLimits& GetLimits() const { return m_Limits; }
     void SetTopViewMode();
     void SetPerspectiveMode();
+    bool IsTopView() const { return m_IsTopView; } // for icons
     void RaiseView() { StepView(1); }
     void LowerView() { StepView(-1); }
     void SetTargetedPosition(const GmVec3& position); // within the limits; seen in the next frame

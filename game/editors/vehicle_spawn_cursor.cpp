@@ -94,6 +94,8 @@ void CGameCtnVehicleSpawnCursor::SetOrientation(u32 dir, u32 fineStep)
 
 u32 CGameCtnVehicleSpawnCursor::GetDirection() const { return DirectionOfRotation(GmQuat().SetFromMat3(Location)); }
 
+const CSceneMobil* CGameCtnVehicleSpawnCursor::GetItemMobil() const { return ObjectMobil.Get(); }
+
 void CGameCtnVehicleSpawnCursor::SetObjectModel(CGameCtnObjectInfo* item)
 {
     RemoveFromScene(ObjectMobil.Get());

@@ -15,6 +15,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     void SetOrientation(u32 dir, u32 fineStep); // of 15 degrees; ends the use of the other location
     u32 GetDirection() const;                   // the nearest
     void SetObjectModel(CGameCtnObjectInfo* item);
+    const CSceneMobil* GetItemMobil() const;
     const GmIso4& GetLocation() const { return UsesOtherLocation ? OtherLocation : Location; }
 
     // After changes of what is below.

@@ -185,16 +185,15 @@ CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
     return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
 }
 
-// Whoever drives a map to validate it comes back with his result, or to try again. What has been changed is in no file
-// yet.
-bool IsEditedFurther(CGameCtnApp& app)
+// Also after a validation that has failed, or a game in a mode of the user's choice. What has been changed is in no
+// file yet.
+bool ReturnsToEditor(const CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CGameCtnChallenge* const map = app.GetChallenge();
-    if (!editor || !map) return false;
-    const bool wasValidation = editor->GetStatus() == EEditorStatus::TestWithParameter;
-    if (wasValidation) KeepValidation(app);
-    return wasValidation || map->IsModified;
+    return editor && map &&
+           (map->IsModified || editor->GetStatus() == EEditorStatus::TestWithParameter ||
+            !app.Flow->EditorModeScriptName.empty());
 }
 
 } // namespace
@@ -227,8 +226,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             place.Repeats = played.Repeats;
-            const bool goesOn = isEdited && played.Next == kStateLocalEnd && IsEditedFurther(app);
-            state = goesOn ? kStateLocalEditor : played.Next;
+            if (isEdited) KeepValidation(app);
+            const bool isOver = played.Next == kStateLocalEnd;
+            state = isOver && isEdited && ReturnsToEditor(app) ? kStateLocalEditor : played.Next;
         }
     }
     session.Enter(kStateLocalEnd);

@@ -1,8 +1,8 @@
 #include "game/flow/run_result.h"
 
 #include "game/application/local_game.h"
-#include "game/application/module.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
@@ -38,12 +38,15 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 
 void KeepValidation(CGameCtnApp& app)
 {
-    CGameCtnChallenge* const map = app.GetChallenge();
+    const CMwNodRef<CGameCtnEditor> editor = app.Editor;
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const bool wasMeant = editor && editor->GetStatus() == EEditorStatus::TestWithParameter;
     const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
-    if (!map || !map->IsRaceMapType() || !run || run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
+    if (!wasMeant || !map || !map->IsRaceMapType() || !run) return;
+    if (run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
     map->SetAuthorResult(run->Result.RaceTime, 0);
     map->ChallengeParameters->RaceValidateGhost = run;
     map->IsModified = true;
     map->IsModifiedSinceValidation = false;
-    if (auto* const editor = static_cast<CGameEditorModule*>(app.Editor.Nod())) editor->OnValidationChanged();
+    editor->OnValidationChanged();
 }

@@ -6,4 +6,5 @@
 
 // The player's best run of the game on the current map counts from now on. Nothing: he has not finished any.
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
-void KeepValidation(CGameCtnApp& app); // a run from start to finish shows that others can drive the map, too
+// Whoever drives an edited map from start to finish to validate it shows that others can, too.
+void KeepValidation(CGameCtnApp& app);

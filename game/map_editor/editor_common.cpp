@@ -12,11 +12,17 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugins.h"
+#include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/selection/selection.h"
+#include "game/map_editor/tools/tools.h"
 #include "scene/objects/mobil.h"
 
 // clang-format off
 #define CALLS(name, ...) ROW(name, EMwParam::Action, .Access = kWrite, .Call = ActionOf<&Self::__VA_ARGS__>(&Self::__VA_ARGS__))
 #define PRESSES(name, action) CALLS(name, PressButton<EMapAction::action>)
+#define USES(name, tool) CALLS(name, Use<tool>)
 #define ENDS(name, status) CALLS(name, EndRun<EEditorStatus::status>)
 // Of tools that this program does not have yet: whoever presses the button is told that it does nothing.
 #define ABSENT(name) ROW(name, EMwParam::Action, .Access = kWrite)
@@ -43,7 +49,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         NODE(EditorMapType, CGameCtnEditorMapTypeScriptHandler, .Access = kRead),
         ACTION(ReloadPlugins),
         ACTION(UnloadPlugins),
-        ABSENT(UpdateBases),
+        USES(UpdateBases, ::UpdateBases),
         FIELD(HackMixMapping),
         FIELD(UseNewTerraforming),
         FIELD(HackForceTerrainBulldozeForbidden),
@@ -81,8 +87,8 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         CALLS(SweepObjectsAndSave, SweepAndSave<&Self::SweepObjects>),
         CALLS(SuperSweepAndSave, SweepAndSave<&Self::SuperSweep>),
         ACTION(SweepSelectionAndSave),
-        ABSENT(SwitchToCameraIconMode),
-        ABSENT(SwitchFromCameraIconMode),
+        USES(SwitchToCameraIconMode, SwitchToIconCamera),
+        USES(SwitchFromCameraIconMode, SwitchFromIconCamera),
         PRESSES(BlockViewerOnClick, BlockViewer),
         PRESSES(BlockAddOnClick, BlockAdd),
         PRESSES(BlockSubOnClick, BlockSub),
@@ -123,15 +129,15 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         PRESSES(ButtonInventoryObjectsOnClick, ModeObjects),
         PRESSES(ButtonInventoryPluginsOnClick, ModePlugins),
         PRESSES(ButtonInventoryMacroBlocksOnClick, ModeMacroBlocks),
-        ABSENT(ButtonCreateDeckOnClick),
+        ACTION(ButtonCreateDeckOnClick),
         CALLS(ButtonMacroDecalsOnClick, Toggle<&Self::ShowsMacroDecals>),
         ABSENT(ButtonMacroDecalsSave_OnClick),
-        ABSENT(ButtonMacroDecalsScreenshot_OnClick),
-        ABSENT(ButtonMacroDecalApplyScreenshot_OnClick),
+        USES(ButtonMacroDecalsScreenshot_OnClick, TakeMacroDecalsPicture),
+        ACTION(ButtonMacroDecalApplyScreenshot_OnClick),
         PRESSES(ButtonBlockPropertyModeOnClick, ModeBlockProperties),
         CALLS(ButtonBlockStockOnClick, Toggle<&Self::ShowsBlockStock>),
         PRESSES(ButtonCopyPasteOnClick, ModeCopyPaste),
-        ABSENT(DeleteArticle_OnYes),
+        ACTION(DeleteArticle_OnYes),
         PRESSES(ButtonChallengeTypeOnClick, SetChallengeType),
         PRESSES(ButtonObjectivesOnClick, SetObjectives),
         ACTION(ButtonHelpOnClick),
@@ -139,12 +145,12 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ENDS(ButtonEditToolsOnClick, EditTools),
         ENDS(ButtonAdditionalToolsOnClick, AdditionalTools),
         ENDS(ButtonChooseMapTypeOnClick, ChooseMapType),
-        ABSENT(ButtonSelectionBoxCopyOnClick),
-        ABSENT(ButtonSelectionBoxCutOnClick),
+        USES(ButtonSelectionBoxCopyOnClick, CopySelection),
+        USES(ButtonSelectionBoxCutOnClick, CutSelection),
         ABSENT(ButtonSelectionBoxSaveNewOnClick),
-        ABSENT(ButtonSelectionBoxResetOnClick),
-        ABSENT(ButtonSelectionBoxSelectAllOnClick),
-        ABSENT(ButtonSelectionBoxSymmetriseOnClick),
+        USES(ButtonSelectionBoxResetOnClick, ResetSelection),
+        USES(ButtonSelectionBoxSelectAllOnClick, SelectAll),
+        USES(ButtonSelectionBoxSymmetriseOnClick, MirrorCopy),
         ACTION(EditorPluginCreateOnClick),
         ACTION(EditorPluginEditOnClick),
         CALLS(ButtonMixMapOnClick, Toggle<&Self::HackMixMapping>),
@@ -175,10 +181,6 @@ CMapEditorScreen* CGameCtnEditorCommon::GetScreen() const
 {
     return static_cast<CMapEditorScreen*>(EditorInterface.Nod());
 }
-CMapTypeScript* CGameCtnEditorCommon::GetMapTypeScript() const
-{
-    return static_cast<CMapTypeScript*>(EditorMapType.Nod());
-}
 
 // Members that are computed.
 
@@ -208,13 +210,25 @@ bool CGameCtnEditorCommon::HasMap() const { return Challenge && Challenge->Grid;
 
 void CGameCtnEditorCommon::SweepSelectionAndSave()
 {
-    if (HasMap() && SweepSelection(true)) SelectedCoords.clear();
+    if (!HasMap() || !SweepSelection(true)) return;
+    SelectedCoords.clear();
+    ShowSelection(*this);
 }
 
 void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
 {
     const bool isRunning = GetStatus() == EEditorStatus::Running;
     if (isRunning && Challenge && Challenge->CanComputeLightMap()) SetStatus(EEditorStatus::ComputeShadows);
+}
+
+void CGameCtnEditorCommon::ButtonCreateDeckOnClick()
+{
+    if (HasMap() && Dialogs) Dialogs->EditDecks();
+}
+
+void CGameCtnEditorCommon::DeleteArticle_OnYes()
+{
+    if (HasMap()) DeleteChosenArticle(*this);
 }
 
 void CGameCtnEditorCommon::ButtonHelpOnClick()
@@ -240,6 +254,10 @@ void CGameCtnEditorCommon::EditorPluginEditOnClick()
 {
     if (PluginToEdit) SetStatus(EEditorStatus::EditPlugin);
 }
+
+void CGameCtnEditorCommon::ReloadPlugins() { Plugins->Reload(); }
+void CGameCtnEditorCommon::UnloadPlugins() { Plugins->UnloadAll(); }
+void CGameCtnEditorCommon::MovePluginWindow() { Plugins->MoveWindow(); }
 
 void CGameCtnEditorCommon::ZoomIn()
 {

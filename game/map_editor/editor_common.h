@@ -12,9 +12,8 @@ class CMapEditorCursor;
 class CMapEditorInput;
 class CMapEditorScreen;
 class CMapEditorTool;
-class CMapTypeScript;
+class CMapEditorPlugins;
 class SMapEditorDialogs;
-class SMapEditorView;
 struct SGameCameraState;
 struct SMapPlacement;
 
@@ -54,6 +53,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void Resume() override;
     EMapEditor GetMapEditor() const override { return Kind; }
     void OnValidationChanged() override;
+    void OnMapSaved() override;
     bool GetView(SView* view) const override;
 
     bool OnInputEvent(const SInputValue& event) override;
@@ -107,10 +107,6 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepSelection(bool saves);
     const std::unique_ptr<SMapPlacement> Placement; // what these remember
 
-    virtual void UnloadPlugins() = 0;
-    virtual void ReloadPlugins() = 0;
-    virtual void SavePluginSettings() = 0;
-
     // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
     SMapEditorModes GetModes() const { return Modes; }
     void SetPlaceMode(EPlaceMode mode);
@@ -135,12 +131,12 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();
 
+    void DeleteArticle_OnYes();                                              // that was asked about
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
 
     CMapEditorCursor* GetCursor() const;
     CMapEditorScreen* GetScreen() const;
     CMapEditorInput& GetInputs() const { return *m_Input; }
-    CMapTypeScript* GetMapTypeScript() const;
     bool HasArticles(EInventory page) const;
     void ShowMessage(std::u16string_view text, bool isTranslated = true) const;
     using CGameCtnEditor::GetInputPort;
@@ -163,15 +159,16 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
     CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl; // in its mode; of the particle editor
-    std::unique_ptr<SMapEditorView> View;
-    SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
+    SMapEditorDialogs* Dialogs = nullptr;                             // outlives the editor
 
     // The cursor.
     u32 CursorLevel = 0;
     GmNat3 LastCursorCoord; // from which keys move it
     u32 CurrentPivot = 0;   // of the item
     float MouseMoveDist = 0;
+    bool IsCursorMovedByKeys = true; // else by the mouse
     bool IsDraggingBox = false;
+    SGameCtnSubCell DragFrom, DragTo;      // its corners
     CMwNodLink<CGameCtnBlock> PickedBlock; // under the mouse
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0; // where it is seen
@@ -184,18 +181,21 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool HackMixMapping = false; // on any ground
     bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
     u32 IterationsRecursive = 1;
-    u32 NbMaxCoppers = 0; // that the map may cost
-    std::vector<GmNat3> SelectedCoords;
+    u32 NbMaxCoppers = 0;                      // that the map may cost
+    std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
+    CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
+    GmColor CustomSelectionColor{ 0.17f, 0.05f, 0.17f };
 
     // What is seen.
     bool IsGridVisible = false, IsUnderground = false;
     bool ShowsMacroDecals = false, ShowsBlockStock = false;
     CMwNodRef<CSceneMobil> Grid;
-    CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox;
+    CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
 
     // Scripts.
+    const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
     GmInt3 PluginOffset; // of the window of the one that is edited
@@ -208,6 +208,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameActorsManager> ActorsManager;
     CMwNodRef<CGameCtnEditChallengePrecalcParticles> PrecalcParticleEditor;
     CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
+    CMwNodLink<CGameCtnArticle> ArticleToDelete;
+    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
@@ -226,6 +228,10 @@ private:
     friend CMapEditorInput; // asks whether to sweep
 
     template <EMapAction action> void PressButton() { Press(action); }
+    template <auto tool> void Use() // a function beside its own code
+    {
+        if (HasMap()) tool(*this);
+    }
     template <EEditorStatus status> void EndRun() { SetStatus(status); }
     template <EEditMode mode, bool toggles> void SwitchEditMode() { SetEditMode(mode, toggles); }
     template <bool Self::*flag> void Toggle();
@@ -236,6 +242,8 @@ private:
     void SweepSelectionAndSave();
     bool HasMap() const; // that can be edited
     void ButtonComputeShadowsOnClick();
+    void ButtonCreateDeckOnClick();
+    void ButtonMacroDecalApplyScreenshot_OnClick() { ShowMessage(u"Nothing was saved.", false); }
     void ButtonShowChallengeDetailsOnClick();
     void EditorPluginCreateOnClick();
     void EditorPluginEditOnClick();
@@ -247,7 +255,10 @@ private:
     void RefuseBlock(CMwNod*);
     s32 GetNbAvailableCoppers() const;
     template <s32 GmInt3::*axis> s32 GetPluginOffset() const { return PluginOffset.*axis; }
-    template <s32 GmInt3::*axis> void SetPluginOffset(s32 value) { PluginOffset.*axis = value; }
+    template <s32 GmInt3::*axis> void SetPluginOffset(s32 value) { PluginOffset.*axis = value, MovePluginWindow(); }
+    void MovePluginWindow();
+    void ReloadPlugins();
+    void UnloadPlugins();
 
     float GetGridColorAlpha() const { return GridColorAlpha; }
     void SetGridColorAlpha(float alpha) { GridColorAlpha = alpha, UpdateGrid(); }
@@ -255,7 +266,7 @@ private:
     void EnterPlaceMode();
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
-    void ApplyUnderground(bool isUnderground) const;
+    void ApplyUnderground(bool isUnderground);
     void MakeGrid();
     void RemoveGrid();
     void ShowCamera(const CGameControlCamera& control) const;

@@ -11,8 +11,10 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/map/object_info.h"
-#include "game/map_editor/editor_common.h"
+#include "game/map_editor/cursor/item_cursor.h"
+#include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
@@ -117,6 +119,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
+    if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
 }
@@ -241,123 +244,6 @@ void CMapEditorInput::EndCameraDrags()
         m_Editor.OrbitalCameraControl->OnInputEvent({ button, 0 });
 }
 
-// The mouse.
-
-CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
-{
-    const SInputDesc* const input = call.Value.Input;
-    const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
-    const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
-    if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
-    if (m_Editor.OrbitalCameraControl && m_Editor.OrbitalCameraControl->IsMoving()) return EOutcome::Done;
-    call.Event.FollowsMouse = true;
-    if (m_Editor.GetModes().IsPicking()) UpdatePick(call.Event);
-    if (isMove || !call.IsPressed()) return EOutcome::Done;
-    return isLeft ? OnLeftPress(call) : OnRightPress(call);
-}
-
-CMapEditorInput::EOutcome CMapEditorInput::OnLeftPress(SCall& call)
-{
-    constexpr u32 kDoubleClickMs = 500;
-    const u32 now = GetTime();
-    const bool isDouble = m_LeftClickTime && now - *m_LeftClickTime <= kDoubleClickMs;
-    m_LeftClickTime = isDouble ? std::nullopt : std::optional(now);
-
-    const SMapEditorModes modes = m_Editor.GetModes();
-    const CMwNodRef<CGameCtnBlock> block = m_Editor.PickedBlock.Get();
-    if (modes.Edit == EEditMode::FreeLook) return EOutcome::Done;
-    if (modes.Edit == EEditMode::Pick) {
-        if (isDouble) CentreOnPick();
-        return EOutcome::Done;
-    }
-    if (modes.Edit == EEditMode::Erase) {
-        call.Event.Deletes = !modes.IsPicking() || block || m_Editor.PickedItem;
-        return EOutcome::Done;
-    }
-    switch (modes.Place) {
-    case EPlaceMode::Test:
-        return StartTest();
-    case EPlaceMode::Skin:
-        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseSkin(*block);
-        break;
-    case EPlaceMode::Cards:
-        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseCards(*block);
-        break;
-    case EPlaceMode::BlockProperty:
-        if (!block || (m_Editor.EditorMapType && m_Editor.GetMapTypeScript()->EditProperty(*block))) break;
-        if (m_Editor.Dialogs) m_Editor.Dialogs->EditProperty(*block);
-        break;
-    default:
-        call.Event.Places = true;
-    }
-    return EOutcome::Done;
-}
-
-CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
-{
-    const SMapEditorModes modes = m_Editor.GetModes();
-    if (modes.Edit == EEditMode::Pick)
-        CentreOnPick();
-    else if (!modes.IsCursorHidden())
-        call.Action = CursorTurnCW; // whose key it is, too
-    return EOutcome::Done;
-}
-
-void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
-{
-    CGameCtnBlock* const block = FindBlockUnderMouse();
-    event.ChangesPick = block != m_Editor.PickedBlock.Get();
-    m_Editor.PickedBlock = block;
-    if (block) event.To.Coord = block->Coord;
-}
-
-// Whether the mode has any use for it.
-static bool IsPickable(const CGameCtnBlock& block, EPlaceMode mode, const CGameCtnCollection& collection)
-{
-    if (block.IsClip()) return false;
-    switch (mode) {
-    case EPlaceMode::Block:
-        return !block.IsTerrain();
-    case EPlaceMode::Terraform:
-        return block.IsTerrain();
-    case EPlaceMode::Item:
-        return false;
-    case EPlaceMode::Skin: {
-        const CGameCtnArticle* const article = collection.FindBlockInfoArticle(block.Identifier);
-        return article && !article->SkinPackDescs.empty();
-    }
-    case EPlaceMode::Cards:
-        return block.CountFlaggedUnits() != 0;
-    case EPlaceMode::BlockProperty:
-        return block.GetCharPhySpecialProperty() || (block.BlockInfo && block.BlockInfo->WaypointSpecialProperty);
-    default:
-        return true;
-    }
-}
-
-// What the last picture shows there.
-CGameCtnBlock* CMapEditorInput::FindBlockUnderMouse() const
-{
-    const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
-    const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
-    const bool isPicked = viewport && viewport->Picker->Result.Corpus;
-    if (!isPicked || !map || !map->Grid || !map->Collection) return nullptr;
-    CGameCtnBlock* const block = map->Grid->GetBlockAtWorldPos(viewport->Picker->Result.PickPosZ);
-    return block && IsPickable(*block, m_Editor.GetModes().Place, *map->Collection) ? block : nullptr;
-}
-
-void CMapEditorInput::CentreOnPick() const
-{
-    const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();
-    if (!block || !m_Editor.OrbitalCameraControl) return;
-    const SBlockBox box = block->GetPlacedBox();
-    const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
-    const SGameCtnGrid& cells = m_Editor.Challenge->Grid->GetCells();
-    m_Editor.OrbitalCameraControl->StartAutoPan(
-        (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
-    m_Editor.SetCursorLevel(block->Coord.y);
-}
-
 // Keys that repeat while they are held.
 
 static constexpr EMapAction kRepeatingKeys[] = { CursorUp,    CursorDown,           CursorLeft,
@@ -403,25 +289,6 @@ void CMapEditorInput::LetGo()
 
 // The cursor.
 
-bool CMapEditorInput::CanPlaceAt(const GmNat3& cell, u32 dir) const
-{
-    const CMapGrid* const grid = m_Editor.Challenge ? m_Editor.Challenge->Grid.get() : nullptr;
-    if (!grid || !grid->IsInSize(cell) || cell.y == 0) return false;
-    const EPlaceMode mode = m_Editor.GetModes().Place;
-    if (mode == EPlaceMode::Item) return false;
-    if (mode == EPlaceMode::Test) {
-        const EHeightRelation height = grid->GetHeightClassAt(cell);
-        if (height == EHeightRelation::OnGround || height == EHeightRelation::Above) return true;
-        const CGameCtnBlock* const block = grid->GetBlockAt(cell);
-        return block && (block->IsStart() || block->IsStartFinish());
-    }
-    const CGameCtnBlockInfo* const model = m_Editor.GetCurrentArticle();
-    if (!model) return true;
-    GmNat3 size = model->GetVariant(grid->IsGroundPlacement(model, cell, dir), 0)->Size;
-    if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
-    return grid->IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
-}
-
 // Keys are numbered clockwise, from that which leads away from the user.
 void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
 {
@@ -430,7 +297,7 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
     SGameCtnSubCell place = { event.From.Coord, event.From.Subdiv };
     place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
     event.FollowsMouse = false;
-    event.IsMoved = CanPlaceAt(place.Cell, event.To.Yaw.Dir);
+    event.IsMoved = CanStandAt(m_Editor, place.Cell, event.To.Yaw.Dir);
     if (!event.IsMoved) return;
     event.To.Coord = place.Cell;
     event.To.Subdiv = place.Sub;
@@ -574,7 +441,7 @@ CMapEditorInput::EOutcome CMapEditorInput::ResetRotation(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::StartTest()
 {
     m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Cursor;
-    if (m_Editor.View) m_Editor.View->UpdateItemCursor();
+    UpdateItemCursor(m_Editor);
     m_Editor.PrepareTestExit();
     return EOutcome::Over;
 }
@@ -594,7 +461,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
     CGameCtnChallenge* const map = m_Editor.Challenge.Get();
     if (!call.IsPressed() || !map) return EOutcome::Done;
     CFastStringInt reason;
-    if (CMapTypeScript* const script = m_Editor.GetMapTypeScript()) {
+    if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> script = m_Editor.EditorMapType) {
         if (!script->IsMapValid(&reason)) {
             m_Editor.ShowMessage(reason.empty() ? u"Map cannot be validated." : reason, reason.empty());
             return EOutcome::Done;

@@ -6,7 +6,6 @@
 
 #include <optional>
 
-class CGameCtnBlock;
 class CGameCtnEditorCommon;
 
 // Turns what the user does into requests to the cursor, and into modes, models and ends of the run.
@@ -55,7 +54,7 @@ private:
     EOutcome OnLeftPress(SCall& call);
     EOutcome OnRightPress(SCall& call);
     void UpdatePick(SGameCtnEditEvent& event);
-    CGameCtnBlock* FindBlockUnderMouse() const;
+    void TakePickedModel(SGameCtnEditEvent& event) const;
     void CentreOnPick() const;
 
     // Actions.
@@ -88,7 +87,6 @@ private:
 
     void Step(SGameCtnEditEvent& event, u32 key); // a cell in the direction of a cursor key
     void TiltItem(SGameCtnEditEvent& event, u32 key) const;
-    bool CanPlaceAt(const GmNat3& cell, u32 dir) const;
     bool IsLevelFixed() const;
     void LeaveEditMode(EEditMode mode);
 

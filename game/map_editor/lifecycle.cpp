@@ -13,23 +13,33 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/map_units.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/cursor/cursor.h"
+#include "game/map_editor/cursor/cursor_update.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/off_zone.h"
+#include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/tools/tools.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/thumbnail.h"
+#include "hms/view/viewport.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
     : Placement(std::make_unique<SMapPlacement>()), Kind(kind), Features(features),
-      m_Input(std::make_unique<CMapEditorInput>(*this)), m_Dialog(std::make_unique<CGameTask>())
+      Plugins(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
+      m_Dialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -57,11 +67,9 @@ void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 void CGameCtnEditorCommon::UninitEditor()
 {
     LeavePlaceMode();
-    UnloadPlugins();
-    if (EditorMapType) GetMapTypeScript()->Stop();
-    EditorMapType = {};
+    Plugins->End();
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());
-    View = nullptr;
+    DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
     if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);
     MapFid = Challenge ? Challenge->Fid : nullptr; // it may have been saved under another name
@@ -95,8 +103,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     const bool isInMap = Challenge->Grid->IsInSize(setup.Coord);
     const SGameCtnEditorSetup start = isInMap ? setup : GetDefaultSetup();
 
-    if (!Cursor) Cursor.SetNod(CreatePart(ClassIdOf<CGameCtnCursor>).Get());
-    if (!Cursor) Cursor.SetNod(new CMapEditorCursor);
+    if (!Cursor) Cursor = new CGameCtnCursor;
     GetCursor()->Place.Coord = LastCursorCoord = start.Coord;
     GetCursor()->Place.Yaw = { start.Dir };
     CursorLevel = start.Coord.y;
@@ -130,7 +137,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     BuildInterface();
     if (isSimple && EditorInterface) GetScreen()->SelectFirstArticle(EInventory::Blocks);
     SyncModelFromInterface(EInventory::Blocks);
-    if (!isSimple) ReloadPlugins();
+    Plugins->Start();
 }
 
 void CGameCtnEditorCommon::BuildInterface()
@@ -154,6 +161,7 @@ void CGameCtnEditorCommon::Activate()
     if (!OrbitalCameraControl) StartEditing(GetDefaultSetup());
     if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
     if (VehicleSpawnCursor && GameScene && App && Challenge) VehicleSpawnCursor->Init(*GameScene, *App, *Challenge);
+    if (VehicleSpawnCursor) VehicleSpawnCursor->SetObjectModel(CurrentObjectInfo.Get());
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());
     if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
     CGameCtnEditor::Activate();
@@ -163,7 +171,7 @@ void CGameCtnEditorCommon::Activate()
     TestStart = ETestStart::Cursor;
     Placement->Memo = {};
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
-    if (View) View->SetShown(true);
+    if (HasMap()) ShowCustomSelection(*this);
     ApplyWeather(GameScene.Get());
 }
 
@@ -182,7 +190,7 @@ void CGameCtnEditorCommon::Deactivate()
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
     if (Cursor) GetCursor()->EnterScene(nullptr);
-    if (View) View->SetShown(false);
+    for (const auto& box : { DragBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox }) HideOutline(box);
 }
 
 void CGameCtnEditorCommon::Suspend()
@@ -206,7 +214,11 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
 {
     if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
     const SMapCursorPlace& place = GetCursor()->Place;
-    view->Location = { GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
+    const bool isAtItem =
+        Modes.Place == EPlaceMode::Test && VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
+    view->Location =
+        isAtItem ? VehicleSpawnCursor->GetLocation()
+                 : GmIso4{ GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
     view->Camera = GameCamera->GetCameraState().Desc;
     return true;
 }
@@ -258,7 +270,8 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     for (CMwNod* tool : { EditorDecals.Nod(), EditorTraffic.Nod(), EditorBody.Nod() })
         if (tool) static_cast<CMapEditorTool*>(tool)->Update(context);
     if (scene) scene->UpdateManagers();
-    if (View) View->Update(context);
+    UpdateCursor(*this);
+    DrawBlockProperties(*this, context);
     if (!scene) return;
     if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // what has been placed and removed
     scene->UpdateMapColoring();
@@ -269,9 +282,10 @@ void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
-    if (OffZoneSelectionBox) ShowOffZone(*this);
+    if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
-    if (EditorMapType) GetMapTypeScript()->OnMapModified();
+    if (EditorMapType) EditorMapType->OnMapModified();
+    if (!Placement->IsQuiet) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
 }
 
 void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
@@ -279,6 +293,13 @@ void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
     if (!Challenge) return;
     Challenge->CustomMusicPackDesc = music;
     Challenge->IsModified = true; // it can still be driven as before
+}
+
+void CGameCtnEditorCommon::OnMapSaved()
+{
+    if (!HasMap() || !App || !GameCamera || !GameCamera->SceneCamera) return;
+    const CPictureView view(*this);
+    RenderAndSaveChallengeThumbnail(*GameCamera->SceneCamera, *Challenge, App->Viewport.Get());
 }
 
 void CGameCtnEditorCommon::OnValidationChanged()
@@ -313,7 +334,7 @@ void CGameCtnEditorCommon::RemoveGrid()
 void CGameCtnEditorCommon::UpdateGrid()
 {
     if (!Grid || !Challenge || !Challenge->Grid) return;
-    Grid->SetIsVisible(IsGridVisible);
+    Grid->SetIsVisible(IsGridVisible && !(OrbitalCameraControl && OrbitalCameraControl->IsTopView()));
     const SGameCtnGrid& cells = Challenge->Grid->GetCells();
     const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // nobody needs it there
     const GmVec4 color =

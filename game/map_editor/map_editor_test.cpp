@@ -50,6 +50,11 @@ public:
     void SelectIcon(u32) override {}
     void StepBack() override {}
     bool ChangeStock(bool) override { return true; }
+    void OnArticlesChanged() override {}
+    CControlFrame* GetPluginFrame() const override { return nullptr; }
+    void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>&) override {}
+    void MarkPlugin(const CFastStringInt&, bool) override {}
+    void ShowPluginToEdit(const CFastStringInt&) override {}
 
     const CMwNodRef<CGameCtnCollector> Model;
     bool IsShown = false, HasDialog = false;

@@ -1,3 +1,4 @@
+#include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
@@ -31,6 +32,7 @@ void CGameCtnEditorCommon::SelectTerrainBlockModel(CGameCtnBlockInfo* model)
 void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
 {
     CurrentObjectInfo = model;
+    if (VehicleSpawnCursor) VehicleSpawnCursor->SetObjectModel(model);
     if (!model) return;
     if (CurrentPivot >= model->PivotPositions.size()) CurrentPivot = 0;
     if (model->Flags.YawOnly && Cursor) GetCursor()->Place.Pitch = GetCursor()->Place.Roll = 0;

@@ -6,10 +6,12 @@
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/selection/off_zone.h"
+#include "game/map_editor/selection/outlines.h"
 #include "hms/view/viewport.h"
 
 EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
@@ -37,7 +39,7 @@ EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
 void CGameCtnEditorCommon::OnModesChanged()
 {
     if (EditorInterface) GetScreen()->OnModesChanged();
-    if (View) View->OnModesChanged();
+    ShowSelection(*this);
 }
 
 // Place modes.
@@ -77,7 +79,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         break;
     case EPlaceMode::Test:
     case EPlaceMode::Item:
-        if (View) View->UpdateItemCursor();
+        UpdateItemCursor(*this);
         break;
     case EPlaceMode::Decals:
         StartTool(*this, EditorDecals, CreatePart(ClassIdOf<CGameCtnEditorDecals>));
@@ -107,6 +109,8 @@ void CGameCtnEditorCommon::LeavePlaceMode()
 {
     if (!std::exchange(m_IsInPlaceMode, false)) return;
     m_Input->ReleasePlacing();
+    IsDraggingBox = false;
+    HideOutline(DragBox);
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
     case EPlaceMode::CopyPaste:
@@ -174,7 +178,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
-    if (mode == EEditMode::Place && (former == EEditMode::Erase || former == EEditMode::Pick))
+    if (mode == EEditMode::Place && former == EEditMode::Erase) // what was picked stays
         SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     OnModesChanged();
 }
@@ -187,11 +191,14 @@ void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
 }
 
 // Also for as long as the editor is away.
-void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground) const
+void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
     if (App && App->Viewport) App->Viewport->ClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
-    if (View) View->SetUnderground(isUnderground);
+    if (isUnderground && HasMap())
+        ShowUnderground(*this);
+    else
+        HideOutline(UndergroundBox);
 }
 
 // Ends of the run. What asks whether the editor may end can bring it back: it enters its mode again then.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/buffer.h"
 #include "core/nod.h"
 #include "core/text/text.h"
 #include "game/map_editor/edit_event.h"
@@ -40,6 +41,12 @@ public:
     virtual void SelectIcon(u32 index) = 0;  // of the current page
     virtual void StepBack() = 0;             // to the folder above
     virtual bool ChangeStock(bool adds) = 0; // of the selected article; false without one
+    virtual void OnArticlesChanged() = 0;    // those of the environment
+
+    virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
+    virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;
+    virtual void MarkPlugin(const CFastStringInt& name, bool isOpen) = 0;
+    virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // empty: none
 };
 
 // Decals, traffic and bodies have editors of their own, which last as long as their mode.
@@ -51,27 +58,6 @@ public:
     virtual bool OnInputEvent(const SInputValue& event) = 0;
 };
 
-// The script of the map's type: CGameCtnEditorMapTypeScriptHandler.
-class CMapTypeScript : public CMwNod {
-public:
-    virtual void Stop() = 0;
-    virtual void OnMapModified() = 0;
-    virtual bool IsMapValid(CFastStringInt* reason) = 0;
-    virtual void Validate() = 0;                         // somebody has to drive it, or whatever the script wants
-    virtual bool EditProperty(CGameCtnBlock& block) = 0; // false: it leaves that to a dialog
-};
-
-// What of the editor is seen in the scene, but for the cursor: grid, selections, the item that is placed.
-class SMapEditorView {
-public:
-    virtual ~SMapEditorView() = default;
-    virtual void OnModesChanged() = 0;
-    virtual void Update(const SEditorHelperDrawContext& context) = 0; // each frame, the cursor as well
-    virtual void UpdateItemCursor() = 0;
-    virtual void SetUnderground(bool isUnderground) = 0;
-    virtual void SetShown(bool isShown) = 0;
-};
-
 // Dialogs of the menus.
 class SMapEditorDialogs {
 public:
@@ -79,6 +65,7 @@ public:
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
+    virtual void EditDecks() = 0; // of the map's cards
 
 protected:
     ~SMapEditorDialogs() = default;

@@ -22,6 +22,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen
     bool OnInputEvent(const SInputValue& event) override;
     void OnInputSettingsChanged() override;
+    void RequestQuit() override { IsQuitRequested = true; }
     void OnMenuAction() override { IsQuitRequested = true; } // games that have a menu show it
 
     bool IsQuitRequested = false; // the main loop looks

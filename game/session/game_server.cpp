@@ -214,7 +214,10 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
         const auto& admin = static_cast<const CNetFormConnectionAdmin&>(form);
         if (admin.Type == ENetAdmin::Value) return AnswerInfoRequest(admin.Value, client);
     }
-    if (!isUp) return CNetServer::HandleForm(form, client);
+    // Whoever tells his friends that he has come leaves at once.
+    const bool isGreeting =
+        form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::IsEnding;
+    if (!isUp && !isGreeting) return CNetServer::HandleForm(form, client);
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
     } catch (const CClassicBufferException&) {

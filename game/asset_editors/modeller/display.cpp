@@ -145,6 +145,7 @@ CModellerDisplay::CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap)
          { std::pair(&m_EditionTree, "EditionCrystal"), { &m_EditedTree, "EditedCrystal" } }) {
         m_Root->AddChild(*tree = new CPlugTree);
         (*tree)->Name = CMwId(name);
+        (*tree)->Flags.TestBBoxVisibility = false;
     }
     scene.AddObject(*m_Mobil);
 }

@@ -78,6 +78,7 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
     EditPos3D->Start({ Scene, m_InputPort, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep,
                        place.LargeStep });
     EditPos3D->Pos3D = m_ObjectPivot;
+    m_VertexReach = GetGridStep() / (2 * place.LargeStep);
     if (!view) EditPos3D->AimCamera(false);
     SetOperation(EOperation::None);
 }
@@ -200,6 +201,10 @@ void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
     m_ToolEdge = nullptr;
     m_Loops = {};
     if (GameEditorTexCoords) GameEditorTexCoords->SetUvs({}, {});
+    // Settings are no edits, and stay.
+    mesh->BaseVisualLevel = GetMesh().BaseVisualLevel;
+    mesh->VisualLevels = GetMesh().VisualLevels;
+    mesh->SmoothFactors = GetMesh().SmoothFactors;
     Crystal->SetCrystal(std::move(mesh));
     CheckMeshErrors(GetMesh());
     m_Display->OnMeshChanged();

@@ -249,6 +249,7 @@ private:
     std::array<s32, 3> m_Angles = {}; // of the rotation so far, in degrees
     GmVec3 m_Factors;
     bool m_IsToolVertexNew = false;
+    float m_VertexReach = 0; // how near to the cursor a vertex counts as there
     CCrystalEdge* m_ToolEdge = nullptr;
     struct SLoops {
         CCrystalEdge* Edge = nullptr; // through which they lead

@@ -428,6 +428,25 @@ TEST(Modeller, KeysMeanCommands)
     EXPECT_EQ(stage.Mesh().Faces.GetCount(), 6u);
 }
 
+TEST(Modeller, ThePreviewFollowsTheMeshAlone)
+{
+    SModellerStage stage;
+    BuildCube(stage.Mesh());
+    stage.Frame();
+    CPlugTree& preview = *stage.Scene->Mobils[0]->GetTree()->FindById(CMwId("EditionCrystal"));
+    EXPECT_FALSE(preview.GetChilds().empty());
+    preview.DeleteChilds(); // so that one sees when it is built
+    stage.PointAt({ 0.5f, 1, 0.5f });
+    stage.Tap("_MouseButLeft");
+    for (int i = 0; i < 10; ++i) stage.Frame();
+    EXPECT_TRUE(preview.GetChilds().empty());
+    stage.SelectAllFaces();
+    stage.Run({ "ComponentModeFace", "Move_Start" });
+    EXPECT_TRUE(preview.GetChilds().empty());
+    stage.Tap("_Prior");
+    EXPECT_FALSE(preview.GetChilds().empty());
+}
+
 // As the editor of block solids drives it.
 TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
 {

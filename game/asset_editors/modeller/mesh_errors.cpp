@@ -23,6 +23,7 @@ bool IsPointOnSegment(const GmVec3& point, const GmVec3& from, const GmVec3& to)
 GmBoxTree BuildEdgeTree(const CCrystal& mesh)
 {
     std::vector<GmBoxTreeItem> items;
+    items.reserve(mesh.Edges.GetCount());
     for (const CCrystalEdge* edge : mesh.Edges) {
         const GmVec3 &a = edge->Vertex0->Position, &b = edge->Vertex1->Position;
         const float room = 0.0045f * std::max(1.f, Length(b - a));
@@ -30,7 +31,7 @@ GmBoxTree BuildEdgeTree(const CCrystal& mesh)
         items.push_back({ GmBoxAligned().SetMinMax(Min(a, b) - margin, Max(a, b) + margin), edge->Id });
     }
     GmBoxTree tree;
-    tree.Build(items, 1);
+    tree.Build(items, 8);
     return tree;
 }
 
@@ -78,10 +79,14 @@ u32 FindErrors(const CCrystalEdge& edge)
 u32 FindErrors(const SCrystalFace& face)
 {
     u32 errors = face.CornerCount < 3 || face.CornerCount > 4 ? kFaceOfWrongSize : 0;
-    for (const CCrystalEdge* edge : CCrystal::GetFaceEdges(face)) {
-        if (edge->Errors & kEdgeWithoutLength) errors |= kFaceWithoutSurface;
-        if (edge->Errors & kEdgeOfManyFaces) errors |= kFaceAtFullEdge;
-        if (edge->Errors & kEdgeOfOpposedFaces) errors |= kFaceOpposed;
+    for (u32 place = 0; place < face.CornerCount; ++place) {
+        const CCrystalVertex *from = face.GetCornerAt(place), *to = face.GetCornerAt(place + 1);
+        for (const CCrystalEdge* edge : from->Edges) {
+            if (edge->GetOtherEnd(from) != to) continue;
+            if (edge->Errors & kEdgeWithoutLength) errors |= kFaceWithoutSurface;
+            if (edge->Errors & kEdgeOfManyFaces) errors |= kFaceAtFullEdge;
+            if (edge->Errors & kEdgeOfOpposedFaces) errors |= kFaceOpposed;
+        }
     }
     return errors;
 }

@@ -12,8 +12,7 @@
 
 CCrystalVertex* CGameEditorModel::FindVertexAtCursor() const
 {
-    const float reach = GetGridStep() / (2 * m_Place.LargeStep);
-    return GetMesh().FindVertexNear(GetCursor(), reach * reach);
+    return GetMesh().FindVertexNear(GetCursor(), m_VertexReach * m_VertexReach);
 }
 
 void CGameEditorModel::StartCreateEdge()

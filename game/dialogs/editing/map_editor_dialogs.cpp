@@ -9,6 +9,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/tools/tools.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 
@@ -76,9 +77,7 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
         const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
         if (block->Skin) skin->Text = block->Skin->Text, skin->ParentPackDesc = block->Skin->ParentPackDesc;
         if (choice.Skin < article->SkinPackDescs.size()) skin->PackDesc = article->SkinPackDescs[choice.Skin].Get();
-        block->Skin = skin;
-        block->ApplySkin();
-        editor->AutoSave();
+        DressBlock(*editor, *block, skin);
     }(this, &Menus, question, &block));
 }
 
@@ -95,8 +94,15 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
             CGameCtnEditorCommon* const editor = GetEditor();
             if (!block || !editor) return;
             block->SetIdentifierList(index, std::move(chosen));
-            editor->OnMapModified();
+            editor->Challenge->IsModified = true; // it can still be driven as before
         });
+}
+
+void CMapEditorDialogs::EditDecks()
+{
+    Menus.Part<CCardDecks>().DialogSelectCardEventsDeck_Open([this](const CFastString& deck, auto cards) {
+        if (CGameCtnEditorCommon* const editor = GetEditor()) StoreDeck(*editor, deck, std::move(cards));
+    });
 }
 
 void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)

@@ -16,6 +16,7 @@ class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
     void ChooseSkin(CGameCtnBlock& block) override;
     void ChooseCards(CGameCtnBlock& block) override;
     void EditProperty(CGameCtnBlock& block) override;
+    void EditDecks() override;
 
 private:
     void DialogEditorHelp() { ShowHelp(); }

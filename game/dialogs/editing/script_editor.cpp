@@ -406,7 +406,9 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
         co_return co_await ::ShowMessage(dialogs, Translated(u"This script is read-only. You cannot save it."));
     self->TakeText();
     const SEditedFile edited = self->GetCurrent();
-    CGameDialogs::SFileQuestion question{ .Message = Translated(u"Save script to file"), .Name = self->m_Main.Name };
+    CGameDialogs::SFileQuestion question{ .Message = Translated(u"Save script to file"),
+                                          .Name = self->m_Main.Name,
+                                          .Path = self->m_Main.Folder };
     if (edited.Fid) {
         question.Name = edited.Fid->FileName;
         UserFolders().GetFidRelativePath(*edited.Fid, kScriptsFolder, &question.Path);

@@ -2,7 +2,6 @@
 #include "control/lists/list_item.h"
 #include "control/values/enum.h"
 #include "control/values/slider.h"
-#include "core/gm/gm_real.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
 #include "game/dialogs/card_grid_dialog.h"
@@ -49,8 +48,10 @@ class CDisplaySettings : public CGameMenusPart {
     void DialogGraphicSettings_Show();
 
 private:
+    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // who has to know of a change
     // A setting that is one of several named values.
     struct SChoice {
+        EUser User;
         const char *Control, *Member, *ConfigMember;
         u32 CDisplaySettings::*Value;
         u32 CSystemConfigDisplay::*Stored;
@@ -98,18 +99,22 @@ private:
     CGameCtnMenus::CAnswer m_Shown;
 };
 
-#define CHOICE_OF(name, stored)                                                                                        \
-    {                                                                                                                  \
-#name, "DialogGraphicSettings_" #name, #stored, &CDisplaySettings::DialogGraphicSettings_##name,               \
-            &CSystemConfigDisplay::stored                                                                              \
-    }
-constexpr CDisplaySettings::SChoice CDisplaySettings::kChoices[] = {
-    CHOICE_OF(Filter, FilterAnisoQ),       CHOICE_OF(GpuSync, GpuSync),           CHOICE_OF(DisplaySync, DisplaySync),
-    CHOICE_OF(TripleBuffer, TripleBuffer), CHOICE_OF(Bloom, FxBloomHdr),          CHOICE_OF(MotionBlur, FxMotionBlur),
-    CHOICE_OF(WaterReflect, WaterReflect), CHOICE_OF(CarReflect, VehicleReflect),
-};
-
 // clang-format off
+#define CHOICE(user, name, stored) \
+    { user, #name, "DialogGraphicSettings_" #name, #stored, &CDisplaySettings::DialogGraphicSettings_##name, \
+      &CSystemConfigDisplay::stored }
+constexpr CDisplaySettings::SChoice CDisplaySettings::kChoices[] = {
+    CHOICE(kScreen, Filter, FilterAnisoQ),
+    CHOICE(kScreen, GpuSync, GpuSync),
+    CHOICE(kScreen, DisplaySync, DisplaySync),
+    CHOICE(kScreen, TripleBuffer, TripleBuffer),
+    CHOICE(kEffects, Bloom, FxBloomHdr),
+    CHOICE(kEffects, MotionBlur, FxMotionBlur),
+    CHOICE(kOthers, WaterReflect, WaterReflect),
+    CHOICE(kOthers, CarReflect, VehicleReflect),
+};
+#undef CHOICE
+
 MW_PART_TABLE(CDisplaySettings, MenusPart<CDisplaySettings>) = { 0x380, {
     FIELD_THEN(DialogGraphicSettings_DisplayMode, DialogGraphicSettings_UpdateMode),
     FIELD_THEN(DialogGraphicSettings_DisplayRatio, DialogGraphicSettings_FillResolutions),
@@ -283,31 +288,21 @@ void CDisplaySettings::DialogGraphicSettings_OnBroadcast()
 void CDisplaySettings::Store(CSystemConfig& config)
 {
     CSystemConfigDisplay& display = *config.Display;
-    bool isScreenChanged = false, areEffectsChanged = false;
-    const auto store = [](auto& stored, const auto& value) { return std::exchange(stored, value) != value; };
-    for (const SChoice& choice : kChoices) {
-        const bool isEffect =
-            choice.Stored == &CSystemConfigDisplay::FxBloomHdr || choice.Stored == &CSystemConfigDisplay::FxMotionBlur;
-        const bool isReflection = choice.Stored == &CSystemConfigDisplay::WaterReflect ||
-                                  choice.Stored == &CSystemConfigDisplay::VehicleReflect;
-        if (!store(display.*choice.Stored, this->*choice.Value)) continue;
-        config.NeedsSave = true;
-        isEffect ? areEffectsChanged = true : !isReflection && (isScreenChanged = true);
-    }
-    isScreenChanged |= store(display.*GetAntialiasing(), DialogGraphicSettings_Antialias);
-    isScreenChanged |= store(display.DisplayMode, DialogGraphicSettings_DisplayMode);
-    isScreenChanged |= store(display.Width, m_Resolution.x);
-    isScreenChanged |= store(display.Height, m_Resolution.y);
-    if (!RealsAreNearlyEqual(display.FxMotionBlurIntens, DialogGraphicSettings_MotionBlurIntens)) {
-        display.FxMotionBlurIntens = DialogGraphicSettings_MotionBlurIntens;
-        areEffectsChanged = true;
-    }
-    config.NeedsSave |= isScreenChanged || areEffectsChanged;
+    bool isChanged[kUserCount] = {};
+    const auto store = [&](EUser user, auto& stored, const auto& value) {
+        if (std::exchange(stored, value) != value) isChanged[user] = config.NeedsSave = true;
+    };
+    for (const SChoice& choice : kChoices) store(choice.User, display.*choice.Stored, this->*choice.Value);
+    store(kScreen, display.*GetAntialiasing(), DialogGraphicSettings_Antialias);
+    store(kScreen, display.DisplayMode, DialogGraphicSettings_DisplayMode);
+    store(kScreen, display.Width, m_Resolution.x);
+    store(kScreen, display.Height, m_Resolution.y);
+    store(kEffects, display.FxMotionBlurIntens, DialogGraphicSettings_MotionBlurIntens);
     CHmsViewport* const viewport = GetViewport();
     if (viewport) viewport->AmbientOcc = CHmsViewport::EAmbientOcc(DialogGraphicSettings_SSAO);
-    if (viewport && isScreenChanged) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
+    if (viewport && isChanged[kScreen]) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
     CScene3d* const scene = Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr;
-    if (scene && areEffectsChanged) scene->RefreshFx();
+    if (scene && isChanged[kEffects]) scene->RefreshFx();
     config.Flush();
 }
 

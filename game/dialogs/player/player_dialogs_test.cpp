@@ -1,9 +1,15 @@
 #include "control/entry.h"
+#include "core/commands/clock.h"
 #include "game/application/avatars.h"
 #include "game/application/content/media.h"
 #include "game/application/profiles/profiles.h"
 #include "game/cards/kinds/profile.h"
+#include "game/dialogs/player/add_buddy.h"
+#include "game/dialogs/player/group_dialogs.h"
+#include "game/dialogs/player/new_account.h"
+#include "game/map/document/challenge_parameters.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/scores/league.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
 #include "system/packs/pack_desc.h"
@@ -235,6 +241,17 @@ TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
     EXPECT_EQ(TakeMessage(), u"");
     Frames(500);
     EXPECT_TRUE(ResultOf(ask("ann@a.fr")));
+
+    Core->SetFixedStep(true, 0x7FFFF000);
+    for (int i = 0; i < 2; ++i) Core->Frame();
+    Core->SetFixedStep(true, 1000);
+    while (MwGetTime(EMwClock::Computer) < 0xFFFFF800) Core->Frame();
+    EXPECT_TRUE(ResultOf(ask("ann@a.fr")));
+    for (const bool isAccepted : { false, true }) {
+        for (int i = 0; i < 3; ++i) Core->Frame();
+        EXPECT_LT(MwGetTime(EMwClock::Computer), 10000u) << "the clock has begun anew";
+        EXPECT_NE(ask("ann@a.fr").Resume(), isAccepted);
+    }
 }
 
 TEST_F(PlayerDialogs, PasswordsAreChanged)
@@ -271,4 +288,39 @@ TEST_F(PlayerDialogs, WhoHasNoAccountChoosesWhetherToGetOne)
     }
     const auto dialog = Game->DialogRegisterAccountChoice(false);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonOffline") && Find(Menus->Dialogs, "ButtonOffline")->GetIsVisible());
+}
+
+TEST_F(PlayerDialogs, EndWithWhoeverWaits)
+{
+    const CNewAccountPages pages(Menus.Get());
+    const CMwNodRef<CGameLeague> group = new CGameLeague;
+    const CGameCtnApp::SRaceSummary summary{ .FormerMedal = EMedal::None, .Medal = EMedal::Gold };
+    const auto run = []<class T>(CMwRoutineOf<T> routine) -> CMwRoutine { co_await std::move(routine); };
+    const std::pair<const char*, std::function<CMwRoutine()>> cases[] = {
+        { "FrameDialogOnlineAccount", [&] { return run(pages.DialogOnlineAccount()); } },
+        { "FrameDialogOnlineAccountPersonnal", [&] { return run(pages.DialogOnlineAccountPersonnal()); } },
+        { "FrameDialogOnlineAccountInfo", [&] { return ShowDialogOnlineAccountInfo(Menus.Get(), {}); } },
+        { "FrameDialogCreateGroup", [&] { return DialogCreateGroup(*Game); } },
+        { "FrameDialogAddGroup", [&] { return DialogAddGroup(*Game); } },
+        { "FrameDialogSelectGroup", [&] { return run(DialogSelectGroup(*Game, true)); } },
+        { "FrameDialogManageGroup", [&] { return DialogManageGroup(*Game, group); } },
+        { "FrameDialogInviteToGroup", [&] { return DialogInviteToGroup(*Game, group); } },
+        { "FrameDialogViewPlayersInGroup", [&] { return DialogViewPlayersInGroup(*Game, group); } },
+        { "FrameDialogAddBuddy", [&] { return DialogAddOrInviteBuddy(*Game, false); } },
+        { "FrameDialogMailBuddy", [&] { return DialogAddOrInviteBuddy(*Game, true); } },
+        { "FrameDialogReward", [&] { return Game->DialogEndRaceSummary(summary); } },
+    };
+    for (const auto& [frame, ask] : cases) {
+        SCOPED_TRACE(frame);
+        Menus->Dialogs = NewMenu("");
+        CMwRoutine routine = ask();
+        for (int i = 0; i < 200 && routine.Resume(); ++i) Frame();
+        EXPECT_FALSE(routine.Resume()) << "the screen lacks it";
+        Menus->Dialogs = NewMenu(std::string(frame) + ": Button ButtonOk");
+        routine = ask();
+        EXPECT_TRUE(routine.Resume());
+        EXPECT_EQ(GetShown(Menus->Dialogs), frame);
+        routine = {};
+        EXPECT_EQ(GetShown(Menus->Dialogs), "");
+    }
 }

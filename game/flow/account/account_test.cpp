@@ -2,6 +2,7 @@
 
 #include "game/application/account/groups.h"
 #include "game/flow/account/friends.h"
+#include "game/flow/main_loop.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -237,4 +238,31 @@ TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
     Press(Menus->Dialogs, "ButtonConnect");
     EXPECT_TRUE(ResultOf(std::move(signIn)));
     EXPECT_EQ(Client.Login, "ann");
+}
+
+// What the pages ask of the application.
+TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
+{
+    const struct {
+        u32 Result;
+        const char* Dialog;
+        u32 Page = 12; // that is shown afterwards
+    } cases[] = { { 26, "FrameDialogAddBuddy", 1 },
+                  { 40, "FrameDialogAddGroup" },
+                  { 42, "FrameDialogManageGroup" },
+                  { 43, "FrameDialogChooseSubscriptionLeague" },
+                  { 45, "FrameDialogChangePassword" } };
+    std::string frames;
+    for (const auto& each : cases) frames += std::string(each.Dialog) + ": Button ButtonCancel\n";
+    Menus->Dialogs = NewMenu(frames);
+    Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
+    for (const auto& [result, dialog, page] : cases) {
+        Menus->CurrentPage = 1;
+        Menus->Part<CProfilePage>().Menu_GroupToManage = new CGameLeague;
+        auto run = RunMenuResult(*Game, result);
+        EXPECT_EQ(GoOn(run), dialog);
+        Press(Menus->Dialogs, "ButtonCancel");
+        EXPECT_EQ(GoOn(run), "");
+        EXPECT_EQ(Menus->CurrentPage, page);
+    }
 }

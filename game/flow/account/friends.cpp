@@ -10,6 +10,8 @@
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/account/inform_buddies.h"
+#include "game/session/ctn_network.h"
 
 #include <algorithm>
 
@@ -23,8 +25,25 @@ static bool IsMainPageShown(const CGameCtnApp& app)
            pages->GetCurrentFrame() == menus->FindPage("FrameMain");
 }
 
+// They hear that the player has come.
+static CMwRoutine GreetBuddies(CGameCtnApp& app)
+{
+    const FAccount* const account = GetAccount(app);
+    if (!account || !app.Network) co_return;
+    std::vector<SServerWithBuddies> servers;
+    for (const auto& buddy : account->GetBuddies()) {
+        if (!buddy->Server || !buddy->Server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) continue;
+        const auto& server = static_cast<const CGameNetServerInfo&>(*buddy->Server).ServerInfo;
+        auto found = std::ranges::find(servers, server, &SServerWithBuddies::Server);
+        if (found == servers.end()) found = servers.insert(found, { server, {} });
+        found->Buddies.push_back(buddy->Login);
+    }
+    co_await InformBuddies(app.Network.Get(), account->OnlineLogin, account->NickName, servers);
+}
+
 static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
 {
+    co_await GreetBuddies(app);
     const auto hasBuddies = [&] {
         const FAccount* const account = GetAccount(app);
         return app.Game.IsConnectedToMasterServer && account && !account->GetBuddies().empty();

@@ -2,15 +2,18 @@
 #include "game/clips/clip.h"
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/players/player_info.h"
+#include "game/replays/replay_record.h"
 #include "tests/full_disk.h"
 #include "tests/local_play.h"
 
 namespace {
 
 struct MapEditing : SLocalPlay {
-    void OpenEditor()
+    template <class Playground = CShortVisit> void OpenEditor()
     {
         Edit({});
+        Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new Playground); };
         Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedMapEditor(Statuses)); };
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
                                               "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
@@ -54,13 +57,28 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
 
 TEST_F(MapEditing, AMapIsDrivenToValidateIt)
 {
-    OpenEditor();
-    for (const auto& [parameter, state] : { std::pair(0u, "6"), { 3u, "7" } }) {
-        GetEditor().ExitParameter = parameter;
-        Statuses = { 4 };
-        Frames(5);
-        EXPECT_TRUE(Flow->States.ends_with(state)) << Flow->States;
-    }
+    class CRun : public CShortVisit {
+        void Begin(const SStart& start) override
+        {
+            CShortVisit::Begin(start);
+            const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+            ghost->Driver.Login = App->Game.LocalPlayer->GetLogin();
+            ghost->Result.RaceTime = 1234;
+            ReplayRecord = new CGameCtnReplayRecord;
+            ReplayRecord->Ghosts = { ghost };
+        }
+    };
+    OpenEditor<CRun>();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->ChallengeParameters->MapType = u"Race";
+    Statuses = { 4 };
+    Frames(5);
+    EXPECT_TRUE(Flow->States.ends_with("6")) << "its user wants something else";
+    GetEditor().ExitParameter = 3;
+    Statuses = { 4 };
+    ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
+    EXPECT_TRUE(map->IsValidated() && map->IsModified);
+    EXPECT_EQ(map->ChallengeParameters->AuthorTime, 1234u);
 }
 
 TEST_F(MapEditing, MacroblocksAreSavedByName)

@@ -15,6 +15,7 @@
 #include "game/flow/quick_save.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/script/script_editing.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
 #include "game/playground/playground.h"
@@ -109,6 +110,12 @@ FEdit EditTools(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
+template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEdit EditEditorScript(CGameCtnApp& app)
+{
+    if (CGameCtnEditorCommon* const editor = GetMapEditor(app)) co_await edit(*editor);
+    co_return EEdit::GoOn;
+}
+
 // Whatever is in no table goes straight back to the editor.
 constexpr struct SEditorTask {
     EEditorStatus Status;
@@ -128,6 +135,9 @@ constexpr struct SEditorTask {
     { EEditorStatus::AdditionalTools, ShowAdditionalMenu },
     { EEditorStatus::SaveMacroblock, SaveMacroblock },
     { EEditorStatus::SaveFromScript, SaveFromScript },
+    { EEditorStatus::CreatePlugin, EditEditorScript<CreatePlugin> },
+    { EEditorStatus::EditPlugin, EditEditorScript<EditPlugin> },
+    { EEditorStatus::EditMapType, EditEditorScript<EditMapType> },
     { EEditorStatus::ChooseMapType, ChooseMapType },
 };
 

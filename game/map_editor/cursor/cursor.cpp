@@ -161,17 +161,19 @@ GmInt3 CGameCtnCursor::GetRotatedOffset(const GmInt3& offset, u32 dir)
 
 // What it shows.
 
-void CGameCtnCursor::SetTarget(STarget target)
+bool CGameCtnCursor::SetTarget(STarget target)
 {
     const SGameCtnSubCell at{ Place.Coord, Place.Subdiv };
     const bool isOther = target.Model != m_Target.Model || target.IsGround != m_Target.IsGround ||
                          target.VariantIndex != m_Target.VariantIndex;
     m_IsBlockDirty |= isOther;
-    m_IsBoxDirty |= isOther || !(at == m_DrawnAt) || target.Dir != m_Target.Dir;
+    const bool isChange = isOther || !(at == m_DrawnAt) || target.Dir != m_Target.Dir;
+    m_IsBoxDirty |= isChange;
     m_IsHelperDirty |= m_IsBlockDirty;
     m_IsShadowDirty |= m_IsBoxDirty;
     m_Target = std::move(target);
     m_DrawnAt = at;
+    return isChange;
 }
 
 void CGameCtnCursor::SetCheckColor(const SGameCtnCursorFeedback& feedback)
@@ -235,6 +237,13 @@ bool CGameCtnCursor::IsAnyPartShown() const
 {
     const PartFlags parts = GetVisibleParts();
     return parts[BoxPart] || parts[BlockPart] || parts[PickerPart];
+}
+
+void CGameCtnCursor::ShowModel(bool isShown)
+{
+    if (!m_IsShown) return;
+    for (CSceneMobil* mobil : { BlockMobil.Get(), BlockHelperMobil.Get() })
+        if (mobil->GetIsVisible() != isShown) mobil->SetIsVisible(isShown);
 }
 
 void CGameCtnCursor::Show()

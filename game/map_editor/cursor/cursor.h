@@ -40,7 +40,7 @@ class CGameCtnCursor : public CMapEditorCursor {
         u32 VariantIndex = CGameCtnBlockInfoVariant::kNone;
         u32 Dir = kNorth;
     };
-    void SetTarget(STarget target);
+    bool SetTarget(STarget target); // false: it is what it was, where it was
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
     // Its box covers one of these. A model that is larger than the map has a cell.
@@ -62,6 +62,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool IsAnyPartShown() const;
     void Show();
     void Hide();
+    void ShowModel(bool isShown); // else the box alone
     CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
 
     CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // that the editor gives it
@@ -76,8 +77,10 @@ private:
     struct SBoxPlace {
         GmNat3 Size{ 1, 1, 1 };
         GmInt3 Offset;
+        bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
+    bool NeedsBox(const SBoxPlace& place); // another one than the last
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;

@@ -103,12 +103,18 @@ void CGameCtnCursor::UpdateBlockBox(const GmNat3& mapSize, bool withTerrain)
     PlaceBox(m_LastBox, m_Target.Dir);
 }
 
+bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
+{
+    const bool isOther = !(std::exchange(m_LastBox, place) == place);
+    return std::exchange(m_IsBoxDirty, false) || isOther;
+}
+
 // With finer steps only the part of the cells that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
     constexpr u32 kMaxHeight = 255; // of a map
-    if (std::exchange(m_IsBoxDirty, false)) {
-        height = std::clamp(height, 1u, kMaxHeight);
+    height = std::clamp(height, 1u, kMaxHeight);
+    if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
         const GmNat3 size{ parts.x, height * parts.y, parts.z };
         std::vector<u8> cells(size_t(size.x) * size.y * size.z);
@@ -118,7 +124,6 @@ void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
                                   std::min(Place.Subdiv.z, parts.z - 1) },
                                 size)] = 1;
         CursorBox->SetFromCells(cells, { 1, height, 1 }, parts);
-        m_LastBox = { { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } };
     }
     PlaceBox(m_LastBox, kNorth);
 }
@@ -133,11 +138,10 @@ void CGameCtnCursor::UpdateRangeBox(const GmNat3& reference, const GmNat3& low, 
     constexpr u32 kMaxSize = 255;
     const GmNat3 size{ high.x - low.x + 1, high.y - low.y + 1, high.z - low.z + 1 };
     if (std::ranges::any_of(kAxes, [&](auto axis) { return size.*axis - 1 >= kMaxSize; })) return SetUnitBox();
-    if (std::exchange(m_IsBoxDirty, false)) {
+    if (NeedsBox({ size, { s32(low.x - reference.x), s32(low.y - reference.y), s32(low.z - reference.z) } })) {
         const GmNat3& parts = SubdivFactors;
         const std::vector<u8> cells(size_t(size.x) * size.y * size.z * parts.x * parts.y * parts.z, 1);
         CursorBox->SetFromCells(cells, size, parts);
-        m_LastBox = { size, { s32(low.x - reference.x), s32(low.y - reference.y), s32(low.z - reference.z) } };
     }
     PlaceBox(m_LastBox, kNorth);
 }
@@ -246,11 +250,10 @@ void CGameCtnCursor::UpdateBlockMobil()
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);
     const CSceneMobil* const model = variant ? variant->GetMobil(slot, 0) : nullptr;
-    if (!model) return;
     GmIso4 location = GetLocation({}, m_Target.Dir);
     location.Transl.y += m_Lift;
-    if (std::exchange(m_IsBlockDirty, false)) {
-        const bool isEmpty = !model->GetTree() || HasTooMuchToShow(*variant);
+    if (std::exchange(m_IsBlockDirty, false) && variant) {
+        const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());
         AddClipMarkers(*BlockMobil, *variant, true);
         BlockMobil->Item->SetSolidNotPickable();

@@ -110,13 +110,35 @@ CGameCtnArticleNodeArticle* CGameCtnArticleNodeDirectory::FindArticle(const SGam
     return nullptr;
 }
 
+// With its place among those around it.
+CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 index)
+{
+    m_OwnArticle = new CGameCtnArticle;
+    m_OwnArticle->ShortcutString = Grouped(index + 1);
+    Article = m_OwnArticle.Get();
+    return *m_OwnArticle;
+}
+
+CGameCtnArticleNodeDirectory& CGameCtnArticleNodeDirectory::OpenDirectory(const CFastString& name,
+                                                                          const CGameCtnArticle& first)
+{
+    for (u32 i = 0; i < ChildNodes.size(); ++i)
+        if (CGameCtnArticleNodeDirectory* const known = GetChildDirectory(i); known && known->Name == name)
+            return *known;
+    const u32 index = u32(ChildNodes.size());
+    CGameCtnArticleNodeDirectory& directory =
+        Add(CMwNodRef<CGameCtnArticleNodeDirectory>(new CGameCtnArticleNodeDirectory), name);
+    CGameCtnArticle& article = directory.MakeOwnArticle(index);
+    article.Name = FromUtf8(name);
+    article.BitmapIcon = first.BitmapIcon;
+    article.IconId = first.IconId;
+    return directory;
+}
+
 void CGameCtnArticleNodeDirectory::CreateNewDirectory()
 {
     bool isNew = false;
     u32 index = 0;
     for (u32 number = 0; !isNew; ++number) index = GetOrAddDirectory("Unnamed_" + std::to_string(number), &isNew);
-    CGameCtnArticleNodeDirectory& directory = *GetChildDirectory(index);
-    directory.m_OwnArticle = new CGameCtnArticle;
-    directory.m_OwnArticle->ShortcutString = Grouped(index + 1);
-    directory.Article = directory.m_OwnArticle.Get();
+    GetChildDirectory(index)->MakeOwnArticle(index);
 }

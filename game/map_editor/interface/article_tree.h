@@ -40,6 +40,8 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
     CGameCtnArticleNodeArticle* GetChildArticle(u32 index) const;
     u32 FindChildDirectory(std::string_view name) const; // a leaf of that name, too: it takes the name
     u32 GetOrAddDirectory(const CFastString& name, bool* isNew = nullptr);
+    // Of that name, whatever else has it. A new one looks like the article that is its first.
+    CGameCtnArticleNodeDirectory& OpenDirectory(const CFastString& name, const CGameCtnArticle& first);
     CGameCtnArticleNodeArticle* FindArticle(const SGameCtnIdentifier& ident) const; // whoever made it
     void CreateNewDirectory();                                                      // "Unnamed_0"
 
@@ -47,6 +49,7 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
 
 private:
     template <class T> T& Add(CMwNodRef<T> node, CFastString name);
+    CGameCtnArticle& MakeOwnArticle(u32 index);
 
     CMwNodRef<CGameCtnArticle> m_OwnArticle;
 };

@@ -36,6 +36,7 @@ struct SMapPlacement {
     CDirtyCells DirtyCells;
     bool IsFixing = false; // or waits until somebody else has finished
     bool HaveWaypointsChanged = false;
+    bool IsQuiet = false; // plug-ins are not told what changes
 
     // Blocks that an operation removes come back after it where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;

@@ -17,8 +17,10 @@
 
 #include <algorithm>
 
+// Plug-ins that sweep know that they did.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
+    const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
     if (!hasChanged) return false;
     if (saves) editor.AutoSave();
     editor.OnMapModified();
@@ -105,8 +107,7 @@ bool CGameCtnEditorCommon::SuperSweep(bool saves)
 
 // The selection.
 
-// What the ground of all cells has in common.
-static CMwNodRef<CGameCtnZoneGenealogy> ComputeBaseZoneStack(const CMapGrid& grid, std::span<const GmNat3> cells)
+CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells)
 {
     CMwNodRef<CGameCtnZoneGenealogy> base;
     size_t depth = 0;
@@ -153,7 +154,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     const std::vector<GmNat3> cells = SelectedCoords;
     const CMapGrid& grid = GetGrid(*this);
     const bool hasTerrain = std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
-    const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? ComputeBaseZoneStack(grid, cells) : nullptr;
+    const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     for (const GmNat3& cell : cells)
         if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())

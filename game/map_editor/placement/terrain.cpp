@@ -9,6 +9,7 @@
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain_search.h"
 #include "game/map_editor/placement/terrain_units.h"
+#include "game/map_editor/selection/outlines.h"
 
 #include <algorithm>
 
@@ -105,7 +106,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         }
     }
     editor.Placement->Memo = {};
-    if (!changes.empty() && editor.IsUnderground && editor.View) editor.View->SetUnderground(true);
+    if (!changes.empty() && editor.IsUnderground) ShowUnderground(editor);
     return true;
 }
 
@@ -315,6 +316,13 @@ private:
 };
 
 } // namespace
+
+CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
+                                               const GmNat3& column)
+{
+    CGameCtnZoneFrontier* const zone = GetFrontier(model);
+    return zone && grid.IsInSize(column) ? FindZonePath(grid, column, *zone) : nullptr;
+}
 
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines)

@@ -40,8 +40,12 @@ bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlo
                            const GmNat3& end, bool refusesLines);
 bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                         const GmNat3& end, bool noDestruction);
+// What a column would have then; null when it does not fit there.
+CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
+                                               const GmNat3& column);
 // One step lower than the first corner.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
+CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells); // null: none
 // Columns whose ground reaches into one of the cells.
 bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground);

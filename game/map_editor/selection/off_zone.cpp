@@ -1,23 +1,18 @@
 #include "game/map_editor/selection/off_zone.h"
 
 #include "core/gm/gm_by_axis.h"
-#include "game/editors/outline_box.h"
 #include "game/map_editor/placement/placement.h"
-#include "game/scene/game_scene.h"
-#include "scene/objects/mobil.h"
-#include "scene/scene3d.h"
+#include "game/map_editor/selection/outlines.h"
 
 #include <algorithm>
 #include <tuple>
-
-static constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
 static GmNat3 GetLastCell(const GmNat3& size) { return { size.x - 1, size.y - 1, size.z - 1 }; }
 
 void RefineOffZone(SGameCtnBoxVolume& volume)
 {
     GmNat3 factors;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         if (volume.Steps.*axis == 0 || kOffZoneSteps.*axis % (volume.Steps.*axis) != 0) return;
         factors.*axis = kOffZoneSteps.*axis / (volume.Steps.*axis);
     }
@@ -30,7 +25,7 @@ bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSu
     SGameCtnBoxVolume::SGrid grid = volume.Rasterize({}, GetLastCell(mapSize));
     const GmNat3 a = from.CellToSubUnits(volume.Steps), b = to.CellToSubUnits(volume.Steps);
     SGameCtnBoxVolume::SBox range;
-    for (u32 GmNat3::*axis : kAxes) {
+    for (u32 GmNat3::*axis : kCellAxes) {
         if (std::max(a.*axis, b.*axis) >= grid.Size.*axis) return false;
         std::tie(range.Min.*axis, range.Max.*axis) = std::minmax(a.*axis, b.*axis);
     }
@@ -53,32 +48,20 @@ static SGameCtnBoxVolume::SBox GetCellsOf(const SGameCtnBoxVolume& volume, const
 {
     SGameCtnBoxVolume::SBox cells{ GetLastCell(mapSize), {} };
     for (const auto& [min, max] : volume.Boxes)
-        for (u32 GmNat3::*axis : kAxes) {
+        for (u32 GmNat3::*axis : kCellAxes) {
             cells.Min.*axis = std::min(cells.Min.*axis, min.*axis / (volume.Steps.*axis));
             cells.Max.*axis = std::max(cells.Max.*axis, max.*axis / (volume.Steps.*axis));
         }
-    for (u32 GmNat3::*axis : kAxes) cells.Max.*axis = std::min(cells.Max.*axis, mapSize.*axis - 1);
+    for (u32 GmNat3::*axis : kCellAxes) cells.Max.*axis = std::min(cells.Max.*axis, mapSize.*axis - 1);
     return cells;
 }
 
 void ShowOffZone(CGameCtnEditorCommon& editor)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return;
-    CMwNodRef<CGameOutlineBox>& box = editor.OffZoneSelectionBox;
-    if (!box) {
-        box = new CGameOutlineBox;
-        box->Create(0);
-        box->Color = { 0.17f, 0.05f, 0.17f, 1 };
-        if (CScene3d* const scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr)
-            scene->AddObject(*box->Mobil);
-    }
     const SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     const auto [min, max] = GetCellsOf(volume, editor.Challenge->Size);
-    const SGameCtnBoxVolume::SGrid grid = volume.Rasterize(min, max);
-    const GmNat3 blocks{ max.x - min.x + 1, max.y - min.y + 1, max.z - min.z + 1 };
-    if (volume.Boxes.empty() || grid.Bytes.empty() || !box->SetFromCells(grid.Bytes, blocks, volume.Steps))
-        return box->Hide();
-    const CMapGrid& cells = GetGrid(editor);
-    box->Mobil->SetLocation({ {}, cells.CoordToWorldCorner(min) + GmVec3{ 0, cells.GetGroundOffset(), 0 } });
-    box->Show();
+    constexpr GmColor kViolet{ 0.17f, 0.05f, 0.17f };
+    ShowOutline(editor, editor.OffZoneSelectionBox, kViolet, min,
+                volume.Boxes.empty() ? SGameCtnBoxVolume::SGrid() : volume.Rasterize(min, max), volume.Steps);
 }

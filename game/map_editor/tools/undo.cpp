@@ -7,6 +7,7 @@
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/selection/outlines.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "scene/scene3d.h"
@@ -112,7 +113,7 @@ void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         }
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
-    if (!missing.empty() && editor.IsUnderground && editor.View) editor.View->SetUnderground(true);
+    if (!missing.empty() && editor.IsUnderground) ShowUnderground(editor);
 }
 
 void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)

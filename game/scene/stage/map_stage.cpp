@@ -323,6 +323,12 @@ void CMapStage::RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item)
     if (const auto shown = m_Items.extract(&item)) RemoveMobilFromScene(shown.mapped().Shown);
 }
 
+const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) const
+{
+    const auto shown = m_Items.find(&item);
+    return shown == m_Items.end() ? nullptr : shown->second.Shown.Mobil.Get();
+}
+
 CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetAnimatedParts() const
 {
     CFastBuffer<SPlugAnimPhasedClipRef> parts;

@@ -32,6 +32,7 @@ public:
     void AddAnchoredObjects(); // all of the map that are ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
+    const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const; // null for what cannot be seen
     // Where characters stand and play their clips, in the order of the map's items: for CSceneMgrBody.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 

@@ -34,31 +34,38 @@ private:
 
 } // namespace
 
+CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport, u32 size)
+{
+    const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
+    render->Camera = &camera.GetHmsCamera();
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->InitAsRenderTarget(size, size, false, false);
+    bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
+    const auto* const scene = camera.Scene && camera.Scene->IsKindOf(ClassIdOf<CScene3d>)
+                                  ? static_cast<const CScene3d*>(camera.Scene)
+                                  : nullptr;
+    CSceneFx* const tones = scene ? scene->GetSceneFx(ClassIdOf<CSceneFxToneMapping>) : nullptr;
+    if (tones) static_cast<CSceneFxToneMapping*>(tones)->ResetAdaptation();
+    viewport.CreateBitmap(*bitmap);
+    viewport.RenderCameraAlone(camera.GetHmsCamera());
+    return bitmap->Image && bitmap->Image->IsInSystemMemory() ? bitmap->Image : nullptr;
+}
+
 bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport)
 {
     constexpr u32 kRenderedSize = 1024, kQuality = 70;
     if (!viewport) return false;
     if (!map.ThumbnailCamera.IsSet() && map.Grid)
         map.ThumbnailCamera = map.Grid->GetDefaultThumbnailCamera(map.ThumbnailCamera);
-    const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
-    render->Camera = &camera.GetHmsCamera();
-    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->InitAsRenderTarget(kRenderedSize, kRenderedSize, false, false);
-    bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
+    CMwNodRef<CPlugFileImg> image;
     {
         const CCameraAt there(camera, map.ThumbnailCamera);
-        const auto* const scene = camera.Scene && camera.Scene->IsKindOf(ClassIdOf<CScene3d>)
-                                      ? static_cast<const CScene3d*>(camera.Scene)
-                                      : nullptr;
-        CSceneFx* const tones = scene ? scene->GetSceneFx(ClassIdOf<CSceneFxToneMapping>) : nullptr;
-        if (tones) static_cast<CSceneFxToneMapping*>(tones)->ResetAdaptation();
-        viewport->CreateBitmap(*bitmap);
-        viewport->RenderCameraAlone(camera.GetHmsCamera());
+        image = RenderPicture(camera, *viewport, kRenderedSize);
     }
-    if (!bitmap->Image || !bitmap->Image->IsInSystemMemory()) return false;
-    bitmap->Image->BuildMips();
-    bitmap->Image->DropMips(1);
-    const std::vector<u8> picture = EncodeImage(EImageCodec::Jpeg, *bitmap->Image, kQuality);
+    if (!image) return false;
+    image->BuildMips();
+    image->DropMips(1);
+    const std::vector<u8> picture = EncodeImage(EImageCodec::Jpeg, *image, kQuality);
     if (picture.empty()) return false;
     map.ThumbnailJpeg.assign(picture.begin(), picture.end());
     return true;

@@ -2,6 +2,8 @@
 
 #include "core/nod.h"
 
+CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport,
+                                      u32 size); // null without a renderer
 // The picture of a map, from where its thumbnail camera stands. Without a renderer, or somebody who packs pictures,
 // there is none: then the map keeps the one that it has, and the answer is false.
 bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);

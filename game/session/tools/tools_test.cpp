@@ -1,5 +1,5 @@
+#include "game/session/account/inform_buddies.h"
 #include "game/session/listener.h"
-#include "game/session/messages/buddy_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
@@ -184,18 +184,14 @@ TEST(GameNotices, ComeFromTheServer)
     EXPECT_EQ(bob->Received, "2 ");
 
     friendOfBob.Enable();
-    const auto connection = friendOfBob.Do([&] {
-        const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
-        const SSockAddr& address = host->Server->Info->LocalTcp;
-        server->SetAddresses(address.Ip, address.Port, address.Port);
-        return CMwNodRef(&friendOfBob->Client->Connect(*server, nullptr, false, false));
-    });
-    run();
+    const CMwNodRef<CNetServerInfo> server(new CNetServerInfo), nobody(new CNetServerInfo);
+    const SSockAddr& address = host->Server->Info->LocalTcp;
+    server->SetAddresses(address.Ip, address.Port, address.Port);
+    nobody->SetAddresses(address.Ip, 1, 1);
     const auto tellBob = [&] {
-        CGameNetFormBuddy form;
-        form.BuddyLogin = "bob";
-        form.Login = "ada";
-        friendOfBob.Do([&] { friendOfBob->Client->Send(form, connection.Get()); });
+        CMwRoutine telling =
+            InformBuddies(&*friendOfBob, "ada", u"Ada", { { nobody, { "joe" } }, { server, { "max", "bob" } } });
+        while (friendOfBob.Do([&] { return telling.Resume(); })) run();
         run();
     };
     tellBob();

@@ -1,0 +1,209 @@
+#include "game/map_editor/cursor/item_cursor.h"
+
+#include "game/cameras/game_camera.h"
+#include "game/editors/vehicle_spawn_cursor.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
+#include "scene/pocs/camera.h"
+
+#include <algorithm>
+
+float SnapToStep(float value, float step, float offset)
+{
+    return offset + step * std::nearbyint((value - offset) / step); // halves to even
+}
+
+std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const GmVec3& otherSize)
+{
+    SCubeRatio ratio;
+    if (!CompareCubeSizes(otherSize, size, &ratio)) return {};
+    u32 face = 0; // that it is nearest to
+    for (u32 axis = 1; axis < 3; ++axis)
+        if (std::fabs(middle[axis]) / otherSize[axis] > std::fabs(middle[face]) / otherSize[face]) face = axis;
+    if (std::fabs(middle[face]) >= otherSize[face] / 2 + size[face]) return {};
+    GmVec3 snapped;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float large = std::max(size[axis], otherSize[axis]), small = std::min(size[axis], otherSize[axis]);
+        if (axis == face) {
+            snapped[axis] = std::copysign((large + small) / 2, middle[axis]);
+        } else if (ratio.IsAMultiple || ratio.IsBMultiple) { // it slides over the face, from one small cube to the next
+            const bool isEven = u32(std::lround(large / small)) % 2 == 0;
+            const float end = (large - small) / 2;
+            snapped[axis] = std::clamp(SnapToStep(middle[axis], small, isEven ? small / 2 : 0), -end, end);
+        }
+    }
+    return snapped;
+}
+
+namespace {
+
+// The item on its way to where it is shown.
+class CItemMove {
+public:
+    CItemMove(CGameCtnEditorCommon& editor, SItemMove move)
+        : m_Editor(editor), m_Cursor(*editor.VehicleSpawnCursor), m_Place(editor.GetCursor()->Place),
+          m_Model(editor.CurrentObjectInfo.Get()), m_Move(move), m_Location(m_Cursor.GetLocation())
+    {
+    }
+
+    void Run()
+    {
+        const EPlaceMode mode = m_Editor.GetModes().Place;
+        const CGameCtnBlock* const below = FindPosition();
+        Turn();
+        if (mode == EPlaceMode::Test && below && (below->IsStart() || below->IsStartFinish()))
+            m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCells());
+        if (mode == EPlaceMode::Item && m_Model) {
+            ChoosePivot();
+            const CGameCtnAnchoredObject* const other = GetItemUnderMouse(m_Editor);
+            if (!SnapToCubes(other) && !(other && SnapToPivots(*other))) SnapToGrid();
+        }
+        m_Cursor.OtherLocation = m_Location;
+        m_Cursor.UsesOtherLocation = true;
+    }
+
+private:
+    const CGameCtnBlock* FindPosition();
+    void Turn();
+    void TakeRotation(const CGameCtnAnchoredObject& other);
+    void ChoosePivot() const;
+    GmVec3 GetPivotFromMiddle() const; // of the cube, as it is turned
+    bool SnapToCubes(const CGameCtnAnchoredObject* other);
+    bool SnapToPivots(const CGameCtnAnchoredObject& other);
+    void SnapToGrid();
+
+    CGameCtnEditorCommon& m_Editor;
+    CGameCtnVehicleSpawnCursor& m_Cursor;
+    SMapCursorPlace& m_Place;
+    CGameCtnObjectInfo* const m_Model;
+    const SItemMove m_Move;
+    GmIso4 m_Location;
+};
+
+// Answers the block there.
+const CGameCtnBlock* CItemMove::FindPosition()
+{
+    const CMapGrid& grid = GetGrid(m_Editor);
+    const EPlaceMode mode = m_Editor.GetModes().Place;
+    const std::optional<GmVec3> point = GetPointUnderMouse(m_Editor);
+    if (point && (!m_Editor.IsCursorMovedByKeys || mode == EPlaceMode::Item)) {
+        if (!m_Move.KeepsPosition) m_Location.Transl = *point + GmVec3{ 0, mode == EPlaceMode::Test ? 0.5f : 0, 0 };
+        return grid.GetBlockAtWorldPos(*point);
+    }
+    const GmVec3 middle = grid.CoordToWorld(m_Place.Coord) + GmVec3{ 0, grid.GetCells().SquareHeight / 2, 0 };
+    if (!m_Move.KeepsPosition) m_Location.Transl = middle;
+    return grid.GetBlockAt(m_Place.Coord);
+}
+
+void CItemMove::Turn()
+{
+    const bool isItem = m_Editor.GetModes().Place == EPlaceMode::Item;
+    const float pitch = isItem ? m_Place.Pitch : 0, roll = isItem ? m_Place.Roll : 0;
+    const GmVec3 position = m_Location.Transl;
+    m_Location.SetFromQuat(GmQuat().SetFromEuler(m_Place.Yaw.AngleFromSteps(), pitch, roll));
+    m_Location.Transl = position;
+}
+
+void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
+{
+    if (!m_Move.TakesRotation) return;
+    m_Place.Yaw = SGameCtnAngleSteps::AngleToSteps(other.Yaw);
+    m_Place.Pitch = other.Pitch;
+    m_Place.Roll = other.Roll;
+    Turn();
+}
+
+// The one that is turned to the camera most, but not for little.
+void CItemMove::ChoosePivot() const
+{
+    const CSceneCamera* const camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr;
+    const auto& pivots = m_Model->PivotPositions;
+    if (!camera || pivots.empty()) return;
+    const GmVec3 view = camera->GetLocation().GetAxisZ();
+    const GmVec3& size = m_Model->CubeSize;
+    const float margin = std::max(0.1f * std::max({ size.x, size.y, size.z }) / 2, 0.00001f);
+    const u32 count = u32(pivots.size()), first = m_Editor.CurrentPivot % count;
+    float best = std::numeric_limits<float>::max();
+    for (u32 i = 0; i < count; ++i) {
+        const u32 pivot = (first + i) % count;
+        const float depth = Dot(GmVec3(pivots[pivot]).MultMat3(m_Location), view);
+        if (depth >= best) continue;
+        m_Editor.CurrentPivot = pivot;
+        best = depth - margin;
+    }
+}
+
+GmVec3 CItemMove::GetPivotFromMiddle() const
+{
+    const auto& pivots = m_Model->PivotPositions;
+    const GmVec3 pivot = m_Editor.CurrentPivot < pivots.size() ? pivots[m_Editor.CurrentPivot] : GmVec3();
+    return (pivot - m_Model->CubeCenter).MultMat3(m_Location);
+}
+
+// The nearest place beside any item, or beside the one under the mouse, if that suits.
+bool CItemMove::SnapToCubes(const CGameCtnAnchoredObject* other)
+{
+    const GmVec3 middle = m_Location.Transl - GetPivotFromMiddle();
+    const CGameCtnAnchoredObject* nearest = nullptr;
+    GmVec3 place;
+    SCubeRatio ratio;
+    const auto fits = [&](const CGameCtnAnchoredObject* item) {
+        return item && item->ObjectInfo && CompareCubeSizes(item->ObjectInfo->CubeSize, m_Model->CubeSize, &ratio);
+    };
+    const auto tryItem = [&](const CGameCtnAnchoredObject& item) {
+        const GmIso4 frame = item.GetCubeCenterLocation();
+        GmVec3 offset = middle - frame.Transl;
+        const std::optional<GmVec3> snapped =
+            SnapToCube(m_Model->CubeSize, offset.MultMat3Transposed(frame), item.ObjectInfo->CubeSize);
+        if (!snapped) return;
+        const GmVec3 there = GmVec3(*snapped).MultIso4(frame);
+        if (nearest && SquaredLength(there - middle) >= SquaredLength(place - middle)) return;
+        nearest = &item;
+        place = there;
+    };
+    if (fits(other))
+        tryItem(*other);
+    else
+        for (const auto& item : m_Editor.Challenge->AnchoredObjects)
+            if (fits(item.Get())) tryItem(*item);
+    if (!nearest) return false;
+    TakeRotation(*nearest);
+    m_Location.Transl = place + GetPivotFromMiddle();
+    return true;
+}
+
+bool CItemMove::SnapToPivots(const CGameCtnAnchoredObject& other)
+{
+    const u32 count = other.ObjectInfo ? u32(other.ObjectInfo->PivotPositions.size()) : 0;
+    std::optional<GmVec3> nearest;
+    float distance = GetGrid(m_Editor).GetCells().SquareSize / 8;
+    for (u32 pivot = 0; pivot < count; ++pivot) {
+        const GmVec3 point = other.GetLocationAtPivot(pivot).Transl;
+        if (Length(point - m_Location.Transl) >= distance) continue;
+        distance = Length(point - m_Location.Transl);
+        nearest = point;
+    }
+    if (!nearest) return false;
+    TakeRotation(other);
+    m_Location.Transl = *nearest;
+    return true;
+}
+
+void CItemMove::SnapToGrid()
+{
+    const float horizontal = m_Model->GridHorizontalSize, vertical = m_Model->GridVerticalSize;
+    const GmVec3 steps{ horizontal, vertical, horizontal };
+    for (u32 axis = 0; axis < 3; ++axis)
+        if (steps[axis] > 0)
+            m_Location.Transl[axis] = SnapToStep(m_Location.Transl[axis], steps[axis], m_Model->GridOffset[axis]);
+}
+
+} // namespace
+
+void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move)
+{
+    if (editor.VehicleSpawnCursor && editor.Cursor && editor.Challenge && editor.Challenge->Grid)
+        CItemMove(editor, move).Run();
+}

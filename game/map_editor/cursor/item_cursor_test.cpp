@@ -1,0 +1,75 @@
+#include "game/map_editor/cursor/item_cursor.h"
+
+#include "core/log.h"
+#include "game/editors/vehicle_spawn_cursor.h"
+#include "game/map_editor/placement/items.h"
+#include "game/scene/stage/map_stage.h"
+#include "hms/item.h"
+#include "tests/game_stage.h"
+#include "tests/map_placement.h"
+#include "tests/recording_viewport.h"
+#include "tests/staged_map.h"
+
+#include <gtest/gtest.h>
+
+TEST(ItemSnapping, CubesStickTogether)
+{
+    const GmVec3 small{ 4, 4, 4 }, large{ 8, 8, 8 };
+    EXPECT_EQ(SnapToCube(small, { 5, 1.2f, -0.5f }, large), (GmVec3{ 6, 2, -2 }));
+    EXPECT_EQ(SnapToCube(large, { 1, -5, 0.5f }, small), (GmVec3{ 2, -6, 2 }));
+    EXPECT_EQ(SnapToCube(small, { 0, 3, 1 }, small), (GmVec3{ 0, 4, 0 }));
+    EXPECT_FALSE(SnapToCube(small, { 8, 0, 0 }, large)) << "too far away";
+    EXPECT_FALSE(SnapToCube({ 0, 1, 1 }, { 1, 0, 0 }, large));
+    EXPECT_FALSE(SnapToCube({ 3, 3, 3 }, { 5, 0, 0 }, large));
+
+    // A small cube further along the face, the result moves along, but never off the face.
+    for (float y = -2.9f; y < 0.9f; y += 0.3f) {
+        const GmVec3 here = *SnapToCube(small, { 5, y, 0.5f }, { 12, 12, 12 });
+        const GmVec3 there = *SnapToCube(small, { 5, y + 4, 0.5f }, { 12, 12, 12 });
+        EXPECT_EQ(there.y, std::min(here.y + 4, 4.f)) << y;
+    }
+    EXPECT_EQ(SnapToStep(13, 8, 2), 10);
+    EXPECT_EQ(SnapToStep(15, 8, 2), 18);
+}
+
+TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
+{
+    const CLogCapture quiet;
+    SPlacementStage stage;
+    SGameStage shown;
+    CRecordingViewport viewport;
+    stage.App->Viewport = &viewport;
+    viewport.Picker->Result.Corpus = shown.Mobil->Item->GetCorpora()[0];
+    CGameCtnEditorCommon& editor = *stage.Edit;
+    const auto lamp = stage.AddItem("Lamp", {}), crate = stage.AddItem("Crate", { 4, 4, 4 });
+    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 100, 20, 100 } }));
+    editor.SetPlaceMode(EPlaceMode::Item);
+    const auto pointWith = [&](const CMwNodRef<CGameCtnObjectInfo>& item, const GmVec3& point) {
+        editor.SelectObjectModel(item.Get());
+        viewport.Picker->Result.PickPosZ = point;
+        UpdateItemCursor(editor);
+        return editor.VehicleSpawnCursor->GetLocation().Transl;
+    };
+    EXPECT_EQ(pointWith(lamp, { 103, 21, 100 }), (GmVec3{ 103, 21, 100 }));
+    EXPECT_LT(Length(pointWith(crate, { 103, 21, 100 }) - GmVec3{ 104, 20, 100 }), 1e-3f);
+
+    // What can be seen of another item pulls, from nearby.
+    const auto post = stage.AddItem("Post", {});
+    post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
+    post->PivotPositions.push_back({ 0, 3, 0 });
+    editor.GameScene = shown.Game.Get();
+    shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *stage.Map);
+    const CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor, *post, { .Position = { 200, 20, 200 } });
+    ASSERT_TRUE(standing && shown.Game->Stage->GetItemMobil(*standing));
+    viewport.Picker->Result.Corpus = shown.Game->Stage->GetItemMobil(*standing)->Item->GetCorpora()[0];
+    const GmVec3 pivot = standing->GetLocationAtPivot(0).Transl;
+    EXPECT_EQ(pointWith(lamp, pivot + GmVec3{ 3.99f, 0, 0 }), pivot);
+    EXPECT_EQ(pointWith(lamp, pivot + GmVec3{ 4.01f, 0, 0 }), (pivot + GmVec3{ 4.01f, 0, 0 }));
+
+    lamp->GridHorizontalSize = 8;
+    lamp->GridOffset.x = 2;
+    EXPECT_EQ(pointWith(lamp, { 13, 21, 7 }), (GmVec3{ 10, 21, 8 }));
+    shown.Game->Stage = nullptr;
+    editor.GameScene = nullptr;
+    stage.App->Viewport = nullptr;
+}

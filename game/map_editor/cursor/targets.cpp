@@ -1,0 +1,326 @@
+#include "game/map_editor/cursor/targets.h"
+
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/game_camera.h"
+#include "game/editors/edit_view_context.h"
+#include "game/map_editor/cursor/cursor.h"
+#include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain.h"
+#include "plug/geometry/tree.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+
+#include <algorithm>
+
+// Heights.
+
+// A block on the ground may bring a hill along: it stands as high as that begins.
+static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
+                                                             const CGameCtnBlockInfo& model)
+{
+    const CGameCtnBlockInfoVariantGround* const variant =
+        check.IsGround ? model.GetVariantGround(check.VariantIndex) : nullptr;
+    return variant && variant->ShouldPlaceAutoTerrain(check.VariantIndex == 0) ? variant : nullptr;
+}
+
+static bool CanFloat(const CGameCtnBlockInfo* model) { return model && model->IsVariantAirUsable(); }
+
+u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const u32 ground = u32(std::max(grid.GetTerrainHeightAt(cell.x, cell.z), 0));
+    const EPlaceMode mode = editor.GetModes().Place;
+    if (mode == EPlaceMode::Terraform || mode == EPlaceMode::Test) return ground;
+    if (model) {
+        const SBlockPlacementCheck check = editor.CanPlaceBlock(*model, { cell.x, ground, cell.z }, dir, false);
+        if (const auto* const variant = GetGroundShaper(check, *model))
+            return SnapGroundHeight(grid, { *variant, { cell.x, ground, cell.z }, dir }, false);
+        if (check.IsGround) return ground;
+    }
+    return cell.y < ground ? ground : std::clamp(editor.CursorLevel, ground, cell.y);
+}
+
+// Back into the map as far as the block sticks out.
+static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, GmNat3& cell, u32 dir)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(cell)) return;
+    const SBlockPlacementCheck check = editor.CanPlaceBlock(model, cell, dir, false);
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
+    if (!variant || variant->BlockUnitInfos.empty()) return;
+    const auto [min, max] = variant->GetRotatedBox(check.Dir);
+    const auto keep = [&](u32 GmNat3::*axis, s32 GmInt3::*offset) {
+        const s32 last = s32(grid.GetSize().*axis) - 1 - max.*offset;
+        cell.*axis = u32(std::max({ std::min(s32(cell.*axis), last), -(min.*offset), 0 }));
+    };
+    keep(&GmNat3::x, &GmInt3::x), keep(&GmNat3::y, &GmInt3::y), keep(&GmNat3::z, &GmInt3::z);
+}
+
+// Under the mouse.
+
+namespace {
+
+struct SGroundSearch {
+    bool TakesLowest = false;
+    bool IsUpToCursor = false;
+    bool IsExact = false; // the ground has to begin on that very level
+};
+
+// The ray passes over the cells of each level: there is ground where one of them has a block.
+SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundSearch search)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    SGameCtnSubCell found{ kBesideMap, {} };
+    const u32 end = search.IsUpToCursor ? std::min(editor.CursorLevel + 1, grid.GetSize().y) : grid.GetSize().y;
+    for (u32 level = 0; level < end; ++level) {
+        const SGameCtnSubCell place = GetCellUnderMouse(editor, level);
+        const CGameCtnBlock* const block = grid.GetBlockAt(place.Cell);
+        if (!block || (search.IsExact ? block->Coord.y != level : block->Coord.y > level)) continue;
+        found = place;
+        if (search.TakesLowest) break;
+    }
+    return found;
+}
+
+// What the picture shows there may be nearer than the ground behind it.
+void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const auto getDistance = [&](const GmNat3& to) {
+        return Length(grid.CoordToWorld(to) - editor.GameCamera->SceneCamera->GetLocation().Transl);
+    };
+    if (const CGameCtnBlockUnit* const unit = GetBlockUnitUnderMouse(editor)) {
+        const CGameCtnBlock& block = *unit->Block;
+        const GmNat3 there = unit->GetAbsoluteCoord();
+        const bool isMeant =
+            block.IsClip() || (block.Flags.IsGround && (!grid.IsInSize(cell) || grid.IsGroundCell(block.Coord)));
+        if (isMeant && (!grid.IsInSize(cell) || getDistance(there) <= getDistance(cell))) cell = there;
+    }
+    if (grid.GetHeightClassAt(cell) == EHeightRelation::Inside)
+        if (const CGameCtnBlock* const block = grid.GetBlockAt(cell)) cell.y = block->Coord.y;
+}
+
+// A little above the surface, which belongs to the cell below.
+std::optional<GmNat3> GetCellOfPointUnderMouse(const CGameCtnEditorCommon& editor)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    std::optional<GmVec3> point = GetPointUnderMouse(editor);
+    if (!point) return {};
+    point->y += grid.GetCells().SquareHeight / 10;
+    return grid.IsWorldPosInMap(*point) ? std::optional(grid.WorldToCoord(*point)) : std::nullopt;
+}
+
+SGameCtnSubCell GetPlaceUnderMouse(const CGameCtnEditorCommon& editor)
+{
+    const SMapEditorModes modes = editor.GetModes();
+    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    SGameCtnSubCell place;
+    if (modes.Place == EPlaceMode::Terraform && !modes.IsSelecting()) {
+        place = GetGroundUnderMouse(editor, { .TakesLowest = true, .IsExact = true });
+        SnapToUnitUnderMouse(editor, place.Cell);
+        return place;
+    }
+    const bool isOnLevel = CanFloat(model) || modes.IsEditingBlockModel() || modes.Place == EPlaceMode::OffZone ||
+                           modes.IsCursorHidden() || modes.IsSelecting() || editor.HackMixMapping ||
+                           editor.Placement->IsInternal;
+    if (isOnLevel) return GetCellUnderMouse(editor, editor.CursorLevel);
+    if (modes.Place == EPlaceMode::Item && editor.CurrentObjectInfo) {
+        if (const CGameCtnBlockUnit* const unit = GetBlockUnitUnderMouse(editor))
+            return { unit->GetAbsoluteCoord(), {} };
+        return { GetCellOfPointUnderMouse(editor).value_or(kBesideMap), {} };
+    }
+    if (model && !model->IsVariantGroundUsable())
+        place = GetGroundUnderMouse(editor, { .IsExact = true });
+    else
+        place = GetGroundUnderMouse(editor, { .IsUpToCursor = true });
+    if (modes.Place != EPlaceMode::Test)
+        SnapToUnitUnderMouse(editor, place.Cell);
+    else if (const std::optional<GmNat3> cell = GetCellOfPointUnderMouse(editor))
+        place.Cell = *cell;
+    return place;
+}
+
+bool FindTargetOfMouse(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const SMapEditorModes modes = editor.GetModes();
+    CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    SGameCtnSubCell place = GetPlaceUnderMouse(editor);
+    if (model && modes.Place != EPlaceMode::Terraform && modes.Edit == EEditMode::Place) {
+        const u32 dir = event.To.Yaw.Dir;
+        KeepBlockInMap(editor, *model, place.Cell, dir);
+        if (grid.IsInSize(place.Cell))
+            if (const auto* const variant =
+                    GetGroundShaper(editor.CanPlaceBlock(*model, place.Cell, dir, false), *model))
+                place.Cell.y = SnapGroundHeight(grid, { *variant, place.Cell, dir }, false);
+    }
+    if (!grid.IsInSize(place.Cell)) return false;
+    event.To.Coord = place.Cell;
+    event.To.Subdiv = place.Sub;
+    return true;
+}
+
+bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
+{
+    const SMapEditorModes modes = editor.GetModes();
+    CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    const u32 dir = event.To.Yaw.Dir;
+    GmNat3 cell = event.To.Coord;
+    const bool keepsLevel = editor.IsUnderground || editor.Placement->IsInternal || modes.HasNoBlockCursor() ||
+                            modes.IsCursorHidden() || modes.IsSelecting() || editor.HackMixMapping ||
+                            modes.Place == EPlaceMode::Test || modes.Place == EPlaceMode::Item || CanFloat(model);
+    if (!keepsLevel) cell.y = GetBlockGroundHeight(editor, model, cell, dir);
+    if (model) KeepBlockInMap(editor, *model, cell, dir);
+    if (!GetGrid(editor).IsInSize(cell)) return false;
+    event.To.Coord = cell;
+    return true;
+}
+
+} // namespace
+
+bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
+{
+    const bool hasChanged = event.IsMoved || event.IsRaised || event.IsLowered || event.IsTurned ||
+                            event.IsFineTurned || event.ChangesModel;
+    if (editor.GetModes().IsPicking()) return true;
+    if (!hasChanged && !event.ChangesEditMode && !event.ChangesPlaceMode) return true;
+    if (event.FollowsMouse ? FindTargetOfMouse(editor, event) : !hasChanged || FindTargetOfKeys(editor, event))
+        return true;
+    event.To.Coord = event.From.Coord;
+    event.To.Subdiv = event.From.Subdiv;
+    return event.IsMoved = false;
+}
+
+// Up and down.
+
+bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+{
+    if (!editor.Challenge || !editor.Challenge->Grid) return false;
+    const CMapGrid& grid = GetGrid(editor);
+    if (!grid.IsInSize(cell) || cell.y == 0) return false;
+    const EPlaceMode mode = editor.GetModes().Place;
+    if (mode == EPlaceMode::Item) return false;
+    if (mode == EPlaceMode::Test) {
+        const EHeightRelation height = grid.GetHeightClassAt(cell);
+        if (height == EHeightRelation::OnGround || height == EHeightRelation::Above) return true;
+        const CGameCtnBlock* const block = grid.GetBlockAt(cell);
+        return block && (block->IsStart() || block->IsStartFinish());
+    }
+    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    if (!model) return true;
+    GmNat3 size = model->GetVariant(grid.IsGroundPlacement(model, cell, dir), 0)->Size;
+    if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
+    return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
+}
+
+// Then only the level is another one: where the cursor goes follows from the ground.
+static bool StaysOnGround(const CGameCtnEditorCommon& editor)
+{
+    using enum EPlaceMode;
+    const SMapEditorModes modes = editor.GetModes();
+    if (editor.HackMixMapping) return false;
+    if (modes.Place == Terraform || modes.Place == Item || modes.Place == Test) return true;
+    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    return !editor.Placement->IsInternal && !modes.IsSelecting() && model && !CanFloat(model);
+}
+
+static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, u32 level, const GmNat3& target)
+{
+    if (!StaysOnGround(editor)) {
+        event.To.Coord = target;
+        event.IsMoved = true;
+    }
+    editor.SetCursorLevel(level);
+    return true;
+}
+
+bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
+{
+    const u32 level = editor.CursorLevel + 1;
+    if (level + 1 >= GetGrid(editor).GetSize().y) return false;
+    const GmNat3 target{ event.To.Coord.x, std::max(event.To.Coord.y, level), event.To.Coord.z };
+    return (StaysOnGround(editor) || CanStandAt(editor, target, event.To.Yaw.Dir)) &&
+           ChangeLevel(editor, event, level, target);
+}
+
+// Blocks that are not made for it do not go below the ground.
+static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+{
+    const CMapGrid& grid = GetGrid(editor);
+    const SMapEditorModes modes = editor.GetModes();
+    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    if (editor.IsUnderground || modes.HasNoBlockCursor() || modes.IsSelecting() || editor.HackMixMapping ||
+        editor.Placement->IsInternal || (model && model->VariantBaseAir->IsAllUnderground()))
+        return true;
+    if (!model) return grid.GetTerrainHeightAt(cell.x, cell.z) < s32(cell.y);
+    const CGameCtnBlockInfoVariant& variant = *model->GetVariant(grid.IsGroundPlacement(model, cell, dir), 0);
+    for (u32 unit = 0; unit < variant.BlockUnitInfos.size(); ++unit) {
+        const EHeightRelation height = grid.GetHeightClassAt(CMapGrid::GetUnitCell(variant, unit, cell, dir));
+        if (height == EHeightRelation::Below || height == EHeightRelation::NoGround) return false;
+    }
+    return true;
+}
+
+bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
+{
+    if (editor.CursorLevel <= 1) return false;
+    const u32 level = editor.CursorLevel - 1, dir = event.To.Yaw.Dir;
+    const GmNat3 target{ event.To.Coord.x, std::min(event.To.Coord.y, level), event.To.Coord.z };
+    return (StaysOnGround(editor) || (CanStandAt(editor, target, dir) && IsAboveGround(editor, target, dir))) &&
+           ChangeLevel(editor, event, level, target);
+}
+
+// The camera.
+
+GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step)
+{
+    const float cosine = std::cos(cameraAngle) * step, sine = std::sin(cameraAngle) * step;
+    GmVec2 way;
+    if (seen.XMin < -0.95f) way = way + GmVec2{ -cosine, sine };
+    if (seen.XMax > 0.95f) way = way + GmVec2{ cosine, -sine };
+    if (seen.YMin < -0.7f) way = way + GmVec2{ -sine, -cosine };
+    if (seen.YMax > 0.9f) way = way + GmVec2{ sine, cosine };
+    return way;
+}
+
+static float GetCursorHeight(const CGameCtnEditorCommon& editor)
+{
+    const SGameCtnGrid& cells = GetGrid(editor).GetCells();
+    return cells.GroundY + cells.SquareHeight * float(editor.CursorLevel);
+}
+
+bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
+{
+    const SGameEditViewContext view = GetEditedView(editor);
+    if (!view.Camera || !editor.OrbitalCameraControl) return false;
+    const GmIso4 toView = view.GetViewIso();
+    const GmFrustum frustum = view.GetFrustum();
+    const CSceneMobil& box = *editor.Cursor->GetCursorBox().Mobil;
+    GmRect seen{ 1, 1, -1, -1 };
+    for (const GmVec3& corner : box.GetTree()->BBox.GetCorners()) {
+        const GmVec3 point = GmVec3(corner).MultIso4(box.GetLocation()).MultIso4(toView);
+        if (point.z < frustum.ZNear) continue;
+        const GmRect window = frustum.GetWindowAtDepth(point.z);
+        const float x = 2 * (point.x - window.XMin) / (window.XMax - window.XMin) - 1;
+        const float y = 2 * (point.y - window.YMin) / (window.YMax - window.YMin) - 1;
+        seen = { std::min(seen.XMin, x), std::min(seen.YMin, y), std::max(seen.XMax, x), std::max(seen.YMax, y) };
+    }
+    editor.CameraTargetMinX = seen.XMin, editor.CameraTargetMaxX = seen.XMax;
+    editor.CameraTargetMinZ = seen.YMin, editor.CameraTargetMaxZ = seen.YMax;
+    const SCameraOrbitalKey key = editor.OrbitalCameraControl->GetOrbitKey();
+    editor.CameraAngle = key.Yaw;
+    const GmVec2 way = GetWayOntoScreen(seen, key.Yaw, GetGrid(editor).GetCells().SquareSize);
+    editor.OrbitalCameraControl->SetTargetedPosition(
+        { key.Target.x + way.x, GetCursorHeight(editor), key.Target.z + way.y });
+    return (seen.XMin < -1) != (seen.XMax > 1) || (seen.YMin < -1) != (seen.YMax > 1);
+}
+
+void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event)
+{
+    if (!editor.OrbitalCameraControl || editor.OrbitalCameraControl->IsMoving()) return;
+    if (event.IsMoved && !event.FollowsMouse)
+        KeepCursorOnScreen(editor);
+    else
+        editor.OrbitalCameraControl->SetTargetHeight(GetCursorHeight(editor));
+}

@@ -1,0 +1,135 @@
+#include "game/map_editor/cursor/targets.h"
+
+#include "core/log.h"
+#include "game/cameras/game_camera.h"
+#include "game/editors/edit_view_context.h"
+#include "game/map_editor/cursor/picking.h"
+#include "input/device.h"
+#include "scene/pocs/camera.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+// Goes where it is led.
+class CFollowingEditor : public CPlacingEditor {
+public:
+    void HandleEditEvent(SGameCtnEditEvent& event) override
+    {
+        if (event.IsRaised) RaiseCursor(*this, event);
+        if (event.IsLowered) LowerCursor(*this, event);
+        if (!FindCursorTarget(*this, event)) return;
+        GetCursor()->Place = event.To;
+        LastCursorCoord = event.To.Coord;
+    }
+};
+
+struct CursorTargets : testing::Test, SPlacementStage {
+    explicit CursorTargets(const GmNat3& size = { 16, 16, 16 }) : SPlacementStage(size)
+    {
+        App->GameCamera = new CGameCamera;
+        Use(new CFollowingEditor);
+    }
+
+    void Point(GmVec2 place)
+    {
+        Mouse->IsInsideWindow = true;
+        Mouse->PosInViewport = place;
+        Tell(Input("_MouseX"));
+        Frames(2);
+    }
+    u32 Press(EMapAction key)
+    {
+        Do({ { GetInput(key), 1 }, { GetInput(key), 0 } });
+        return Editor->CursorLevel;
+    }
+
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(CursorTargets, FollowTheMouse)
+{
+    std::mt19937 random(3);
+    const auto draw = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    u32 seen = 0;
+    for (u32 round = 0; round < 60; ++round) {
+        Editor->OrbitalCameraControl->SetFromOrbitKey(
+            { draw(200, 500), draw(-3, 3), draw(0.5f, 1.4f), { 256, 16, 256 } });
+        Frame();
+        const SGameEditViewContext view = GetEditedView(*Editor);
+        ASSERT_TRUE(view.Camera);
+        const GmNat3 cell{ u32(random() % 16), 2, u32(random() % 16) };
+        const GmVec3 point = GmVec3(Grid().CoordToWorld(cell)).MultIso4(view.GetViewIso());
+        const GmRect window = view.GetFrustum().GetWindowAtDepth(point.z);
+        const GmVec2 place{ 2 * (point.x - window.XMin) / (window.XMax - window.XMin) - 1,
+                            2 * (point.y - window.YMin) / (window.YMax - window.YMin) - 1 };
+        if (point.z <= 0 || std::max(std::fabs(place.x), std::fabs(place.y)) > 0.65f)
+            continue; // else the camera scrolls
+        Point(place);
+        ASSERT_EQ(GetCell(), cell) << round;
+        ++seen;
+    }
+    EXPECT_GT(seen, 20u);
+}
+
+TEST_F(CursorTargets, StayInTheMap)
+{
+    const auto look = [&](const GmVec3& target) {
+        Editor->OrbitalCameraControl->SetLimits({});
+        Editor->OrbitalCameraControl->SetFromOrbitKey({ 100, 0, 1.5f, target });
+        Frame();
+        Mouse->IsInsideWindow = true;
+        Mouse->PosInViewport = {};
+        return GetCellUnderMouse(*Editor, 2).Cell;
+    };
+    EXPECT_EQ(look({ 700, 16, 100 }), (GmNat3{ 15, 2, 3 }));
+    EXPECT_EQ(look({ 100, 16, -90 }), (GmNat3{ 3, 2, 0 }));
+    EXPECT_EQ(look({ 1100, 16, 100 }), kBesideMap);
+}
+
+TEST_F(CursorTargets, HaveLevels)
+{
+    Editor->SetCursorLevel(13);
+    EXPECT_EQ(Press(EMapAction::CursorRaise), 14u);
+    EXPECT_EQ(Press(EMapAction::CursorRaise), 14u);
+    EXPECT_EQ(GetCell().y, 14u);
+    Editor->SetCursorLevel(1);
+    EXPECT_EQ(Press(EMapAction::CursorLower), 1u);
+}
+
+TEST(CursorLevels, LowMapsHaveOne)
+{
+    class CLowMap : public CursorTargets {
+    public:
+        CLowMap() : CursorTargets({ 8, 1, 8 }) {}
+        void TestBody() override {}
+        using CursorTargets::Press;
+    } map;
+    const u32 level = map.Editor->CursorLevel;
+    EXPECT_EQ(map.Press(EMapAction::CursorRaise), level);
+    EXPECT_EQ(map.Press(EMapAction::CursorLower), level);
+}
+
+TEST_F(CursorTargets, LeaveRoomForTheBlock)
+{
+    for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) {
+        variant->ClearUnits();
+        for (const GmNat3& cell : { GmNat3{ 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 1 } }) variant->AddUnit(cell);
+        variant->UpdateDerived(EBlockKind::Classic);
+    }
+    Editor->SelectBlockModel(Environment.House.Get());
+    for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanStandAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
+}
+
+TEST(CursorOnScreen, CameraGoesAlong)
+{
+    const GmRect seen{ 0, 0, 0.96f, 0 };
+    const GmVec2 ahead = GetWayOntoScreen(seen, 0, 32), turned = GetWayOntoScreen(seen, kPi / 2, 32);
+    EXPECT_LT(std::hypot(ahead.x - 32, ahead.y), 1e-4f);
+    EXPECT_LT(std::hypot(turned.x, turned.y + 32), 1e-4f);
+    EXPECT_EQ(GetWayOntoScreen({ -0.96f, 0, 0.96f, 0 }, 1, 32), GmVec2());
+}

@@ -1,0 +1,273 @@
+#include "game/map_editor/interface/editor_interface.h"
+
+#include "control/lookup.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/cameras/game_camera.h"
+#include "game/map/collector.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/interface/controls.h"
+#include "game/map_editor/interface/inventory.h"
+#include "game/map_editor/interface/snapshot.h"
+#include "game/map_editor/script/plugin_pages.h"
+#include "game/resources.h"
+#include "hms/view/viewport.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_render.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+
+// clang-format off
+#define ICONS_ROOT(name, page) VALUE(CGameCtnArticleNodeDirectory*, name, .Access = kRead, GET(GetIconsRoot<EInventory::page>))
+
+MW_CLASS_TABLE(CGameCtnEditorCommonInterface) = {
+    .ClassId = 0x03112000,
+    .Factory = MwNew<CGameCtnEditorCommonInterface>,
+    .Members = {
+        ICONS_ROOT(BlockIconsRoot, Blocks),
+        ICONS_ROOT(TerraformIconsRoot, Terrain),
+        ICONS_ROOT(MacroBlockIconsRoot, Macroblocks),
+        ICONS_ROOT(ObjectIconsRoot, Items),
+        ICONS_ROOT(DecalIconsRoot, Decals),
+        ICONS_ROOT(MacroDecalIconsRoot, MacroDecals),
+        ICONS_ROOT(TrafficObjectIconsRoot, Traffic),
+        ICONS_ROOT(PluginsIconsRoot, Plugins),
+        NODE(InterfaceScene, CScene2d, .Access = kRead),
+        NODE(Editor, CGameCtnEditorCommon, .Access = kRead),
+        ACTION(ToggleBlockRotation),
+        FIELD(CurrentToolTip),
+        VALUE(CFastString, Allocated, .Access = kRead, GET(GetAllocated)),
+        VALUE(CFastStringInt, m_LastMacroBlockSelected, .Access = kRead, GET(GetLastMacroblock)),
+        ACTION(EditSnapCamera_OnOk),
+        ACTION(EditSnapCamera_OnCancel),
+        NODE(EditSnapCamera_BitmapSnap, CPlugBitmap),
+    },
+};
+// clang-format on
+
+CGameCtnEditorCommonInterface::CGameCtnEditorCommonInterface() = default;
+CGameCtnEditorCommonInterface::~CGameCtnEditorCommonInterface()
+{
+    m_Snapshot = nullptr;
+    if (m_Camera && InterfaceScene) m_Camera->RemoveOverlay(*InterfaceScene);
+}
+
+CControlBase* CGameCtnEditorCommonInterface::Find(std::string_view name) const
+{
+    return FindControlByName(m_Root.Get(), name);
+}
+
+void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
+{
+    constexpr u32 kPriority = 4;
+    Editor = &editor;
+    CGameResources* const resources = editor.App ? editor.App->Resources.Get() : nullptr;
+    const bool isSimple =
+        editor.Kind == CGameCtnEditorCommon::EMapEditor::Simple && resources && resources->InterfaceEditorSimpleFid;
+    if (resources)
+        InterfaceScene = (isSimple ? resources->InterfaceEditorSimpleFid : resources->InterfaceEditorFid).GetOrLoad();
+    CSceneMobil* const root = InterfaceScene ? InterfaceScene->GetInterfaceRoot() : nullptr;
+    if (root && root->IsKindOf(ClassIdOf<CControlContainer>)) m_Root = static_cast<CControlContainer*>(root);
+    m_Inventory = std::make_shared<CEditorInventory>(editor, m_Root.Get(), isSimple);
+    m_Inventory->Fill();
+    if (!m_Root) return m_Inventory->Show(EInventory::Blocks);
+
+    editor.FrameRoot = m_Root.Get();
+    BindEditorControls(*m_Root, editor, isSimple);
+    ShowPluginToEdit({});
+    SetControlVisible(Find("FrameEditSnapCamera"), false);
+    m_Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
+    if (m_Camera) m_Camera->AddOverlay(*InterfaceScene, kPriority);
+    InterfaceScene->SetVisible(false); // until the editor runs
+    OnValidationChanged();
+    OnModesChanged();
+    m_Inventory->Show(EInventory::Blocks);
+}
+
+// Whoever took the editor's place may have saved the map, or a macroblock.
+void CGameCtnEditorCommonInterface::SetShown(bool isShown)
+{
+    if (!isShown) EditSnapCamera_OnCancel();
+    if (InterfaceScene) InterfaceScene->SetVisible(isShown);
+    if (!isShown) return;
+    OnValidationChanged();
+    OnArticlesChanged();
+}
+
+// Each frame.
+
+void CGameCtnEditorCommonInterface::Update()
+{
+    if (!m_Root || !Editor) return;
+    const SGameCtnChallengeUndoStack* const undo = Editor->App ? Editor->App->UndoStack.get() : nullptr;
+    if (undo && !Editor->IsLimited()) SetControlReadOnly(Find("ButtonUndo"), !undo->CanUndo());
+    if (undo && Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle)
+        SetControlReadOnly(Find("ButtonRedo"), !undo->CanRedo());
+    UpdateToolTip();
+}
+
+void CGameCtnEditorCommonInterface::UpdateToolTip()
+{
+    const CControlBase* const focused = m_Root->HasFocus() ? m_Root->GetDeepestFocused() : nullptr;
+    CurrentToolTip =
+        focused && !focused->ToolTip.empty() ? CClassicI18n::s_Instance.Translate(focused->ToolTip) : CFastStringInt();
+}
+
+void CGameCtnEditorCommonInterface::OnModesChanged()
+{
+    if (!m_Inventory || !Editor) return;
+    if (m_Root) ShowEditorModes(*m_Root, *Editor);
+    m_Inventory->Show(Editor->GetModes().GetInventory(Editor->ShowsMacroDecals));
+}
+
+void CGameCtnEditorCommonInterface::OnValidationChanged()
+{
+    const CGameCtnChallenge* const map = Editor ? Editor->Challenge.Get() : nullptr;
+    if (!map) return;
+    SetControlVisible(Find("LabelValidated"), map->IsValidated());
+    SetControlVisible(Find("LabelNotValidated"), !map->IsValidated());
+    SetControlVisible(Find("LabelClickForDetails"), map->Fid);
+    SetControlVisible(Find("LabelSaveForDetails"), !map->Fid);
+}
+
+// What the user does there.
+
+bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
+    if (!m_Root) return false;
+    if (m_Root->OnInputEvent(event)) return true;
+    if (Editor)
+        for (const auto& plugin : CFastBuffer(Editor->EditorPlugins))
+            if (CPluginPages* const pages = plugin->GetPages()) pages->OnInputEvent(event);
+    return false;
+}
+
+bool CGameCtnEditorCommonInterface::HasFocus() const { return m_Root && m_Root->HasFocus(); }
+bool CGameCtnEditorCommonInterface::IsDialogShown() const { return bool(m_Snapshot); }
+
+// Articles.
+
+template <EInventory page> CGameCtnArticleNodeDirectory* CGameCtnEditorCommonInterface::GetIconsRoot() const
+{
+    return m_Inventory ? m_Inventory->GetRoot(page) : nullptr;
+}
+
+bool CGameCtnEditorCommonInterface::HasArticles(EInventory page) const
+{
+    const CGameCtnArticleNodeDirectory* const root = m_Inventory ? m_Inventory->GetRoot(page) : nullptr;
+    return root && !root->ChildNodes.empty();
+}
+
+CMwNodRef<CGameCtnCollector> CGameCtnEditorCommonInterface::GetSelectedModel(EInventory page) const
+{
+    CGameCtnArticle* const article = m_Inventory ? m_Inventory->GetSelected(page) : nullptr;
+    CMwNod* const model = article && page != EInventory::Plugins ? article->GetCollector() : nullptr;
+    return model && model->IsKindOf(ClassIdOf<CGameCtnCollector>) ? static_cast<CGameCtnCollector*>(model) : nullptr;
+}
+
+void CGameCtnEditorCommonInterface::SelectFirstArticle(EInventory page)
+{
+    if (m_Inventory) m_Inventory->SelectFirst(page);
+}
+
+void CGameCtnEditorCommonInterface::SelectIcon(u32 index)
+{
+    if (m_Inventory) m_Inventory->SelectIcon(index);
+}
+
+void CGameCtnEditorCommonInterface::StepBack()
+{
+    if (m_Inventory) m_Inventory->StepBack();
+}
+
+void CGameCtnEditorCommonInterface::OnArticlesChanged()
+{
+    if (m_Inventory) m_Inventory->Fill();
+}
+
+bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)
+{
+    return m_Inventory && m_Inventory->ChangeStock(m_Inventory->GetSelected(m_Inventory->GetPage()), adds);
+}
+
+CFastString CGameCtnEditorCommonInterface::GetAllocated() const
+{
+    if (!Editor || Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return "-";
+    const CGameCtnArticle* const block = m_Inventory ? m_Inventory->GetSelected(EInventory::Blocks) : nullptr;
+    return std::to_string(block ? block->NbAvailableCurrent : 0);
+}
+
+CFastStringInt CGameCtnEditorCommonInterface::GetLastMacroblock() const
+{
+    const CGameCtnArticle* const article = m_Inventory ? m_Inventory->GetSelected(EInventory::Macroblocks) : nullptr;
+    return article ? article->Name : CFastStringInt();
+}
+
+// Plug-ins.
+
+CControlFrame* CGameCtnEditorCommonInterface::GetPluginFrame() const
+{
+    return FindNamed<CControlFrame>(m_Root.Get(), "FrameDrovalinkOverlay");
+}
+
+void CGameCtnEditorCommonInterface::ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins)
+{
+    if (m_Inventory) m_Inventory->FillPage(EInventory::Plugins, plugins);
+}
+
+void CGameCtnEditorCommonInterface::MarkPlugin(const CFastStringInt& name, bool isOpen)
+{
+    if (m_Inventory) m_Inventory->MarkPlugin(name, isOpen);
+}
+
+void CGameCtnEditorCommonInterface::ShowPluginToEdit(const CFastStringInt& name)
+{
+    SetControlText(FindControlByName(Find("FrameScriptTools"), "EntryPluginToEdit"), name);
+    SetControlVisible(Find("FramePluginEdition"), !name.empty());
+}
+
+// The picture of the map.
+
+// What the camera sees, small. Null where nobody draws.
+static CMwNodRef<CPlugBitmap> NewSnapshotBitmap(CHmsViewport* viewport, CSceneCamera* camera)
+{
+    constexpr u32 kSize = 256;
+    if (!viewport || !camera) return {};
+    const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
+    render->Camera = &camera->GetHmsCamera();
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->InitAsRenderTarget(kSize, kSize, false, false);
+    bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
+    viewport->CreateBitmap(*bitmap);
+    return bitmap;
+}
+
+void CGameCtnEditorCommonInterface::EditSnapCamera()
+{
+    CControlBase* const frame = Find("FrameEditSnapCamera");
+    if (m_Snapshot || !frame || !Editor || !Editor->Challenge) return;
+    BindControlMember(FindControlByName(frame, "ButtonOk"), this, "EditSnapCamera_OnOk");
+    BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "EditSnapCamera_OnCancel");
+    BindControlMember(FindControlByName(frame, "ButtonSnap"), this, "EditSnapCamera_BitmapSnap");
+    SetControlReadOnly(FindControlByName(frame, "ButtonSnap"), true);
+    SetControlVisible(FindControlByName(frame, "ButtonRotateIcon"), false);
+    m_Snapshot = std::make_shared<CEditorSnapshot>(*Editor, frame);
+    EditSnapCamera_BitmapSnap = NewSnapshotBitmap(Editor->App ? Editor->App->Viewport.Get() : nullptr, m_Camera.Get());
+}
+
+void CGameCtnEditorCommonInterface::EditSnapCamera_OnOk()
+{
+    if (m_Snapshot) m_Snapshot->Accept();
+    EditSnapCamera_OnCancel();
+}
+
+void CGameCtnEditorCommonInterface::EditSnapCamera_OnCancel()
+{
+    m_Snapshot = nullptr;
+    EditSnapCamera_BitmapSnap = {};
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/map_editor/parts.h"
+
+class CEditorInventory;
+class CEditorSnapshot;
+class CGameCtnArticleNodeDirectory;
+
+// The screen of the map editor. It comes from a file: buttons, fields, lists and frames are found by their names, and
+// what is missing is passed over.
+class CGameCtnEditorCommonInterface : public CMapEditorScreen {
+    MW_CLASS(CGameCtnEditorCommonInterface, CMapEditorScreen)
+
+    CGameCtnEditorCommonInterface();
+    ~CGameCtnEditorCommonInterface() override;
+
+    void Init(CGameCtnEditorCommon& editor) override;
+    void SetShown(bool isShown) override;
+    void Update() override;
+    void OnModesChanged() override;
+    void OnValidationChanged() override;
+    bool OnInputEvent(const SInputValue& event) override;
+    bool HasFocus() const override;
+    bool IsDialogShown() const override;
+    void ToggleBlockRotation() override {} // it shows no block that could turn
+
+    bool HasArticles(EInventory page) const override;
+    CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;
+    void SelectFirstArticle(EInventory page) override;
+    void SelectIcon(u32 index) override;
+    void StepBack() override;
+    bool ChangeStock(bool adds) override;
+    void OnArticlesChanged() override;
+
+    CControlFrame* GetPluginFrame() const override;
+    void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) override;
+    void MarkPlugin(const CFastStringInt& name, bool isOpen) override;
+    void ShowPluginToEdit(const CFastStringInt& name) override;
+    void EditSnapCamera() override;
+
+    CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
+
+private:
+    template <EInventory page> CGameCtnArticleNodeDirectory* GetIconsRoot() const;
+    CFastString GetAllocated() const;
+    CFastStringInt GetLastMacroblock() const;
+    void EditSnapCamera_OnOk();
+    void EditSnapCamera_OnCancel();
+    CControlBase* Find(std::string_view name) const;
+    void UpdateToolTip();
+
+    CMwNodLink<CGameCtnEditorCommon> Editor;
+    CMwNodRef<CScene2d> InterfaceScene;
+    CFastStringInt CurrentToolTip = u"-";
+    CMwNodRef<CPlugBitmap> EditSnapCamera_BitmapSnap;
+
+    CMwNodLink<CSceneCamera> m_Camera; // that shows it
+    CMwNodLink<CControlContainer> m_Root;
+    std::shared_ptr<CEditorInventory> m_Inventory;
+    std::shared_ptr<CEditorSnapshot> m_Snapshot; // while its dialog is open
+};

@@ -1,0 +1,190 @@
+#include "game/map_editor/interface/editor_interface.h"
+
+#include "control/button.h"
+#include "control/lookup.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/cameras/free_camera.h"
+#include "game/map/catalog/collector_list.h"
+#include "game/map_editor/interface/inventory.h"
+#include "game/resources.h"
+#include "scene/engine.h"
+#include "tests/fixtures.h"
+#include "tests/map_editor_screen.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum EMapAction;
+
+struct EditorInterface : testing::Test, SPlacementStage {
+    EditorInterface()
+    {
+        Engines.RegisterEngine(std::make_unique<CSceneEngine>());
+        App->Resources = new CGameResources;
+    }
+    void Show(const std::string& controls, CMwNodRef<CTestMapEditor> editor = new CTestMapEditor)
+    {
+        App->Resources->InterfaceEditorFid.Nod = NewEditorScreen(controls);
+        Use(editor);
+    }
+    CControlBase* Find(std::string_view name) const { return FindControlByName(Edit->FrameRoot.Get(), name); }
+    bool IsShown(std::string_view name) const { return Find(name)->GetIsVisible(); }
+    CEditorInventory& GetInventory() const
+    {
+        return *static_cast<CGameCtnEditorCommonInterface*>(Edit->EditorInterface.Nod())->GetInventory();
+    }
+    CMwNodRef<CGameCtnArticle> AddBlock(const char* name, const char* page, u32 count = 0)
+    {
+        const auto model = AddModel<CGameCtnBlockInfoClassic>(name);
+        const CMwNodRef<CGameCtnArticle> article = Environment.Ground.Collection->ArticleBlockInfoList.back();
+        article->Desc.IsInternal = false;
+        article->SetPage(page);
+        article->NbAvailableCurrent = count;
+        return article;
+    }
+};
+
+} // namespace
+
+TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
+{
+    constexpr std::pair<const char*, EMapAction> kButtons[] = {
+        { "ButtonQuit", Menu },
+        { "ButtonSave", SaveChallenge },
+        { "ButtonValidate", Validate },
+        { "ButtonUndo", Undo },
+        { "ButtonRedo", Redo },
+        { "ButtonBackStep", StepBack },
+        { "ButtonTest", ModeTest },
+        { "ButtonOffZone", ModeOffZone },
+        { "ButtonCursorDown", CursorLower },
+        { "ButtonCursorUp", CursorRaise },
+        { "ButtonUnderGround", UndergroundMode },
+        { "ButtonMacroBlockTool", ModeCopyPaste },
+        { "ButtonBlocSkin", ModeSkins },
+        { "ButtonBlockProperty", ModeBlockProperties },
+        { "ButtonEraser", EraserMode },
+        { "ButtonPicker", SelectMode },
+        { "ButtonFreeLook", ToggleFreeLook },
+        { "ButtonInventoryBlocks", ModeBlocks },
+        { "ButtonInventoryTerraform", ModeTerraforming },
+        { "ButtonInventoryObjects", ModeObjects },
+        { "ButtonInventoryPlugins", ModePlugins },
+        { "ButtonInventoryMacroBlocks", ModeMacroBlocks },
+    };
+    const auto getState = [&] {
+        const SMapEditorModes modes = Edit->GetModes();
+        return Editor->TakeLog() + std::to_string(u32(modes.Place)) + ' ' + std::to_string(u32(modes.Edit)) + ' ' +
+               std::to_string(u32(Edit->GetStatus())) + (Edit->IsUnderground ? " below" : "");
+    };
+    std::string controls;
+    for (const auto& [button, key] : kButtons) controls += std::string("Button ") + button + ' ';
+    for (const auto& [button, key] : kButtons) {
+        SCOPED_TRACE(button);
+        Show(controls);
+        Editor->TakeLog();
+        Edit->Press(key);
+        const std::string byKey = getState();
+        Show(controls);
+        Editor->TakeLog();
+        SetControlReadOnly(Find(button), false); // nothing to undo
+        Find(button)->OnAction();
+        EXPECT_EQ(getState(), byKey);
+    }
+}
+
+TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
+{
+    Show("");
+    Frames(3);
+    Edit->SetPlaceMode(EPlaceMode::Plugin);
+    Edit->GetScreen()->SelectIcon(2);
+    EXPECT_EQ(Edit->GetStatus(), EEditorStatus::Running);
+
+    Show("Frame FrameScriptTools Frame FrameCopyPasteTools Button ButtonEraser Label LabelValidated Button ButtonUndo");
+    Edit->SetPlaceMode(EPlaceMode::Plugin);
+    EXPECT_TRUE(IsShown("FrameScriptTools"));
+    EXPECT_FALSE(IsShown("FrameCopyPasteTools"));
+    EXPECT_FALSE(IsShown("LabelValidated"));
+    Edit->SetEditMode(EEditMode::Erase, true);
+    EXPECT_FALSE(IsShown("FrameScriptTools"));
+    EXPECT_TRUE(Find("ButtonEraser")->IsSelected);
+    Frame();
+    EXPECT_TRUE(Find("ButtonUndo")->IsReadOnly);
+    for (int i = 0; i < 2; ++i) App->UndoStack->PushState();
+    Frame();
+    EXPECT_FALSE(Find("ButtonUndo")->IsReadOnly);
+}
+
+TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
+{
+    AddBlock("Road", "");
+    AddBlock("Bend", "Road/Curves");
+    const CMwNodRef<CGameCtnArticle> few = AddBlock("Few", "", 0), many = AddBlock("Many", "", 999);
+    Show("");
+    CGameCtnArticleNodeDirectory& root = *GetInventory().GetRoot(EInventory::Blocks);
+    const auto* const roads = root.GetChildDirectory(1);
+    ASSERT_TRUE(roads);
+    EXPECT_EQ(roads->Name, "Road");
+    ASSERT_TRUE(roads->GetChildDirectory(0));
+    EXPECT_EQ(roads->GetChildDirectory(0)->GetChildArticle(0)->Name, "Bend");
+
+    EXPECT_TRUE(GetInventory().ChangeStock(few.Get(), false));
+    EXPECT_TRUE(GetInventory().ChangeStock(many.Get(), true));
+    EXPECT_EQ(few->NbAvailableCurrent, 0u);
+    EXPECT_EQ(many->NbAvailableCurrent, 999u);
+    EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
+
+    // The simple editor sorts what the map has in stock by its count.
+    Map->BlockStock = new CGameCtnCollectorList;
+    Map->BlockStock->SetCount(many->Ident, 45);
+    App->Resources->InterfaceEditorSimpleFid.Nod = NewEditorScreen("");
+    Use(new CTestMapEditor(CGameCtnEditorCommon::EMapEditor::Simple));
+    const auto* const third = GetInventory().GetRoot(EInventory::Blocks)->GetChildDirectory(0);
+    ASSERT_TRUE(third);
+    EXPECT_EQ(third->Name, "3");
+    EXPECT_EQ(third->GetChildArticle(0)->Name, "Many");
+}
+
+TEST_F(EditorInterface, ChosenArticlesArePlaced)
+{
+    AddBlock("Bend", "Roads/Curves");
+    Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
+         "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles } "
+         "Frame FrameInventoryArticlesSubDir2 { ListCard ListCardArticles }");
+    EXPECT_TRUE(IsShown("FrameInventoryArticlesBlocks"));
+    EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
+    GetInventory().SelectIcon(0);
+    EXPECT_TRUE(IsShown("FrameInventoryArticlesSubDir1"));
+    Edit->GetScreen()->StepBack();
+    EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
+    EXPECT_FALSE(Edit->CurrentBlockInfo);
+    for (int i = 0; i < 3; ++i) GetInventory().SelectIcon(0); // directory, directory, article
+    ASSERT_TRUE(Edit->CurrentBlockInfo);
+    EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
+}
+
+TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
+{
+    Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap }");
+    const auto choose = [&](const char* button) {
+        Map->IsModified = false;
+        const GmVec3 former = Map->ThumbnailCamera.Position;
+        Edit->GetScreen()->EditSnapCamera();
+        const CMwNodRef<CGameControlCameraFree> camera = Edit->FreeCameraControl;
+        Edit->GetScreen()->EditSnapCamera();
+        EXPECT_EQ(Edit->FreeCameraControl, camera) << "it is open once";
+        EXPECT_TRUE(IsShown("FrameEditSnapCamera"));
+        SCameraFree view = camera->GetCameraKey();
+        view.Key.Position.x += 5;
+        camera->SetFromCameraKey(view);
+        Find(button)->OnAction();
+        EXPECT_FALSE(IsShown("FrameEditSnapCamera"));
+        EXPECT_FALSE(Edit->FreeCameraControl);
+        return std::pair(Map->IsModified, Map->ThumbnailCamera.Position != former);
+    };
+    EXPECT_EQ(choose("ButtonCancel"), std::pair(false, false));
+    EXPECT_EQ(choose("ButtonOk"), std::pair(true, true));
+}

@@ -1,0 +1,344 @@
+#include "game/map_editor/interface/inventory.h"
+
+#include "control/lookup.h"
+#include "core/text/format.h"
+#include "game/map/blocks/block_info.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/catalog/collector_list.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/script/plugins.h"
+#include "game/map_editor/tools/tools.h"
+#include "game/menus/list_rows.h"
+
+#include <algorithm>
+
+static constexpr const char* kPageFrames[CEditorInventory::kPageCount] = {
+    "FrameInventoryArticlesBlocks",      "FrameInventoryArticlesTerraform", "FrameInventoryArticlesObjects",
+    "FrameInventoryArticlesMacroBlocks", "FrameInventoryArticlesDecals",    "FrameInventoryArticlesMacroDecals",
+    "FrameInventoryArticlesTraffic",     "FrameInventoryArticlesPlugins",
+};
+
+CEditorInventory::CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple)
+    : m_Editor(editor), m_IsSimple(isSimple)
+{
+    for (u32 i = 0; i < kPageCount && !isSimple; ++i) m_Pages[i] = FindPanel(screen, kPageFrames[i]);
+    if (isSimple) {
+        m_Pages[0] = FindPanel(screen, "FrameInventoryDirectories");
+        m_SubPanels[0] = FindPanel(screen, "FrameInventoryArticlesBlocks");
+    } else {
+        m_SubPanels[0] = FindPanel(screen, "FrameInventoryArticlesSubDir1");
+        m_SubPanels[1] = FindPanel(screen, "FrameInventoryArticlesSubDir2");
+    }
+    for (SPanel& page : m_Pages) page.Directory = new CGameCtnArticleNodeDirectory;
+}
+
+CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, std::string_view frame) const
+{
+    CControlBase* const found = FindControlByName(screen, frame);
+    SPanel panel{ .Frame = found, .List = FindNamed<CControlListCard>(found, "ListCardArticles") };
+    auto* const parent = found ? dynamic_cast<CControlFrame*>(found->GetParent()) : nullptr;
+    if (parent) panel.Place = parent->GetChildPlace(parent->FindIndex(found));
+    return panel;
+}
+
+// Articles.
+
+CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
+{
+    const CGameCtnCollection& collection = *m_Editor.Challenge->Collection;
+    const auto choose = [](const FArticles& all, auto isIt) {
+        FArticles chosen;
+        std::ranges::copy_if(all, std::back_inserter(chosen),
+                             [&](const auto& article) { return !article->Desc.IsInternal && isIt(*article); });
+        return chosen;
+    };
+    const auto isAny = [](const CGameCtnArticle&) { return true; };
+    switch (page) {
+    case EInventory::Blocks:
+        return choose(collection.ArticleBlockInfoList, std::mem_fn(&CGameCtnArticle::IsPlainBlock));
+    case EInventory::Terrain:
+        return choose(collection.ArticleBlockInfoList, std::mem_fn(&CGameCtnArticle::IsTerrainBlock));
+    case EInventory::Items:
+        return choose(collection.ArticleObjectInfoList, std::mem_fn(&CGameCtnArticle::IsOrnament));
+    case EInventory::Traffic:
+        return choose(collection.ArticleObjectInfoList, std::mem_fn(&CGameCtnArticle::IsNonOrnamentItem));
+    case EInventory::Macroblocks:
+        return choose(collection.ArticleMacroBlockInfoList, isAny);
+    case EInventory::MacroDecals:
+        return choose(collection.ArticleMacroDecalsList, isAny);
+    default:
+        return {};
+    }
+}
+
+// Where the map says how many there are of each block, there are no others.
+CEditorInventory::FArticles CEditorInventory::TakeStock(FArticles articles) const
+{
+    const CGameCtnCollectorList* const stock = m_Editor.Challenge->BlockStock.Get();
+    if (m_Editor.IsLimited()) articles.clear();
+    if (!stock) return articles;
+    for (const CGameCtnCollectorList::SStock& entry : stock->Stocks) {
+        CGameCtnArticle* const article = m_Editor.Challenge->Collection->FindBlockInfoArticle(entry);
+        if (!article) continue;
+        article->NbAvailableMax = article->NbAvailableCurrent = entry.Count;
+        if (std::ranges::find(articles, article, &CMwNodRef<CGameCtnArticle>::Get) == articles.end())
+            articles.push_back(article);
+    }
+    return articles;
+}
+
+void CEditorInventory::Fill()
+{
+    if (!m_Editor.Challenge || !m_Editor.Challenge->Collection) return;
+    FillPage(EInventory::Blocks, TakeStock(GetArticles(EInventory::Blocks)));
+    if (m_IsSimple) return;
+    for (const EInventory page : { EInventory::Terrain, EInventory::Macroblocks, EInventory::Items, EInventory::Traffic,
+                                   EInventory::MacroDecals })
+        FillPage(page, GetArticles(page));
+}
+
+void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
+{
+    SPanel& panel = m_Pages[u32(page)];
+    if (std::exchange(panel.Articles, articles) == articles) return;
+    panel.Directory = new CGameCtnArticleNodeDirectory;
+    CGameCtnArticleNodeDirectory& root = *panel.Directory;
+    if (page == EInventory::Blocks && m_IsSimple)
+        AddByCount(root, articles);
+    else
+        for (const auto& article : articles)
+            if (page == EInventory::Terrain || page == EInventory::Plugins)
+                root.AddArticle(*article), article->ShortcutString = Grouped(u32(root.ChildNodes.size()));
+            else
+                AddByPage(root, *article);
+    if (page != m_Page) return;
+    ClosePanelsFrom(1);
+    FillList(0);
+}
+
+void CEditorInventory::AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
+{
+    CGameCtnArticleNodeDirectory* directory = &root;
+    for (const CFastString& name : article.PagePath)
+        if (!name.empty()) directory = &directory->OpenDirectory(name, article);
+    directory->AddArticle(article);
+    article.ShortcutString = Grouped(u32(directory->ChildNodes.size()));
+}
+
+// Twenty of the same count to a directory.
+void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const
+{
+    std::ranges::stable_sort(articles, {}, [](const auto& article) { return article->NbAvailableCurrent; });
+    for (const auto& article : articles)
+        root.OpenDirectory(std::to_string(article->NbAvailableCurrent / 20 + 1), *article).AddArticle(*article);
+}
+
+bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
+{
+    constexpr u32 kMost = 999;
+    if (!article) return false;
+    u32& amount = article->NbAvailableCurrent;
+    if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
+    if (m_Editor.Challenge && m_Editor.Challenge->BlockStock)
+        m_Editor.Challenge->BlockStock->SetCount(article->Ident, s32(amount));
+    article->UpdateAmountString(true, true);
+    return true;
+}
+
+// What is shown.
+
+CGameCtnArticleNodeDirectory* CEditorInventory::GetRoot(EInventory page) const
+{
+    return u32(page) < kPageCount ? m_Pages[u32(page)].Directory.Get() : nullptr;
+}
+
+CGameCtnArticle* CEditorInventory::GetSelected(EInventory page) const
+{
+    return u32(page) < kPageCount ? m_Selected[u32(page)].Get() : nullptr;
+}
+
+CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
+{
+    if (u32(m_Page) >= kPageCount || level > kSubPanels) return nullptr;
+    return level == 0 ? &m_Pages[u32(m_Page)] : &m_SubPanels[level - 1];
+}
+
+void CEditorInventory::Show(EInventory page)
+{
+    const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsLimited();
+    if (m_IsSimple && page != EInventory::Blocks) return; // it has no others
+    if (page == m_Page && showsStock == m_ShowsStock) return;
+    m_ShowsStock = showsStock;
+    ClosePanelsFrom(1);
+    m_Page = page;
+    for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), i == u32(page));
+    FillList(0);
+}
+
+// A block's own text needs its model: only those that are loaded have one.
+static std::optional<SArticleRow::SBlockModel> DescribeBlock(CGameCtnArticle& article)
+{
+    using EShape = SArticleRow::EShape;
+    if (!article.IsBlockInfo()) return {};
+    SArticleRow::SBlockModel block{ .Name = article.Ident.Id };
+    auto* const model = static_cast<CGameCtnBlockInfo*>(article.GetCollector(true));
+    if (!model) return block;
+    block.Shape = model->GetKind() == EBlockKind::Road       ? EShape::Road
+                  : model->GetKind() == EBlockKind::RectAsym ? EShape::Rectangle
+                                                             : EShape::Other;
+    block.WayPointType = u32(model->WayPointType);
+    block.ProdState = u32(model->ProdState);
+    block.HasReplacement = model->HasReplacementUnits();
+    block.Stats = model->GetStatsTextWide();
+    return block;
+}
+
+template <u32 level> void CEditorInventory::FillRows(SPanel& panel)
+{
+    const bool isPlugins = m_Page == EInventory::Plugins;
+    std::vector<SArticleRow> rows;
+    for (const auto& node : panel.Directory->ChildNodes) {
+        CGameCtnArticle* const article = node->Article.Get();
+        const SArticleRow::EKind kind = node->IsDirectory() ? SArticleRow::Directory
+                                        : isPlugins         ? SArticleRow::File
+                                                            : SArticleRow::Collector;
+        rows.push_back(
+            { article, kind, article && kind == SArticleRow::Collector ? DescribeBlock(*article) : std::nullopt });
+    }
+    FillArticleRows(*panel.List, rows,
+                    { .Select = { *this, &CEditorInventory::OnSelect<level> },
+                      .GainFocus = { *this, &CEditorInventory::OnFocus<level> },
+                      .Remove = { *this, &CEditorInventory::OnRemove<level> },
+                      .Add = { *this, &CEditorInventory::OnAdd<level> },
+                      .Sub = { *this, &CEditorInventory::OnSub<level> } },
+                    { .HasAmount = m_ShowsStock, .HasRemove = m_Page == EInventory::Macroblocks });
+}
+
+void CEditorInventory::FillList(u32 level)
+{
+    SPanel* const panel = GetPanel(level);
+    if (!panel || !panel->List || !panel->Directory) return;
+    if (level == 0)
+        FillRows<0>(*panel);
+    else if (level == 1)
+        FillRows<1>(*panel);
+    else
+        FillRows<2>(*panel);
+    for (u32 i = 0; i < panel->Directory->ChildNodes.size(); ++i) {
+        const CGameCtnArticle* const article = GetArticle(level, i);
+        if (m_Page != EInventory::Plugins && article && article == GetSelected(m_Page)) panel->List->SelectCard(i);
+    }
+}
+
+// Directories.
+
+void CEditorInventory::OpenDirectory(u32 level, u32 index)
+{
+    SPanel *const parent = GetPanel(level), *const panel = GetPanel(level + 1);
+    CGameCtnArticleNodeDirectory* const directory = parent ? parent->Directory->GetChildDirectory(index) : nullptr;
+    if (!panel || !directory) return;
+    const bool isOpen = panel->Directory.Get() == directory;
+    ClosePanelsFrom(level + 1);
+    if (isOpen) return;
+    panel->Directory = directory;
+    PlacePanel(*panel, *parent, index);
+    SetControlVisible(panel->Frame.Get(), true);
+    FillList(level + 1);
+}
+
+void CEditorInventory::ClosePanelsFrom(u32 level)
+{
+    for (; level <= kSubPanels; ++level) {
+        m_SubPanels[level - 1].Directory = {};
+        SetControlVisible(m_SubPanels[level - 1].Frame.Get(), false);
+    }
+}
+
+// Its first row lies level with the directory, as far as its last one stays within the inventory.
+void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const
+{
+    constexpr u32 kRows = 15;
+    auto* const frame = panel.Frame ? dynamic_cast<CControlFrame*>(panel.Frame->GetParent()) : nullptr;
+    if (!frame || !parent.List || m_IsSimple) return;
+    const u32 count = std::min(u32(panel.Directory->ChildNodes.size()), kRows);
+    GmIso4 place = panel.Place;
+    place.Transl.y -= float(std::min(row % kRows, kRows - count)) * std::max(parent.List->GridSize.y, 0.f);
+    frame->SetChildPlace(frame->FindIndex(panel.Frame.Get()), place);
+}
+
+// The user.
+
+CGameCtnArticle* CEditorInventory::GetArticle(u32 level, u32 index)
+{
+    const SPanel* const panel = GetPanel(level);
+    const auto* const node = panel && panel->Directory ? panel->Directory->GetChildArticle(index) : nullptr;
+    return node ? node->Article.Get() : nullptr;
+}
+
+void CEditorInventory::Select(u32 level, u32 index)
+{
+    CGameCtnArticle* const article = GetArticle(level, index);
+    if (!article) return OpenDirectory(level, index);
+    m_Selected[u32(m_Page)] = article;
+    if (m_Page == EInventory::Plugins) return m_Editor.Plugins->Toggle(article->Name);
+    if (SPanel* const panel = GetPanel(level); panel->List) panel->List->SelectCard(index);
+    m_Editor.OnArticleChosen();
+}
+
+// Directories open by themselves as long as nothing is chosen.
+template <u32 level> void CEditorInventory::OnFocus(u32 index)
+{
+    const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);
+    const auto* const directory = panel && panel->Directory ? panel->Directory->GetChildDirectory(index) : nullptr;
+    if (!m_IsSimple && directory && next && next->Directory.Get() != directory && !GetSelected(m_Page))
+        OpenDirectory(level, index);
+}
+
+template <u32 level> void CEditorInventory::OnAdd(u32 index)
+{
+    CGameCtnArticle* const article = GetArticle(level, index);
+    if (article && m_Page == EInventory::Plugins)
+        m_Editor.Plugins->ChooseToEdit(article->Name);
+    else
+        ChangeStock(article, true);
+}
+
+template <u32 level> void CEditorInventory::OnRemove(u32 index)
+{
+    if (CGameCtnArticle* const article = GetArticle(level, index)) AskDeleteArticle(m_Editor, *article);
+}
+
+void CEditorInventory::SelectIcon(u32 index)
+{
+    for (u32 level = kSubPanels + 1; level-- > 0;)
+        if (const SPanel* const panel = GetPanel(level); panel && panel->Directory) return Select(level, index);
+}
+
+bool CEditorInventory::StepBack()
+{
+    for (u32 level = kSubPanels; level > 0; --level)
+        if (m_SubPanels[level - 1].Directory) return ClosePanelsFrom(level), true;
+    if (!GetSelected(m_Page)) return false;
+    m_Selected[u32(m_Page)] = nullptr;
+    if (const SPanel* const panel = GetPanel(0); panel->List) panel->List->DeselectAllCards();
+    return true;
+}
+
+void CEditorInventory::SelectFirst(EInventory page)
+{
+    const CGameCtnArticleNode* node = GetRoot(page);
+    while (node && node->IsDirectory()) node = static_cast<const CGameCtnArticleNodeDirectory*>(node)->GetChild(0);
+    if (node) m_Selected[u32(page)] = node->Article.Get();
+    if (page == m_Page) FillList(0);
+}
+
+void CEditorInventory::MarkPlugin(const CFastStringInt& name, bool isOpen)
+{
+    const SPanel& page = m_Pages[u32(EInventory::Plugins)];
+    for (u32 i = 0; page.List && i < page.Directory->ChildNodes.size(); ++i) {
+        const CGameCtnArticle* const article = page.Directory->ChildNodes[i]->Article.Get();
+        if (article && article->Name == name && page.List->IsCardSelected(i) != isOpen)
+            page.List->ToggleCardSelection(i);
+    }
+}

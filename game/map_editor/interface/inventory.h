@@ -1,0 +1,70 @@
+#pragma once
+
+#include "control/lists/list_card.h"
+#include "game/map_editor/interface/article_tree.h"
+#include "game/map_editor/modes.h"
+
+#include <array>
+
+class CGameCtnEditorCommon;
+
+// What the user chooses from: pages of articles, as the environment has them. Their directories open in two panels
+// beside them. A screen that lacks frames or lists shows less; the articles are there all the same.
+class CEditorInventory : public CMwNod {
+public:
+    static constexpr u32 kPageCount = 8;
+    using FArticles = CFastBuffer<CMwNodRef<CGameCtnArticle>>;
+
+    CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
+
+    void Fill();                                               // all but decals and plug-ins, which change
+    void FillPage(EInventory page, const FArticles& articles); // anew
+    void Show(EInventory page);                                // None hides them all
+    EInventory GetPage() const { return m_Page; }
+    CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
+    CGameCtnArticle* GetSelected(EInventory page) const;          // null for none
+    void SelectFirst(EInventory page);
+    void SelectIcon(u32 index); // of the list that was opened last
+    bool StepBack();            // closes that one; false: nothing was open or selected
+    void MarkPlugin(const CFastStringInt& name, bool isOpen);
+    bool ChangeStock(CGameCtnArticle* article, bool adds); // false for none
+
+private:
+    // A list of the screen, with the directory that it shows.
+    struct SPanel {
+        CMwNodLink<CControlBase> Frame;
+        CMwNodLink<CControlListCard> List;
+        CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
+        GmIso4 Place; // of the frame
+        FArticles Articles = {};
+    };
+    static constexpr u32 kSubPanels = 2;
+
+    SPanel FindPanel(CControlContainer* screen, std::string_view frame) const;
+    void AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const;
+    void AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const;
+    FArticles GetArticles(EInventory page) const;
+    FArticles TakeStock(FArticles articles) const;
+
+    SPanel* GetPanel(u32 level); // 0: the page itself; null for none
+    void FillList(u32 level);
+    void OpenDirectory(u32 level, u32 index);
+    void ClosePanelsFrom(u32 level);
+    void PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const;
+    void Select(u32 level, u32 index);
+    template <u32 level> void OnSelect(u32 index) { Select(level, index); }
+    template <u32 level> void OnFocus(u32 index);
+    template <u32 level> void OnAdd(u32 index);
+    template <u32 level> void OnRemove(u32 index);
+    template <u32 level> void OnSub(u32 index) { ChangeStock(GetArticle(level, index), false); }
+    template <u32 level> void FillRows(SPanel& panel);
+    CGameCtnArticle* GetArticle(u32 level, u32 index); // null for a directory
+
+    CGameCtnEditorCommon& m_Editor;
+    const bool m_IsSimple;
+    EInventory m_Page = EInventory::None;
+    bool m_ShowsStock = false;
+    std::array<SPanel, kPageCount> m_Pages;
+    std::array<SPanel, kSubPanels> m_SubPanels;
+    std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;
+};

@@ -1,0 +1,55 @@
+#include "game/map_editor/interface/snapshot.h"
+
+#include "control/lookup.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/free_camera.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+
+static SGameCtnThumbnailCamera FindFirstPlace(const CGameCtnChallenge& map)
+{
+    const SGameCtnThumbnailCamera& camera = map.ThumbnailCamera;
+    const bool isChosen = camera.IsSet() && !(map.Grid && map.Grid->IsDefaultThumbnailCamera(camera));
+    return isChosen || !map.Grid ? camera : map.Grid->GetThumbnailCameraOnBlocks(camera);
+}
+
+CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame)
+    : m_Editor(editor), m_Frame(frame), m_Camera(new CGameControlCameraFree)
+{
+    m_Camera->Acceleration = 50;
+    m_Camera->StartMoveSpeed = 1;
+    m_Camera->MoveInertia = 0.5f;
+    SCameraFree view = m_Camera->GetCameraKey();
+    if (const auto place = FindFirstPlace(*editor.Challenge); place.IsSet())
+        view.Key = { place.Position, place.Pitch, place.Yaw, place.Roll };
+    m_Camera->SetFromCameraKey(view);
+    m_Camera->SetIsActive(true);
+    if (editor.OrbitalCameraControl) editor.OrbitalCameraControl->SetIsActive(false);
+    editor.FreeCameraControl = m_Camera;
+    SetControlVisible(frame, true);
+}
+
+CEditorSnapshot::~CEditorSnapshot()
+{
+    SetControlVisible(m_Frame.Get(), false);
+    m_Camera->SetIsActive(false);
+    if (m_Editor.FreeCameraControl == m_Camera) m_Editor.FreeCameraControl = {};
+    if (m_Editor.OrbitalCameraControl) m_Editor.OrbitalCameraControl->SetIsActive(true);
+}
+
+void CEditorSnapshot::OnInputEvent(const SInputValue& event) const
+{
+    const CMwNodRef<CGameControlCameraFree> camera = m_Camera; // a button may close the dialog
+    if (!m_Frame || !m_Frame->OnInputEvent(event)) camera->OnInputEvent(event);
+}
+
+void CEditorSnapshot::Accept() const
+{
+    SGameCtnThumbnailCamera& camera = m_Editor.Challenge->ThumbnailCamera;
+    const SCameraFreeKey place = m_Camera->GetCameraKey().Key;
+    camera.Position = place.Position;
+    camera.Pitch = place.Pitch;
+    camera.Yaw = place.Yaw;
+    camera.Roll = place.Roll;
+    m_Editor.Challenge->IsModified = true;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/map_editor/editor_common.h"
+
+class CGameControlCameraFree;
+
+// While the user chooses from where the picture of the map is taken: he flies there, and sees it as it will be.
+class CEditorSnapshot {
+public:
+    CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame);
+    CEditorSnapshot(const CEditorSnapshot&) = delete;
+    ~CEditorSnapshot();
+
+    void OnInputEvent(const SInputValue& event) const;
+    void Accept() const;
+
+private:
+    CGameCtnEditorCommon& m_Editor;
+    const CMwNodLink<CControlBase> m_Frame;
+    const CMwNodRef<CGameControlCameraFree> m_Camera;
+};

@@ -1,0 +1,94 @@
+#include "game/map_editor/script/map_type_handler.h"
+
+#include "core/members/member_tags.h"
+#include "game/application/ctn_app.h"
+#include "game/application/module.h"
+#include "game/application/switcher.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "script/traits/containers.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnEditorMapTypeScriptHandler) = {
+    .ClassId = 0x03154000,
+    .Factory = MwNew<CGameCtnEditorMapTypeScriptHandler>,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(CustomEditAnchorData),
+        ACTION(ClearMapMetadata),
+        FIELD(ValidationStatus),
+        FIELD(ValidabilityRequirementsMessage),
+        FIELD(ValidationEndRequested, .Access = kRead),
+        ACTION(RequestEnterPlayground),
+        ACTION(RequestLeavePlayground),
+        VALUE(bool, IsSwitchedToPlayground, .Access = kRead, GET(IsSwitchedToPlayground)),
+    },
+};
+// clang-format on
+
+void CGameCtnEditorMapTypeScriptHandler::Update()
+{
+    CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
+}
+
+void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor)
+{
+    const auto isWaiting = [=](const auto& event) {
+        return event->Type == type && event->EditedAnchorDataId == anchor;
+    };
+    if (std::ranges::any_of(m_Events, isWaiting)) return;
+    const CMwNodRef<CGameCtnEditorPluginScriptEvent>& event =
+        m_Events.emplace_back(new CGameCtnEditorPluginScriptEvent);
+    event->Type = type;
+    event->EditedAnchorDataId = anchor;
+}
+
+// What the editor asks.
+
+bool CGameCtnEditorMapTypeScriptHandler::IsMapValid(CFastStringInt* reason) const
+{
+    *reason = ValidabilityRequirementsMessage;
+    return ValidationStatus != EValidation::NotValidable;
+}
+
+void CGameCtnEditorMapTypeScriptHandler::Validate()
+{
+    ValidationEndRequested = false;
+    AddEvent(CGameCtnEditorPluginScriptEvent::StartValidation);
+}
+
+bool CGameCtnEditorMapTypeScriptHandler::EditProperty(CGameCtnBlock& block)
+{
+    if (CustomEditAnchorData) AddEvent(CGameCtnEditorPluginScriptEvent::EditAnchor, GetAnchorDataId(block.Coord));
+    return CustomEditAnchorData;
+}
+
+// What the script asks.
+
+void CGameCtnEditorMapTypeScriptHandler::ClearMapMetadata()
+{
+    CGameCtnChallenge* const map = GetEditor() ? GetEditor()->Challenge.Get() : nullptr;
+    if (map) map->ScriptMetadata->ClearMetadata();
+}
+
+void CGameCtnEditorMapTypeScriptHandler::RequestEnterPlayground()
+{
+    constexpr u32 kValidation = 3;
+    if (GetEditor()) GetEditor()->RequestExitWithParameter(kValidation);
+}
+
+void CGameCtnEditorMapTypeScriptHandler::RequestLeavePlayground()
+{
+    auto* const playground = IsSwitchedToPlayground()
+                                 ? static_cast<CGamePlaygroundModule*>(GetEditor()->App->CurrentPlayground.Nod())
+                                 : nullptr;
+    if (playground) playground->RequestQuit();
+}
+
+bool CGameCtnEditorMapTypeScriptHandler::IsSwitchedToPlayground() const
+{
+    using enum CGameSwitcher::EMode;
+    const CGameCtnApp* const app = GetEditor() ? GetEditor()->App.Get() : nullptr;
+    const CGameSwitcher* const switcher = app ? app->Switcher.Get() : nullptr;
+    return switcher && (switcher->GetMode() == Playground || switcher->GetMode() == PlaygroundInEditor);
+}

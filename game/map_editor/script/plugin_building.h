@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/map_editor/script/plugin_handler.h"
+
+#include <optional>
+#include <unordered_map>
+
+// How the script of a plug-in builds. What cannot be done answers false, or null, and changes nothing.
+class CPluginBuilding : public CMwNod {
+    MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
+
+    explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
+
+private:
+    // Cells of the map: blocks stand above the lowest ones, and the ground begins there, also for what lies below.
+    std::optional<GmNat3> GetCell(const GmInt3& cell) const;
+    std::optional<GmNat3> GetGroundCell(const GmInt3& cell) const;
+    struct SBox {
+        GmNat3 Start, End;
+    };
+    std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
+    std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
+    bool Prepare(CGameCtnBlockInfo* model); // false for none
+    bool Report(bool hasChanged) const;     // the same
+
+    template <bool noDestruction>
+    bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);
+    template <bool noDestruction> bool PlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir);
+    bool CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end);
+    bool PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end);
+    bool CanPlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end);
+    template <bool noDestruction> bool PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end);
+    template <bool noDestruction>
+    bool CanPlaceMacroblock(CGameCtnMacroBlockInfo* model, GmInt3 coord, ECardinalDir dir);
+    template <bool noDestruction> bool PlaceMacroblock(CGameCtnMacroBlockInfo* model, GmInt3 coord, ECardinalDir dir);
+    CGameCtnBlock* GetBlock(GmInt3 coord) const;
+    bool RemoveBlock(GmInt3 coord);
+    bool RemoveTerrainBlocks(GmInt3 start, GmInt3 end);
+    u32 GetBlockGroundHeight(CGameCtnBlockInfo* model, s32 x, s32 z, ECardinalDir dir);
+    CGameCtnBlock* GetStartLineBlock() const;
+    void CopyPaste_AddOrSubSelection(GmInt3 start, GmInt3 end);
+    bool CopyPaste_Symmetrize();
+    void SaveMacroblock(CGameCtnMacroBlockInfo* model);
+
+    const CMwNodLink<CGameCtnEditorCommon> m_Editor;
+    std::unordered_map<const CMwNod*, CMwNodRef<CGameCtnBlockInfo>> m_Prepared;
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/camera_keys.h"
+#include "core/nod_link.h"
+#include "game/map_editor/script/script_objects.h"
+#include "script/compilation.h"
+
+class CPluginBuilding;
+class CPluginLists;
+class CPluginPages;
+class CScript;
+class CScriptExecutionContext;
+
+// The modes of the editor, as scripts know them.
+enum class EScriptPlaceMode : u32 {
+    Unknown,
+    Terraform,
+    Block,
+    Macroblock,
+    Skin,
+    CopyPaste,
+    Test,
+    Plugin,
+    CustomSelection,
+    OffZone,
+    BlockProperty,
+};
+template <>
+inline constexpr SMwEnum EnumOf<EScriptPlaceMode> = { "PlaceMode",
+                                                      { "Unknown", "Terraform", "Block", "Macroblock", "Skin",
+                                                        "CopyPaste", "Test", "Plugin", "CustomSelection", "OffZone",
+                                                        "BlockProperty" } };
+enum class EScriptEditMode : u32 { Unknown, Place, FreeLook, Erase, Pick, SelectionAdd, SelectionRemove };
+template <>
+inline constexpr SMwEnum EnumOf<EScriptEditMode> = {
+    "EditMode", { "Unknown", "Place", "FreeLook", "Erase", "Pick", "SelectionAdd", "SelectionRemove" }
+};
+
+// A script that runs beside the map editor: what it sees there, and does. All of it goes through the operations that
+// the tools of the user have, too.
+class CGameCtnEditorPluginScriptHandler : public CMwNod {
+    MW_CLASS(CGameCtnEditorPluginScriptHandler, CMwNod)
+
+    CGameCtnEditorPluginScriptHandler();
+    ~CGameCtnEditorPluginScriptHandler() override;
+
+    bool Start(CGameCtnEditorCommon& editor, CPlugFileTextScript& script); // false: it does not compile
+    void Stop();
+    using FEvents = CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptEvent>>;
+    void Update(FEvents events); // each frame: it runs until it pauses
+    virtual SScriptCompilationParams GetCompileSettings() const;
+    bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
+
+    const CMwNodRef<CPlugFileTextScript>& GetScript() const { return m_Source; }
+    CPluginLists* GetLists() const { return m_Lists.get(); } // these are there while it runs, and only then
+    CPluginPages* GetPages() const { return m_Pages.get(); }
+    CPluginBuilding* GetBuilding() const { return m_Building.get(); }
+
+protected:
+    virtual CFastStringInt GetKindName() const { return u"EditorPlugin"; } // for who looks for faults in scripts
+    CGameCtnEditorCommon* GetEditor() const { return m_Editor.Get(); }
+
+private:
+    bool HasMap() const;
+    int Click(const char* button); // a member of the editor
+    void AutoSave();
+    void SaveMap(const CFastStringInt& fileName, const CFastStringInt& path);
+    template <bool (CGameCtnEditorCommon::*sweep)(bool)> void Sweep();
+    void RemoveAllBlocksAndTerrain();
+    template <bool isShown> void SetCustomSelectionShown();
+
+    CGameCtnChallenge* GetMap() const;
+    EScriptPlaceMode GetPlaceMode() const;
+    void SetPlaceMode(EScriptPlaceMode mode);
+    EScriptEditMode GetEditMode() const;
+    void SetEditMode(EScriptEditMode mode);
+    bool GetUndergroundMode() const;
+    void SetUndergroundMode(bool isUnderground);
+    bool GetBlockStockMode() const;
+    void SetBlockStockMode(bool isShown);
+
+    GmNat3 GetCursorCoord() const;
+    void SetCursorCoord(const GmNat3& cell); // outside the map it stays where it is
+    ECardinalDir GetCursorDir() const;
+    void SetCursorDir(ECardinalDir dir);
+    CGameCtnBlockInfo* GetCursorBlockModel() const;
+    CGameCtnBlockInfo* GetCursorTerrainBlockModel() const;
+    void SetCursorBlockModel(CGameCtnBlockInfo* model);
+    CGameCtnMacroBlockInfo* GetCursorMacroblockModel() const;
+    void SetCursorMacroblockModel(CGameCtnMacroBlockInfo* model);
+
+    // The camera, within the limits that the editor gives it.
+    SCameraOrbitalKey GetOrbit() const;
+    void SetOrbit(const SCameraOrbitalKey& orbit);
+    template <float SCameraOrbitalKey::*field> float GetOrbitValue() const { return GetOrbit().*field; }
+    template <float SCameraOrbitalKey::*field> void SetOrbitValue(float value);
+    GmVec3 GetTargetedPosition() const { return GetOrbit().Target; }
+    void SetTargetedPosition(const GmVec3& position);
+
+    CMwNodLink<CGameCtnEditorCommon> m_Editor;
+    CMwNodRef<CPlugFileTextScript> m_Source;
+    CScript* m_Script = nullptr; // both are the engine's
+    CScriptExecutionContext* m_Context = nullptr;
+    s32 Now = 0; // ms
+    std::shared_ptr<CPluginLists> m_Lists;
+    std::shared_ptr<CPluginBuilding> m_Building;
+    std::shared_ptr<CPluginPages> m_Pages;
+};

@@ -1,0 +1,126 @@
+#include "game/map_editor/script/plugin_lists.h"
+
+#include "core/members/member_path.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/selection/outlines.h"
+#include "script/script.h"
+
+#include <algorithm>
+
+static CMwNod* FindLists(CGameCtnEditorPluginScriptHandler& handler) { return handler.GetLists(); }
+
+// clang-format off
+MW_PART_TABLE(CPluginLists, FindLists) = { 0x03A, {
+    NODE(Blocks, CGameCtnBlock, .Access = kRead, .ElementName = "Block"),
+    NODE(BlockModels, CGameCtnBlockInfo, .Access = kRead, .ElementName = "BlockModel"),
+    NODE(TerrainBlockModels, CGameCtnBlockInfo, .Access = kRead, .ElementName = "TerrainBlockModel"),
+    NODE(MacroblockModels, CGameCtnMacroBlockInfo, .Access = kRead, .ElementName = "MacroblockModel"),
+    NODE(AnchorData, CGameCtnEditorScriptSpecialProperty, .Access = kRead, .ElementName = "AnchorData"),
+    NODE(PendingEvents, CGameCtnEditorPluginScriptEvent, .Access = kRead, .ElementName = "Event"),
+    FIELD(CustomSelectionCoords, .Access = kReadWrite | kAdd | kRemove, .ElementName = "CustomSelectionCoord"),
+    FIELD(CustomSelectionRGB),
+} };
+// clang-format on
+
+CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
+    : m_Editor(&editor), m_Script(script), m_UsesAnchors(Uses({ "AnchorData" })),
+      m_UsesBlocks(m_UsesAnchors || Uses({ "Blocks", "GetBlock", "GetStartLineBlock" })),
+      m_UsesSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB" }))
+{
+    if (Uses({ "BlockModels", "TerrainBlockModels" })) RefreshBlockModels();
+    RefreshMacroblockModels();
+}
+
+bool CPluginLists::Uses(std::initializer_list<std::string_view> members) const
+{
+    return std::ranges::any_of(m_Script.Members, [&](const SMwMemberInfo* member) {
+        return member->Owner == &ClassInfo && std::ranges::find(members, member->Name) != members.end();
+    });
+}
+
+// Models.
+
+bool IsBuildingKind(const CGameCtnBlockInfo& model)
+{
+    const EBlockKind kind = model.GetKind();
+    return kind == EBlockKind::Classic || kind == EBlockKind::Road || kind == EBlockKind::RectAsym;
+}
+
+void CPluginLists::RefreshBlockModels()
+{
+    const CGameCtnCollection* const collection = m_Editor->Challenge ? m_Editor->Challenge->Collection.Get() : nullptr;
+    for (u32 i = 0; collection && i < collection->ArticleBlockInfoList.size(); ++i) {
+        const CMwNodRef<CGameCtnBlockInfo> model = collection->GetBlockInfo(i);
+        if (!model || model->IsInternal) continue;
+        if (IsBuildingKind(*model)) BlockModels.push_back(model);
+        if (model->IsTerrain()) TerrainBlockModels.push_back(model);
+    }
+}
+
+void CPluginLists::RefreshMacroblockModels()
+{
+    CGameCtnCollection* const collection =
+        m_Editor && m_Editor->Challenge ? m_Editor->Challenge->Collection.Get() : nullptr;
+    MacroblockModels.clear();
+    if (!collection || !Uses({ "MacroblockModels" })) return;
+    for (u32 i = 0; i < collection->ArticleMacroBlockInfoList.size(); ++i)
+        if (const auto model = collection->GetMacroBlockInfo(i); model && IsMacroblockModelOffered(*collection, *model))
+            MacroblockModels.push_back(model);
+}
+
+// A run.
+
+void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
+{
+    PendingEvents = std::move(events);
+    const CGameCtnChallenge* const map = m_Editor ? m_Editor->Challenge.Get() : nullptr;
+    if (!map) return;
+    const bool haveBlocksChanged = m_UsesBlocks && Blocks != map->Blocks;
+    if (haveBlocksChanged) {
+        Blocks = map->Blocks;
+        m_BlockPlaces.clear();
+    }
+    if (m_UsesAnchors && (haveBlocksChanged || m_Items != map->AnchoredObjects)) RefreshAnchors(*map);
+    if (!m_UsesSelection) return;
+    const GmColor& color = m_Editor->CustomSelectionColor;
+    CustomSelectionCoords = m_Editor->CustomSelectionCoords;
+    CustomSelectionRGB = { color.r, color.g, color.b };
+}
+
+void CPluginLists::RefreshAnchors(const CGameCtnChallenge& map)
+{
+    m_Items = map.AnchoredObjects;
+    AnchorData.clear();
+    for (const auto& item : m_Items) AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *item));
+    for (const auto& block : Blocks)
+        if (block->BlockInfo && block->BlockInfo->WaypointSpecialProperty)
+            AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *block));
+}
+
+void CPluginLists::EndRun()
+{
+    PendingEvents.clear();
+    if (!m_UsesSelection || !m_Editor || !m_Editor->Challenge || !m_Editor->Challenge->Grid) return;
+    const GmColor color{ CustomSelectionRGB.x, CustomSelectionRGB.y, CustomSelectionRGB.z };
+    if (m_Editor->CustomSelectionCoords == CustomSelectionCoords && m_Editor->CustomSelectionColor == color) return;
+    m_Editor->CustomSelectionCoords = CustomSelectionCoords;
+    m_Editor->CustomSelectionColor = color;
+    ::ShowCustomSelection(*m_Editor);
+}
+
+bool CPluginLists::FindBlockPath(const CMwNod& block, SMwMemberPath* path)
+{
+    if (m_BlockPlaces.empty())
+        for (u32 i = 0; i < Blocks.size(); ++i) m_BlockPlaces.emplace(Blocks[i].Get(), i);
+    const auto found = m_BlockPlaces.find(&block);
+    if (found == m_BlockPlaces.end()) return false;
+    path->Push(*ClassInfo.FindMember("Blocks"));
+    path->PushIndex(found->second);
+    return true;
+}

@@ -1,0 +1,137 @@
+#include "game/map_editor/script/plugin_pages.h"
+
+#include "control/style/style_sheet.h"
+#include "core/members/member_path.h"
+#include "game/application/ctn_app.h"
+#include "game/application/page_host.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/parts.h"
+
+static CMwNod* FindPages(CGameCtnEditorPluginScriptHandler& handler) { return handler.GetPages(); }
+
+// clang-format off
+MW_PART_TABLE(CPluginPages, FindPages) = { 0x042, {
+    NODE(UILayers, CGamePlaygroundUILayer, .Access = kRead, .ElementName = "UILayer"),
+    METHOD(UILayerCreate, "Layer"),
+    METHOD(UILayerDestroy, "Layer"),
+    METHOD(UILayerDestroyAll),
+    VALUE(CFastString, DrovalinkText, GET(GetDrovalinkText), SET(SetDrovalinkText)),
+    VALUE(CGameDrovalinkPage*, DrovalinkPage, .Access = kRead, GET(GetDrovalinkPage)),
+} };
+// clang-format on
+
+static CControlFrame* FindScreen(const CGameCtnEditorCommon& editor)
+{
+    return editor.EditorInterface ? editor.GetScreen()->GetPluginFrame() : nullptr;
+}
+
+CPluginPages::CPluginPages(const CGameCtnEditorCommon& editor) : m_Screen(FindScreen(editor))
+{
+    constexpr u32 kInGame = 4;
+    if (!m_Screen) return;
+    SGameDrovalinkPageParams params;
+    params.Url = "file://";
+    params.StyleSheet = m_Screen->GetStyleSheet();
+    params.Host = editor.App ? editor.App->PageHost.get() : nullptr;
+    params.InputPort = editor.App ? editor.App->InputPort : CMwNodLink<CInputPort>();
+    params.ScriptHandler = new CGameDrovalinkScriptHandler;
+    params.HttpContext = kInGame;
+    m_Pages = std::make_unique<CLayerPages>(std::move(params));
+    m_Window = CreateControl<CControlFrame>();
+    m_Screen->AddControl(*m_Window);
+
+    CGamePlaygroundUILayer* layer = nullptr;
+    CreateUILayer(UILayers, &m_LastLayerNumber, layer);
+    layer->SetType(EUILayerType::EditorPlugin);
+    m_MainLayer = layer;
+    UILayers.clear(); // it is the plug-in's, not its script's
+}
+
+CPluginPages::~CPluginPages()
+{
+    m_Pages = nullptr;
+    if (m_Window && m_Window->GetParent()) m_Window->GetParent()->RemoveControl(*m_Window);
+}
+
+void CPluginPages::SetWindowPosition(const GmVec3& position)
+{
+    m_WindowPosition = position;
+    const u32 index = m_Screen ? m_Screen->FindIndex(m_Window.Get()) : kNoPlace;
+    if (index != kNoPlace) m_Screen->SetChildPlace(index, { {}, position });
+}
+
+// What is seen.
+
+void CPluginPages::Show()
+{
+    if (!m_Pages) return;
+    m_Shown.clear();
+    const auto show = [this](const CMwNodRef<CGamePlaygroundUILayer>& layer) {
+        const bool isInWindow = layer->GetType() == EUILayerType::EditorPlugin;
+        m_Shown.push_back({ layer, isInWindow ? m_Window.Get() : m_Screen.Get(), layer->GetIsVisible() });
+    };
+    show(m_MainLayer);
+    for (const auto& layer : UILayers) show(layer);
+    m_Pages->Show(m_Shown);
+}
+
+void CPluginPages::Update()
+{
+    const auto held = Hold(this);
+    Show();
+    for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end some
+        if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
+}
+
+void CPluginPages::OnInputEvent(const SInputValue& event)
+{
+    for (const SShownLayer& each : std::vector(m_Shown))
+        if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage; page && each.IsVisible)
+            page->OnInputEvent(event);
+}
+
+// Its script may look at the page at once.
+void CPluginPages::SetDrovalinkText(const CFastString& text)
+{
+    if (!m_MainLayer) return;
+    m_MainLayer->SetPage(text);
+    Show();
+}
+
+CGameDrovalinkPage* CPluginPages::GetDrovalinkPage() const
+{
+    return m_MainLayer ? m_MainLayer->LocalPage.Get() : nullptr;
+}
+
+bool CPluginPages::FindLayerPath(const CMwNod& target, SMwMemberPath* path)
+{
+    for (const auto& layer : UILayers) {
+        SMwMemberPath inPage;
+        const bool isIt = layer.Nod() == &target;
+        if (!isIt && !(layer->LocalPage && layer->LocalPage->FindChildPath(target, &inPage))) continue;
+        path->Push(*ClassInfo.FindMember("UILayers"));
+        path->PushIdKey(layer->GetId());
+        if (!isIt) path->Push(*layer->ClassInfo.FindMember("LocalPage"));
+        path->Entries.insert(path->Entries.end(), inPage.Entries.begin(), inPage.Entries.end());
+        return true;
+    }
+    return false;
+}
+
+// Layers of the script.
+
+EMwParamResult CPluginPages::UILayerCreate(CGamePlaygroundUILayer*& layer)
+{
+    if (m_Screen && CreateUILayer(UILayers, &m_LastLayerNumber, layer) == kParamDone) return kParamDone;
+    MwMethodErrorText = "Unable to create Layer.";
+    return kParamFailed;
+}
+
+EMwParamResult CPluginPages::UILayerDestroy(CGamePlaygroundUILayer* layer)
+{
+    const EMwParamResult result = CheckUILayer(UILayers, layer);
+    if (result == kParamDone) std::erase(UILayers, layer);
+    return result;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "control/frame.h"
+#include "game/hud/layer_pages.h"
+#include "game/map_editor/script/plugin_handler.h"
+
+struct SInputValue;
+
+// The pages that a plug-in lays over the screen of the editor: its own one, and the layers that its script makes. Those
+// of the plug-in stand together in a window, which the user can move.
+class CPluginPages : public CMwNod {
+    MW_PART(CPluginPages, CGameCtnEditorPluginScriptHandler)
+
+    explicit CPluginPages(const CGameCtnEditorCommon& editor);
+    ~CPluginPages() override;
+
+    void Update(); // each frame
+    void OnInputEvent(const SInputValue& event);
+    const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
+    void SetWindowPosition(const GmVec3& position);
+    bool FindLayerPath(const CMwNod& target, SMwMemberPath* path); // to one, or to a control on its page
+
+private:
+    void Show();
+    EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
+    EMwParamResult UILayerDestroy(CGamePlaygroundUILayer* layer);
+    void UILayerDestroyAll() { UILayers.clear(); }
+    CFastString GetDrovalinkText() const { return m_MainLayer ? m_MainLayer->GetPage() : CFastString(); }
+    void SetDrovalinkText(const CFastString& text);
+    CGameDrovalinkPage* GetDrovalinkPage() const;
+
+    CGameUILayers UILayers;
+    CMwNodRef<CGamePlaygroundUILayer> m_MainLayer; // null, like these, where the editor has no place for pages
+    u16 m_LastLayerNumber = kFirstUILayer;
+    const CMwNodLink<CControlFrame> m_Screen;
+    CMwNodRef<CControlFrame> m_Window;
+    GmVec3 m_WindowPosition;
+    std::unique_ptr<CLayerPages> m_Pages;
+    std::vector<SShownLayer> m_Shown;
+};

@@ -1,0 +1,254 @@
+#include "game/map_editor/script/plugins.h"
+
+#include "core/commands/frame_moments.h"
+#include "game/application/content/scripts.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugin_lists.h"
+#include "game/map_editor/script/plugin_pages.h"
+#include "game/profile/chunks/editor_settings.h"
+#include "game/profile/profile.h"
+#include "game/user_folders.h"
+#include "plug/file/file_text_script.h"
+#include "system/fid.h"
+
+#include <algorithm>
+
+static constexpr float kOffsetUnit = 50; // of a window's place, in the numbers that users type
+
+// Any of them may end others.
+static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
+
+CMapEditorPlugins::CMapEditorPlugins(CGameCtnEditorCommon& editor)
+    : m_Editor(editor), m_Command(new CMwCmdFastCall(MwBind<&CMapEditorPlugins::Update>(*this)))
+{
+}
+
+CMapEditorPlugins::~CMapEditorPlugins() { m_Command->Stop(); }
+
+void CMapEditorPlugins::Start()
+{
+    StartMapType();
+    if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) Reload();
+    m_Command->SelectBuffer(kMomentInputRouting); // after the editor has heard its user
+    m_Command->Start();
+}
+
+void CMapEditorPlugins::End()
+{
+    m_Command->Stop();
+    SaveTask.Abort();
+    UnloadAll();
+    if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
+}
+
+// The frame. What a script does is an event for all in the next one.
+
+void CMapEditorPlugins::AddEvent(CGameCtnEditorPluginScriptEvent::EType type)
+{
+    const auto isWaiting = [type](const auto& event) { return event->Type == type; };
+    if (m_Editor.EditorMapType) m_Editor.EditorMapType->AddEvent(type);
+    if (!m_Editor.EditorPlugins.empty() && std::ranges::none_of(m_Events, isWaiting))
+        m_Events.emplace_back(new CGameCtnEditorPluginScriptEvent)->Type = type;
+}
+
+void CMapEditorPlugins::Update()
+{
+    const auto held = Hold(&m_Editor);
+    const CMwNodRef<CMapEditorPlugins> self = this;
+    if (!m_Editor.Challenge) return;
+    if (m_Editor.Challenge->GetMapType() != m_MapType) StartMapType();
+    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
+    const auto events = isRunning ? std::exchange(m_Events, {}) : CGameCtnEditorPluginScriptHandler::FEvents();
+    if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = m_Editor.EditorMapType) mapType->Update();
+    if (!isRunning) return;
+    for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) plugin->Update(events);
+}
+
+// Files.
+
+static CFastStringInt GetName(const CPlugFileTextScript& script)
+{
+    return script.Fid ? script.Fid->FileName : CFastStringInt();
+}
+
+CMapEditorPlugins::FScript CMapEditorPlugins::FindScript(std::u16string_view name) const
+{
+    const auto found = std::ranges::find_if(m_Scripts, [=](const FScript& script) { return GetName(*script) == name; });
+    return found == m_Scripts.end() ? nullptr : *found;
+}
+
+CGameCtnEditorPluginScriptHandler* CMapEditorPlugins::FindLoaded(const CPlugFileTextScript* script) const
+{
+    const auto found = std::ranges::find_if(m_Editor.EditorPlugins,
+                                            [=](const auto& plugin) { return plugin->GetScript().Get() == script; });
+    return script && found != m_Editor.EditorPlugins.end() ? found->Get() : nullptr;
+}
+
+// The inventory shows them as articles of the environment.
+void CMapEditorPlugins::ListArticles()
+{
+    CGameCtnCollection* const collection = m_Editor.Challenge ? m_Editor.Challenge->Collection.Get() : nullptr;
+    if (!collection) return;
+    collection->ArticlePluginList.clear();
+    for (const FScript& script : m_Scripts) {
+        const CFastStringInt name = GetName(*script);
+        const SGameCtnIdentifier ident{ CMwId(ToUtf8(name)), collection->CollectionId, CMwId("PluginHackId") };
+        const auto article = CGameCtnArticle::CreateFromIdent(script->Fid, ident, {});
+        article->Name = name;
+        collection->ArticlePluginList.push_back(article);
+    }
+    if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPlugins(collection->ArticlePluginList);
+}
+
+static CGamePlayerProfileChunk_EditorSettings* GetSettings()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->EditorSettings.Get() : nullptr;
+}
+
+void CMapEditorPlugins::Reload()
+{
+    UnloadAll();
+    m_Scripts.clear(); // they are read anew, and he may just have written one
+    CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
+    if (ofUser) ofUser->Browse(true);
+    if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");
+    m_Files.clear();
+    for (const FScript& script : m_Scripts) m_Files.emplace_back(script->Fid);
+    ListArticles();
+    const auto* const settings = GetSettings();
+    if (!settings || !settings->ArePluginsAllowed) return;
+    for (const FScript& script : m_Scripts)
+        if (const auto* const entry = settings->FindPlugin(GetName(*script)); entry && entry->WasLoaded)
+            Load(script, false);
+}
+
+// Open and closed.
+
+bool CMapEditorPlugins::Load(const FScript& script, bool reportsErrors)
+{
+    const CFastStringInt name = GetName(*script);
+    const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
+    if (!plugin->Start(m_Editor, *script)) {
+        if (reportsErrors) m_Editor.ShowMessage(Translated(u"Compilation Error in: ") + name, false);
+        return false;
+    }
+    m_Editor.EditorPlugins.push_back(plugin);
+    const auto* const settings = GetSettings();
+    if (const auto* const entry = settings ? settings->FindPlugin(name) : nullptr)
+        plugin->GetPages()->SetWindowPosition(entry->WindowPosition);
+    if (m_Editor.EditorInterface) m_Editor.GetScreen()->MarkPlugin(name, true);
+    return true;
+}
+
+void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const
+{
+    auto* const settings = GetSettings();
+    if (settings && plugin.GetScript())
+        settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
+}
+
+void CMapEditorPlugins::SaveSettings() const
+{
+    for (const auto& plugin : m_Editor.EditorPlugins) StoreSettings(*plugin, true);
+}
+
+void CMapEditorPlugins::Unload(CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime)
+{
+    const CMwNodRef<CGameCtnEditorPluginScriptHandler> held = &plugin;
+    const CFastStringInt name = GetName(*plugin.GetScript());
+    StoreSettings(plugin, isOpenNextTime);
+    std::erase(m_Editor.EditorPlugins, held);
+    plugin.Stop();
+    if (m_Editor.EditorInterface) m_Editor.GetScreen()->MarkPlugin(name, false);
+}
+
+void CMapEditorPlugins::UnloadAll()
+{
+    for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) Unload(*plugin, true);
+    m_Events.clear();
+    m_Editor.PluginToEdit = nullptr;
+    if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPluginToEdit({});
+}
+
+void CMapEditorPlugins::Toggle(const CFastStringInt& name)
+{
+    const FScript script = FindScript(name);
+    if (CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get()))
+        Unload(*plugin, false);
+    else if (script && !Load(script, true) && m_Editor.EditorInterface)
+        m_Editor.GetScreen()->MarkPlugin(name, false);
+}
+
+void CMapEditorPlugins::RefreshMacroblockModels() const
+{
+    for (const auto& plugin : m_Editor.EditorPlugins) plugin->GetLists()->RefreshMacroblockModels();
+    const auto* const mapType = m_Editor.EditorMapType.Get();
+    if (mapType && mapType->GetLists()) mapType->GetLists()->RefreshMacroblockModels();
+}
+
+// The one that is edited.
+
+void CMapEditorPlugins::ChooseToEdit(const CFastStringInt& name)
+{
+    constexpr float kFarthest = 1000;
+    const FScript script = FindScript(name);
+    if (!script) return;
+    m_Editor.PluginToEdit = script->Fid;
+    if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPluginToEdit(name);
+    const CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get());
+    const auto* const settings = GetSettings();
+    const auto* const entry = settings ? settings->FindPlugin(name) : nullptr;
+    const GmVec3 position = plugin ? plugin->GetPages()->GetWindowPosition() : entry ? entry->WindowPosition : GmVec3();
+    const auto toOffset = [](float place) { return s32(ClampReal(place, -kFarthest, kFarthest) * kOffsetUnit); };
+    m_Editor.PluginOffset = { toOffset(-position.x), toOffset(position.y), toOffset(position.z) };
+}
+
+void CMapEditorPlugins::MoveWindow()
+{
+    if (!m_Editor.PluginToEdit) return;
+    const FScript script = FindScript(m_Editor.PluginToEdit->FileName);
+    GmInt3& offset = m_Editor.PluginOffset;
+    if (const CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get()))
+        return plugin->GetPages()->SetWindowPosition(
+            { -float(offset.x) / kOffsetUnit, float(offset.y) / kOffsetUnit, float(offset.z) / kOffsetUnit });
+    offset = {};
+    m_Editor.ShowMessage(u"You need to activate the plugin before moving it.");
+}
+
+CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
+{
+    const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
+    CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get());
+    m_WasEditedLoaded = plugin;
+    if (plugin) Unload(*plugin, true);
+    return script;
+}
+
+void CMapEditorPlugins::EndEdit()
+{
+    const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
+    if (script && std::exchange(m_WasEditedLoaded, false)) Load(script, true);
+}
+
+// The map's type.
+
+void CMapEditorPlugins::StartMapType()
+{
+    if (const auto former = std::exchange(m_Editor.EditorMapType, {})) former->Stop();
+    const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
+    m_MapType = map ? map->GetMapType() : CFastStringInt();
+    if (!map || map->IsRaceMapType() || m_MapType.empty() || !m_Editor.App) return;
+    const FScript script = LoadScriptFile(*m_Editor.App, u"MapTypes", m_MapType);
+    if (!script) return;
+    m_Editor.EditorMapType = new CGameCtnEditorMapTypeScriptHandler;
+    m_Editor.EditorMapType->Start(m_Editor, *script);
+}

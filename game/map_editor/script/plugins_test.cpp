@@ -1,0 +1,411 @@
+#include "game/map_editor/script/plugins.h"
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/log.h"
+#include "core/members/member_tags.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map_editor/script/map_type_handler.h"
+#include "game/map_editor/script/plugin_pages.h"
+#include "game/profile/chunks/editor_settings.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "game/user_folders.h"
+#include "plug/engine.h"
+#include "plug/file/file_text_script.h"
+#include "scene/engine.h"
+#include "script/engine.h"
+#include "tests/fixtures.h"
+#include "tests/map_editor_screen.h"
+#include "tests/map_placement.h"
+#include "tests/menus.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Enumerations belong to the context: '@' stands for its name.
+std::string ToScript(std::string text)
+{
+    const std::string context = "CGameCtnEditorPluginScriptHandler";
+    for (size_t at = 0; (at = text.find('@')) != text.npos;) text.replace(at, 1, context + "::");
+    return "#RequireContext " + context + '\n' + text;
+}
+std::string InMain(const std::string& statements) { return ToScript("main() {\n" + statements + "\n}"); }
+std::string EachFrame(const std::string& statements) { return ToScript("while(True) { " + statements + " yield; }"); }
+
+// A user with plug-ins in his folder, who edits a map.
+struct EditorPlugins : testing::Test, SPlacementStage {
+    EditorPlugins()
+    {
+        Engines.RegisterEngine(std::make_unique<CPlugEngine>());
+        Engines.RegisterEngine(std::make_unique<CScriptEngine>());
+        Engines.RegisterEngine(std::make_unique<CSceneEngine>());
+        CreateUserFolders();
+        App->Resources = new CGameResources;
+        App->Resources->InterfaceEditorFid.Nod = NewEditorScreen("Frame FrameDrovalinkOverlay");
+        App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+        Profile->EditorSettings = new CGamePlayerProfileChunk_EditorSettings;
+        CurrentGame().Profile = Profile.Get();
+        Use(new CPlacingEditor);
+    }
+
+    void Write(const std::string& name, const std::string& text) const
+    {
+        Environment.Files.Disk.Write("user/Scripts/EditorPlugins/" + name + ".Script.txt", text);
+    }
+    CGameCtnEditorPluginScriptHandler* Find(std::u16string_view name) const
+    {
+        for (const auto& plugin : Edit->EditorPlugins)
+            if (plugin->GetScript()->Fid->FileName == CFastStringInt(name) + u".Script.txt") return plugin.Get();
+        return nullptr;
+    }
+    void Toggle(std::u16string_view name) const { Edit->Plugins->Toggle(CFastStringInt(name) + u".Script.txt"); }
+    // Runs it as a plug-in, for some frames. Scripts tell with the colour of the selection.
+    GmVec3 Run(const std::string& statements, u32 frames = 1)
+    {
+        Edit->CustomSelectionColor = {};
+        Write("Test", InMain(statements));
+        Edit->Plugins->Reload();
+        Toggle(u"Test");
+        EXPECT_TRUE(Find(u"Test")) << statements;
+        Frames(frames);
+        if (Find(u"Test")) Toggle(u"Test");
+        return GetColor();
+    }
+    GmVec3 GetColor() const
+    {
+        const GmColor& color = Edit->CustomSelectionColor;
+        return { color.r, color.g, color.b };
+    }
+    std::string GetMessage() const
+    {
+        auto* const label = FindNamed<CControlLabel>(App->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+        return App->BasicDialogs->IsDialogShown() && label ? ToUtf8(label->GetText()) : "";
+    }
+
+    const CLogCapture Lines;
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+};
+
+bool Compiles(const std::string& statements)
+{
+    const CMwNodRef<CGameCtnEditorPluginScriptHandler> handler = new CGameCtnEditorPluginScriptHandler;
+    SScriptCompilationLog log;
+    CScript* const script =
+        CScriptEngine::Get()->CompileScript(InMain(statements), handler->GetCompileSettings(), &log);
+    if (!script) ADD_FAILURE() << log.GetText();
+    return script;
+}
+
+} // namespace
+
+TEST_F(EditorPlugins, ScriptsKnowAllMembers)
+{
+    EXPECT_TRUE(Compiles(R"(
+        declare Map2 <=> Map;
+        if (Now < 0) { ComputeShadows(); Undo(); Redo(); Quit(); Help(); Validate(); AutoSave(); OpenToolsMenu(); }
+        if (Now < 0) { SaveMap("Name", "Folder"); }
+        PlaceMode = @PlaceMode::Block;
+        EditMode = @EditMode::Place;
+        UndergroundMode = False;
+        BlockStockMode = False;
+        CursorCoord = <1, 2, 3>;
+        CursorDir = @CardinalDirections::East;
+        declare Model <=> CursorBlockModel;
+        CursorBlockModel = Null;
+        CursorTerrainBlockModel = Null;
+        CursorMacroblockModel = Null;
+        CameraVAngle = 0.5;
+        CameraHAngle = 0.5;
+        CameraToTargetDistance = 100.;
+        TargetedPosition = <1., 2., 3.>;
+        if (Now < 0) { RemoveAllBlocks(); RemoveAllTerrain(); RemoveAllOffZone(); RemoveAllObjects(); RemoveAll(); }
+        if (Now < 0) { RemoveAllBlocksAndTerrain(); ShowCustomSelection(); HideCustomSelection(); }
+        if (Now < 0) { CopyPaste_Copy(); CopyPaste_Cut(); CopyPaste_Remove(); CopyPaste_SelectAll(); }
+        CopyPaste_ResetSelection();
+        declare Ground = False;
+        declare Variant = 0;
+        declare Ok = CanPlaceBlock(Model, <1, 2, 3>, @CardinalDirections::North, Ground, Variant);
+        Ok = PlaceBlock(Model, <1, 2, 3>, @CardinalDirections::North);
+        Ok = CanPlaceBlock_NoDestruction(Model, <1, 2, 3>, @CardinalDirections::North, Ground, Variant);
+        Ok = PlaceBlock_NoDestruction(Model, <1, 2, 3>, @CardinalDirections::North);
+        Ok = CanPlaceRoadBlocks(Model, <1, 2, 3>, <1, 2, 3>);
+        Ok = PlaceRoadBlocks(Model, <1, 2, 3>, <1, 2, 3>);
+        Ok = CanPlaceTerrainBlocks(Model, <1, 2, 3>, <1, 2, 3>);
+        Ok = PlaceTerrainBlocks(Model, <1, 2, 3>, <1, 2, 3>);
+        Ok = PlaceTerrainBlocks_NoDestruction(Model, <1, 2, 3>, <1, 2, 3>);
+        declare Macroblock <=> CursorMacroblockModel;
+        Ok = CanPlaceMacroblock(Macroblock, <1, 2, 3>, @CardinalDirections::North);
+        Ok = PlaceMacroblock(Macroblock, <1, 2, 3>, @CardinalDirections::North);
+        Ok = CanPlaceMacroblock_NoDestruction(Macroblock, <1, 2, 3>, @CardinalDirections::North);
+        Ok = PlaceMacroblock_NoDestruction(Macroblock, <1, 2, 3>, @CardinalDirections::North);
+        declare Block <=> GetBlock(<1, 2, 3>);
+        Ok = RemoveBlock(<1, 2, 3>);
+        Ok = RemoveTerrainBlocks(<1, 2, 3>, <1, 2, 3>);
+        declare Height = GetBlockGroundHeight(Model, 1, 2, @CardinalDirections::North);
+        declare Start <=> GetStartLineBlock();
+        CopyPaste_AddOrSubSelection(<1, 2, 3>, <1, 2, 3>);
+        Ok = CopyPaste_Symmetrize();
+        SaveMacroblock(Macroblock);
+        declare Count = Blocks.count + BlockModels.count + TerrainBlockModels.count + MacroblockModels.count;
+        foreach (Anchor in AnchorData) { Anchor.Tag = Anchor.DefaultTag; Anchor.Order = Anchor.DefaultOrder; }
+        foreach (Event in PendingEvents) { if (Event.Type == CGameCtnEditorPluginScriptEvent::Type::MapModified) yield; }
+        CustomSelectionCoords.add(<1, 2, 3>);
+        CustomSelectionRGB = <1., 0., 0.>;
+        declare Layer <=> UILayerCreate();
+        Count = UILayers.count;
+        UILayerDestroy(Layer);
+        UILayerDestroyAll();
+        DrovalinkText = "<frame/>";
+        declare Page <=> DrovalinkPage;
+    )"));
+    SScriptCompilationLog log;
+    const CMwNodRef<CGameCtnEditorPluginScriptHandler> handler = new CGameCtnEditorPluginScriptHandler;
+    EXPECT_FALSE(CScriptEngine::Get()->CompileScript(InMain("Fly();"), handler->GetCompileSettings(), &log));
+
+    std::map<u32, std::string> members;
+    CGameCtnEditorPluginScriptHandler::ClassInfo.FindRow([&](const SMwMemberInfo& member) {
+        members[member.Id()] = member.Name;
+        return false;
+    });
+    EXPECT_EQ(members.size(), 72u);
+    EXPECT_EQ(members.begin()->first, 0x03160000u);
+    EXPECT_EQ(members.rbegin()->first, 0x03160047u);
+    for (const auto& [id, name] : { std::pair(0x08u, "SaveMap"),
+                                    { 0x25u, "CanPlaceBlock" },
+                                    { 0x39u, "SaveMacroblock" },
+                                    { 0x3Au, "Blocks" },
+                                    { 0x41u, "CustomSelectionRGB" },
+                                    { 0x42u, "UILayers" } })
+        EXPECT_EQ(members[0x03160000 + id], name);
+}
+
+TEST_F(EditorPlugins, RunOnceInEachFrame)
+{
+    Write("New", "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}");
+    Write("Count", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
+    Write("Units",
+          "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"MapUnits\" as Units\nmain() { yield; }");
+    Edit->CustomSelectionColor = {};
+    Edit->Plugins->Reload();
+    for (const char16_t* name : { u"New", u"Count", u"Units" }) Toggle(name);
+    EXPECT_EQ(Edit->EditorPlugins.size(), 3u);
+    Frames(7);
+    EXPECT_EQ(GetColor().x, 7);
+    EXPECT_TRUE(CScriptEngine::Get()->GetLibrary("MapUnits"));
+    Close();
+    EXPECT_FALSE(CScriptEngine::Get()->GetLibrary("MapUnits"));
+}
+
+TEST_F(EditorPlugins, EmptyTheMapBlockByBlock)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+    ASSERT_TRUE(Place(*Environment.Tower, { 8, 2, 8 }));
+    const u32 ground = u32(Map->Blocks.size()) - 2 -
+                       u32(std::ranges::count_if(Map->Blocks, [](const auto& block) { return block->IsClip(); }));
+    const GmVec3 counts = Run(R"(
+        declare Count = Blocks.count;
+        foreach (Block in Blocks) { declare Ok = RemoveBlock(Block.Coord); }
+        foreach (Block in Blocks) { if (Block.Coord.X < 0) Count = 0; }
+        yield;
+        CustomSelectionRGB = <1. * Count, 1. * Blocks.count, 0.>;)",
+                              2);
+    EXPECT_GT(counts.x, counts.y);
+    EXPECT_EQ(counts.y, ground);
+    for (const auto& block : Map->Blocks) EXPECT_TRUE(block->IsTerrain());
+}
+
+TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
+{
+    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    Edit->SelectTerrainBlockModel(Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo().Get());
+    const auto ask = [&](const std::string& question) {
+        return Run("declare House <=> CursorBlockModel; declare Cliff <=> CursorTerrainBlockModel;"
+                   "declare Ground = False; declare Variant = 0; if (" +
+                   question + ") CustomSelectionRGB = <1., 0., 0.>;")
+                   .x == 1;
+    };
+    EXPECT_TRUE(ask("CanPlaceBlock(House, <4, 2, 4>, @CardinalDirections::North, Ground, Variant)"));
+    EXPECT_FALSE(ask("CanPlaceBlock(House, <4, 0, 4>, @CardinalDirections::North, Ground, Variant)"));
+    EXPECT_FALSE(ask("CanPlaceBlock(House, <-1, 2, 4>, @CardinalDirections::North, Ground, Variant)"));
+    EXPECT_FALSE(ask("PlaceTerrainBlocks(Cliff, <-1, 0, 4>, <4, 0, 4>)"));
+    EXPECT_TRUE(ask("PlaceTerrainBlocks(Cliff, <4, -5, 4>, <6, -5, 6>)"));
+    EXPECT_TRUE(ask("GetBlockGroundHeight(House, -1, 4, @CardinalDirections::North) == -1"));
+    const GmNat3 cell = GetCell();
+    Run("CursorCoord = <99, 2, 2>;");
+    EXPECT_EQ(GetCell(), cell);
+    Run("CursorCoord = <3, 2, 2>;");
+    EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
+}
+
+TEST_F(EditorPlugins, EachHearsOfAnEditOnce)
+{
+    constexpr const char* kColors[] = { "<1., 0., 0.>", "<0., 1., 0.>", "<0., 0., 1.>" };
+    const auto count = [&](u32 color, const std::string& answer) {
+        return EachFrame("foreach (Event in PendingEvents) { CustomSelectionRGB = CustomSelectionRGB + " +
+                         std::string(kColors[color]) + "; " + answer + " }");
+    };
+    Write("A", count(0, ""));
+    Write("B", count(1, "if (CustomSelectionRGB.Y < 3.) { declare Ok = RemoveBlock(<3, 2, 3>); }"));
+    Write("C", count(2, ""));
+    ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+    Edit->CustomSelectionColor = {};
+    Edit->Plugins->Reload();
+    for (const char16_t* name : { u"A", u"B", u"C" }) Toggle(name);
+    Frame();
+    EXPECT_EQ(GetColor(), GmVec3());
+    Edit->OnMapModified();
+    Edit->OnMapModified();
+    Frame();
+    EXPECT_EQ(GetColor(), (GmVec3{ 1, 1, 1 }));
+    Frame();
+    EXPECT_EQ(GetColor(), (GmVec3{ 2, 2, 2 })) << "what the second one did";
+    Frames(3);
+    EXPECT_EQ(GetColor(), (GmVec3{ 2, 2, 2 }));
+}
+
+TEST_F(EditorPlugins, LeaveTheModesAloneWhileTheUserChoosesThem)
+{
+    Run("PlaceMode = @PlaceMode::Macroblock; PlaceMode = @PlaceMode::Terraform; EditMode = @EditMode::Erase;");
+    EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Terraform);
+    EXPECT_EQ(Edit->GetModes().Edit, EEditMode::Erase);
+    Edit->SetPlaceMode(EPlaceMode::Plugin);
+    Run("PlaceMode = @PlaceMode::Block; EditMode = @EditMode::Pick;");
+    EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Plugin);
+    EXPECT_EQ(Edit->GetModes().Edit, EEditMode::Place);
+}
+
+TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
+{
+    auto* const screen = Edit->GetScreen()->GetPluginFrame();
+    ASSERT_TRUE(screen);
+    Write("Pages", InMain(R"(
+        DrovalinkText = """<label id="Main" text="Hello"/>""";
+        for (I, 1, 3) {
+            declare Layer <=> UILayerCreate();
+            Layer.DrovalinkPage = "<label text=\"More\"/>";
+        }
+        yield;
+        if (DrovalinkPage.GetFirstChild("Main") != Null) UILayerDestroyAll();
+        while (UILayers.count < 1000) { declare Layer <=> UILayerCreate(); }
+        yield;
+        declare Layer <=> UILayerCreate();)"));
+    Edit->Plugins->Reload();
+    Toggle(u"Pages");
+    const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = Find(u"Pages");
+    ASSERT_TRUE(plugin);
+    const auto getNumbers = [&] {
+        std::vector<u32> numbers;
+        for (const auto& layer : *static_cast<const CGameUILayers*>(MemberValue(*plugin, "UILayers")))
+            numbers.push_back(layer->GetNumber());
+        return numbers;
+    };
+    Frame();
+    EXPECT_EQ(getNumbers(), (std::vector<u32>{ 5, 6, 7 }));
+    const auto count = [&] {
+        std::vector<CControlBase*> labels;
+        screen->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        return labels.size();
+    };
+    EXPECT_EQ(count(), 4u);
+    Frame();
+    EXPECT_EQ(getNumbers().size(), 1000u);
+    EXPECT_EQ(count(), 1u) << "its own page stays";
+    Frame();
+    EXPECT_NE(Lines.Text.find("Unable to create Layer."), std::string::npos);
+    Toggle(u"Pages");
+    EXPECT_TRUE(screen->GetChilds().empty());
+}
+
+TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
+{
+    for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));
+    Edit->Plugins->Reload();
+    for (const char16_t* name : { u"Stays", u"Goes" }) Toggle(name);
+    Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
+    SMwMemberPath offset;
+    ASSERT_EQ(offset.SetFromText(*Edit, "PluginOffsetX"), 0u);
+    const s32 way = 100;
+    EXPECT_EQ(Edit->ParamSetByPath(offset, &way), kParamDone);
+    EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
+    Toggle(u"Goes");
+    Use(new CPlacingEditor);
+    ASSERT_TRUE(Find(u"Stays"));
+    EXPECT_EQ(Edit->EditorPlugins.size(), 1u);
+    EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
+    Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
+    EXPECT_EQ(Edit->PluginOffset.x, 100);
+    Edit->Plugins->BeginEdit();
+    EXPECT_FALSE(Find(u"Stays"));
+    Edit->Plugins->EndEdit();
+    EXPECT_TRUE(Find(u"Stays"));
+
+    Profile->EditorSettings->ArePluginsAllowed = false;
+    Use(new CPlacingEditor);
+    EXPECT_TRUE(Edit->EditorPlugins.empty());
+}
+
+TEST_F(EditorPlugins, FailAlone)
+{
+    Write("Broken", InMain("Fly();"));
+    Write("Ends", InMain("yield; declare Zero = 0; Zero = 1 / Zero;"));
+    Write("Goes", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
+    Profile->EditorSettings->SetPlugin({ u"Broken.Script.txt", true, {} });
+    Edit->CustomSelectionColor = {};
+    Edit->Plugins->Reload();
+    EXPECT_EQ(GetMessage(), "");
+    Toggle(u"Broken");
+    EXPECT_EQ(GetMessage(), "Compilation Error in: Broken.Script.txt");
+    App->BasicDialogs->HideDialogs();
+    for (const char16_t* name : { u"Ends", u"Goes" }) Toggle(name);
+    Frames(5);
+    EXPECT_GE(GetColor().x, 3);
+    const size_t first = Lines.Text.find("EditorPlugin:Ends");
+    EXPECT_NE(first, std::string::npos) << Lines.Text;
+    EXPECT_EQ(Lines.Text.find("EditorPlugin:Ends", first + 1), std::string::npos);
+}
+
+TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
+{
+    const auto& disk = Environment.Files.Disk;
+    disk.Write("app/GameData/Scripts/Libs/Both.Script.txt", "Integer Get() { return 1; }");
+    disk.Write("app/GameData/Scripts/Libs/Game.Script.txt", "Integer Get() { return 2; }");
+    disk.Write("user/Scripts/Libs/Both.Script.txt", "Integer Get() { return 3; }");
+    disk.Write("user/x.Script.txt", "Integer Get() { return 4; }");
+    UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder)->Browse(true);
+    const auto include = [&](const std::string& name) {
+        Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"" + name +
+                          "\" as Lib\nmain() { CustomSelectionRGB = <1. * Lib::Get(), 0., 0.>; }");
+        Edit->CustomSelectionColor = {};
+        Edit->Plugins->Reload();
+        if (!Find(u"Test")) Toggle(u"Test");
+        Frame();
+        return GetColor().x;
+    };
+    EXPECT_EQ(include("Libs/Both.Script.txt"), 3);
+    EXPECT_EQ(include("Libs/Game.Script.txt"), 2);
+    EXPECT_EQ(include("../x.Script.txt"), 0);
+}
+
+TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
+{
+    Environment.Files.Disk.Write(
+        "user/Scripts/MapTypes/Hunt.Script.txt",
+        "#RequireContext CGameCtnEditorMapTypeScriptHandler\n"
+        "main() { ValidationStatus = CGameCtnEditorMapTypeScriptHandler::ValidationStatus::Validable;"
+        " while(True) yield; }");
+    const auto choose = [&](const char16_t* type) {
+        Map->ChallengeParameters->MapType = type;
+        Frame();
+        return Edit->EditorMapType;
+    };
+    for (const char16_t* race : { u"Race", u"RACE", u"Skarnvelde\\race" }) EXPECT_FALSE(choose(race));
+    const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> hunt = choose(u"Hunt");
+    ASSERT_TRUE(hunt);
+    EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validable);
+    Edit->OnMapModified();
+    EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::NotValidable);
+    EXPECT_FALSE(choose(u"Race"));
+    EXPECT_FALSE(hunt->GetScript()) << "it has ended";
+}

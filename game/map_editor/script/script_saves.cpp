@@ -1,0 +1,66 @@
+#include "game/map_editor/script/script_saves.h"
+
+#include "core/log.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/script/plugins.h"
+#include "game/menus/dialog_answers.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+static CGameDialogs::SQuestion AskWhetherTrusted(const CFastStringInt& what)
+{
+    return { .Message = what + u"\nYou should save only if you trust this script", .Yes = u"Save", .No = u"Cancel" };
+}
+
+static bool IsNameOfFile(std::u16string_view path)
+{
+    const bool isGood = !path.empty() && !path.ends_with(u'\\') && LeadsDown(path);
+    if (!isGood) Log("A script may not save to \"" + ToUtf8(CFastStringInt(path)) + "\"");
+    return isGood;
+}
+
+static CFastStringInt ToPath(CFastStringInt path)
+{
+    std::ranges::replace(path, u'/', u'\\');
+    return path;
+}
+
+void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
+{
+    const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt name,
+                         CFastStringInt folder) -> CMwRoutine {
+        const CFastStringInt question = u"A script is trying to save the map\ndestination: " + folder + name;
+        if (!co_await AskYesNo(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
+        asked->ScriptSave = { name, folder };
+        asked->SetStatus(EEditorStatus::SaveFromScript);
+    };
+    if (editor.App && IsNameOfFile(ToPath(path + fileName)))
+        editor.Plugins->SaveTask.Start(save(&editor, fileName, ToPath(path)));
+}
+
+static bool SaveMacroblock(CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
+{
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
+    const CMwId name = std::exchange(macroblock.Ident.Id, {}); // files have it from their place
+    const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
+    macroblock.Ident.Id = name;
+    return isSaved;
+}
+
+void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock)
+{
+    constexpr std::string_view kEnding = ".Macroblock.Kvz";
+    const auto save = [](CGameCtnApp& app, CMwNodRef<CGameCtnMacroBlockInfo> saved, CFastStringInt path) -> CMwRoutine {
+        const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+        const CFastStringInt question = u"A script is trying to save the macroblock " + saved->Name;
+        if (co_await AskYesNo(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(*saved, path))
+            co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!"));
+    };
+    CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));
+    if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
+    if (editor.App && IsNameOfFile(path)) editor.Plugins->SaveTask.Start(save(*editor.App, &macroblock, path));
+}

@@ -1,0 +1,242 @@
+// What stands on the selected cells becomes a macroblock, which the cursor then places.
+#include "core/gm/gm_real.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/selection/selection.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+namespace {
+
+class CSelectionCapture {
+public:
+    explicit CSelectionCapture(const CGameCtnEditorCommon& editor)
+        : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords)
+    {
+        for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
+    }
+    // Null when nothing is there that can be placed again.
+    CMwNodRef<CGameCtnMacroBlockInfo> Run();
+    std::vector<CGameCtnAnchoredObject*> GetItems() const;
+
+private:
+    bool IsSelected(const GmNat3& cell) const { return m_Keys.contains(GetCellKey(cell)); }
+    GmNat3 FromCorner(const GmNat3& cell) const
+    {
+        return { cell.x - m_Corner.x, cell.y - m_Corner.y, cell.z - m_Corner.z };
+    }
+    std::vector<const CGameCtnBlock*> GetBlocks() const;
+    void AddBlock(const CGameCtnBlock& block);
+    void AddGround(std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& base);
+    void AddItems();
+    void AddLanes();
+    void AddOffZone();
+
+    const CGameCtnChallenge& m_Map;
+    const CMapGrid& m_Grid;
+    const std::vector<GmNat3>& m_Cells;
+    CellKeys m_Keys;
+    GmNat3 m_Corner;
+    const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
+};
+
+// Each once, in the order of the map. Clips come by themselves.
+std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
+{
+    std::vector<const CGameCtnBlock*> blocks;
+    for (const auto& block : m_Map.Blocks)
+        if (!block->IsTerrain() && !block->IsClip() && block->BlockInfo &&
+            std::ranges::any_of(block->BlockUnits,
+                                [&](const auto& unit) { return IsSelected(unit->GetAbsoluteCoord()); }))
+            blocks.push_back(block.Get());
+    return blocks;
+}
+
+void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
+{
+    m_Copy->Blocks.push_back({ .Ident = block.BlockInfo->Ident,
+                               .Coord = FromCorner(block.Coord),
+                               .Dir = block.Dir,
+                               .MobilIndex = block.Flags.MobilIndex,
+                               .MobilVariantIndex = block.Flags.MobilVariantIndex,
+                               .VariantIndex = block.Flags.VariantIndex,
+                               .IsGround = block.Flags.IsGround });
+    if (block.Skin) m_Copy->Skins.push_back({ block.Skin, FromCorner(block.BlockUnits[0]->GetAbsoluteCoord()) });
+    for (const CGameCtnBlock::SIdentifierList& list : block.IdentifierLists)
+        if (const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex))
+            m_Copy->UnitIdentifierLists.push_back({ list.Identifiers, FromCorner(unit->GetAbsoluteCoord()) });
+}
+
+// Counted from what all columns have in common: so it can also be placed on other levels.
+void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& base)
+{
+    std::map<std::pair<u32, u32>, const CGameCtnZoneGenealogy*> columns;
+    for (const GmNat3& cell : cells) columns.emplace(std::pair(cell.x, cell.z), m_Grid.GetTerrainCell(cell));
+    for (const auto& [place, column] : columns) {
+        CGameCtnZoneGenealogy::SIds ids = column->GetStoredIds();
+        ids.ZoneIds = { CGameCtnCollection::MakeVoidFrontierId(base.GetLastZone()->ChildZoneId) };
+        for (size_t i = base.Zones.size(); i < column->Zones.size(); ++i)
+            ids.ZoneIds.push_back(column->Zones[i]->ZoneId);
+        CGameCtnAutoTerrain& terrain = *m_Copy->AutoTerrains.emplace_back(new CGameCtnAutoTerrain);
+        terrain.Offset = { s32(place.first - m_Corner.x), 0, s32(place.second - m_Corner.z) };
+        terrain.Genealogy = new CGameCtnZoneGenealogy;
+        terrain.Genealogy->SetIds(std::move(ids));
+    }
+    m_Copy->AutoTerrainHeightOffset = base.GetLastHeight() - s32(m_Corner.y);
+}
+
+std::vector<CGameCtnAnchoredObject*> CSelectionCapture::GetItems() const
+{
+    std::vector<CGameCtnAnchoredObject*> items;
+    for (const auto& item : m_Map.AnchoredObjects) {
+        const bool isFree = item->BlockUnitCoord == CGameCtnAnchoredObject::kNoCell;
+        const GmVec3 position = item->GetPosition();
+        if (isFree && !m_Grid.IsWorldPosInMap(position)) continue;
+        if (IsSelected(isFree ? m_Grid.WorldToCoord(position) : item->BlockUnitCoord)) items.push_back(item.Get());
+    }
+    return items;
+}
+
+void CSelectionCapture::AddItems()
+{
+    const GmVec3 corner = m_Grid.GetCells().BlockLocation(m_Corner, kNorth, { 1, 1, 1 }).Transl;
+    const std::vector<CGameCtnAnchoredObject*> items = GetItems();
+    std::unordered_map<const CGameCtnAnchoredObject*, u32> places;
+    for (const CGameCtnAnchoredObject* item : items) {
+        const GmNat3 cell = FromCorner(item->BlockUnitCoord);
+        const bool isFree = item->BlockUnitCoord == CGameCtnAnchoredObject::kNoCell;
+        const u32 place = u32(m_Copy->Items.size());
+        m_Copy->Items.push_back({ .Ident = item->Identifier,
+                                  .BlockCoord = isFree ? CGameCtnMacroBlockInfo::kNoBlockCoord
+                                                       : GmInt3{ s32(cell.x), s32(cell.y), s32(cell.z) },
+                                  .AnchorTreeId = item->AnchorTreeId,
+                                  .Position = item->GetPosition() - corner,
+                                  .Yaw = item->Yaw,
+                                  .Pitch = item->Pitch,
+                                  .Roll = item->Roll,
+                                  .PivotIndex = item->PivotIndex });
+        for (const CGameCtnAnchoredObject* other : item->GetLinkedObjects())
+            if (const auto known = places.find(other); known != places.end())
+                m_Copy->ItemLinks.push_back({ known->second, place });
+        places.emplace(item, place);
+    }
+}
+
+// A lane for each part of one that lies in the selection.
+void CSelectionCapture::AddLanes()
+{
+    if (!m_Map.Traffic.Graph) return;
+    const GmVec3 corner = m_Grid.CoordToWorldCorner(m_Corner);
+    for (const auto& lane : m_Map.Traffic.Graph->Splines) {
+        CMwNodRef<CPlugSpline3D> part;
+        for (u32 i = 0; i < lane->GetPointCount(); ++i) {
+            const GmVec3 point = lane->GetPoint(i);
+            if (!m_Grid.IsWorldPosInMap(point) || !IsSelected(m_Grid.WorldToCoord(point))) {
+                part = {};
+                continue;
+            }
+            if (!part) m_Copy->TrafficPathSplines.push_back(part = new CPlugSpline3D);
+            part->AddPoint(point - corner);
+        }
+    }
+    std::erase_if(m_Copy->TrafficPathSplines, [](const auto& part) { return part->GetPointCount() < 2; });
+}
+
+void CSelectionCapture::AddOffZone()
+{
+    const SGameCtnBoxVolume& volume = m_Map.OutOfZoneVolume;
+    const GmNat3 &size = m_Map.Size, steps = volume.Steps;
+    m_Copy->OutOfZoneVolume.Steps = steps;
+    m_Copy->OutOfZoneOrigin = m_Corner;
+    SGameCtnBoxVolume::SGrid all = volume.Rasterize({}, { size.x - 1, size.y - 1, size.z - 1 });
+    if (volume.Boxes.empty() || all.Bytes.empty()) return;
+    SGameCtnBoxVolume::SGrid selected(all.Size);
+    for (const GmNat3& cell : m_Cells)
+        for (u32 x = cell.x * steps.x; x < (cell.x + 1) * steps.x; ++x)
+            for (u32 y = cell.y * steps.y; y < (cell.y + 1) * steps.y; ++y)
+                for (u32 z = cell.z * steps.z; z < (cell.z + 1) * steps.z; ++z) selected.At(x, y, z) = all.At(x, y, z);
+    m_Copy->OutOfZoneVolume.ExtractBoxes(std::move(selected), steps, {});
+}
+
+CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
+{
+    std::vector<GmNat3> grounds;
+    for (const GmNat3& cell : m_Cells)
+        if (m_Grid.IsGroundCell(cell)) grounds.push_back(cell);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonGround(m_Grid, grounds);
+    const std::vector<const CGameCtnBlock*> blocks = GetBlocks();
+    const bool isShaped = std::ranges::any_of(
+        grounds, [&](const GmNat3& cell) { return m_Grid.GetTerrainCell(cell)->Zones.size() > base->Zones.size(); });
+    if (blocks.empty() && !isShaped) return {};
+
+    m_Corner = { 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
+    const auto add = [&](const GmNat3& cell) {
+        m_Corner = { std::min(m_Corner.x, cell.x), std::min(m_Corner.y, cell.y), std::min(m_Corner.z, cell.z) };
+    };
+    for (const CGameCtnBlock* block : blocks) add(block->Coord);
+    if (blocks.empty()) std::ranges::for_each(grounds, add);
+
+    m_Copy->Name = u"Macroblock_CurrentSelection";
+    m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
+    for (const CGameCtnBlock* block : blocks) AddBlock(*block);
+    if (base) AddGround(grounds, *base);
+    AddItems();
+    AddLanes();
+    AddOffZone();
+    return m_Copy;
+}
+
+// The cells are selected anew before: what stands there may have changed since.
+bool Capture(CGameCtnEditorCommon& editor)
+{
+    if (editor.GetModes().Place != EPlaceMode::CopyPaste) return false;
+    SelectCells(editor, std::exchange(editor.SelectedCoords, {}), true);
+    const CMwNodRef<CGameCtnMacroBlockInfo> copy = CSelectionCapture(editor).Run();
+    if (!copy || !IsMacroblockModelOffered(*editor.Challenge->Collection, *copy)) {
+        editor.ShowMessage(u"No valid blocks selected for the creation of a Macroblock.");
+        return false;
+    }
+    editor.SelectCopyPasteMacroblock(copy.Get());
+    editor.SetEditMode(EEditMode::Place, false);
+    return true;
+}
+
+} // namespace
+
+void CopySelection(CGameCtnEditorCommon& editor) { Capture(editor); }
+
+void CutSelection(CGameCtnEditorCommon& editor)
+{
+    if (!Capture(editor)) return;
+    bool hasChanged = false;
+    for (const CGameCtnAnchoredObject* item : CSelectionCapture(editor).GetItems())
+        hasChanged |= RemoveAnchoredObject(editor, item, false);
+    hasChanged |= editor.SweepSelection(false);
+    editor.SelectedCoords.clear();
+    ShowSelection(editor);
+    if (!hasChanged) return;
+    editor.AutoSave();
+    editor.OnMapModified();
+}
+
+bool MirrorCopy(CGameCtnEditorCommon& editor)
+{
+    CGameCtnMacroBlockInfo* const copy = editor.CopyPasteMacroBlockInfo.Get();
+    if (!copy) return editor.ShowMessage(u"Select a Macroblock first"), false;
+    const CMwNodRef<CGameCtnMacroBlockInfo> mirrored = copy->CreateSymmetrical();
+    if (!mirrored) return editor.ShowMessage(u"Some blocks in this Macroblock cannot be symmetrised."), false;
+    if (!IsMacroblockModelOffered(*editor.Challenge->Collection, *mirrored)) return false;
+    editor.SelectCopyPasteMacroblock(mirrored.Get());
+    return true;
+}

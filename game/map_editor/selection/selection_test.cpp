@@ -1,0 +1,177 @@
+#include "game/map_editor/selection/selection.h"
+
+#include "core/log.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/editors/outline_box.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/terrain/genealogy_relations.h"
+#include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/placement/terrain.h"
+#include "game/menus/dialogs.h"
+#include "tests/map_placement.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapSelection : testing::Test, SPlacementStage {
+    explicit MapSelection(const GmNat3& size = { 16, 16, 16 }) : SPlacementStage(size)
+    {
+        Edit->SetPlaceMode(EPlaceMode::CopyPaste);
+    }
+    void Select(const GmNat3& from, const GmNat3& to) { SelectBox(*Edit, from, to); }
+    void Take(const GmNat3& from, const GmNat3& to)
+    {
+        Edit->SetEditMode(EEditMode::SelectionRemove, false);
+        SelectBox(*Edit, from, to);
+        Edit->SetEditMode(EEditMode::SelectionAdd, false);
+    }
+    bool HasHill(const GmNat3& from, const GmNat3& to)
+    {
+        CGameCtnBlockInfo& cliff = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+        return PlaceTerrainBlocks(*Edit, cliff, from, to, false);
+    }
+    size_t Count() const { return Edit->SelectedCoords.size(); }
+    bool IsDialogShown() const { return App->BasicDialogs->IsDialogShown(); }
+
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(MapSelection, GrowsFromItsSides)
+{
+    Select({ 4, 8, 4 }, { 5, 8, 5 });
+    EXPECT_EQ(Count(), 4u);
+    Select({ 6, 8, 5 }, { 7, 8, 8 });
+    EXPECT_EQ(Count(), 12u);
+    Select({ 8, 9, 8 }, { 9, 9, 9 }); // a corner of it
+    EXPECT_EQ(Count(), 12u);
+    Take({ 0, 8, 0 }, { 15, 8, 7 });
+    EXPECT_EQ(Edit->SelectedCoords, (std::vector<GmNat3>{ { 6, 8, 8 }, { 7, 8, 8 } }));
+    EXPECT_TRUE(Edit->SelectionBox->Mobil->GetIsVisible());
+    Take({ 0, 0, 0 }, { 90, 90, 90 });
+    EXPECT_EQ(Count(), 0u);
+    EXPECT_FALSE(Edit->SelectionBox->Mobil->GetIsVisible());
+}
+
+TEST_F(MapSelection, HasBlocksWhole)
+{
+    ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }));
+    Select({ 4, 8, 4 }, { 4, 8, 4 });
+    EXPECT_EQ(Count(), 3u);
+    Take({ 4, 9, 4 }, { 4, 9, 4 });
+    EXPECT_EQ(Count(), 0u);
+}
+
+// One click, on a small stack.
+TEST(MapSelectionWalk, TakesAHillAtOnce)
+{
+    class CHills : public MapSelection {
+    public:
+        CHills() : MapSelection({ 255, 16, 255 }) {}
+        void TestBody() override {}
+        using MapSelection::Count, MapSelection::Select, MapSelection::Take, MapSelection::HasHill;
+    } hills;
+    ASSERT_TRUE(hills.HasHill({ 1, 2, 1 }, { 120, 2, 120 }));
+    const size_t columns = 120 * 120;
+    hills.Select({ 1, 2, 1 }, { 1, 2, 1 });
+    EXPECT_GE(hills.Count(), columns);
+    hills.Take({ 60, 3, 60 }, { 60, 3, 60 });
+    EXPECT_EQ(hills.Count(), 0u);
+    hills.Select({ 60, 3, 60 }, { 60, 3, 60 });
+    EXPECT_EQ(hills.Count(), 1u) << "flat ground is selected cell by cell";
+}
+
+TEST_F(MapSelection, CopiesWhatItHas)
+{
+    const auto lamp = AddItem("Lamp", {});
+    CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
+    ASSERT_TRUE(house && Place(*Environment.Tower, { 6, 8, 6 }));
+    PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
+    Select({ 4, 2, 4 }, { 7, 8, 7 });
+    Click("ButtonSelectionBoxCopyOnClick");
+    CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
+    ASSERT_TRUE(copy && copy == Edit->CurrentMacroBlockInfo.Get());
+    EXPECT_EQ(Edit->GetModes().Edit, EEditMode::Place);
+    EXPECT_EQ(copy->Blocks.size(), 2u);
+    ASSERT_EQ(copy->Items.size(), 1u);
+
+    // At its own place it changes nothing, and elsewhere it is the same.
+    for (const u32 x : { 4u, 10u }) {
+        SCOPED_TRACE(x);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth);
+        Edit->SweepBlocks(false);
+        ASSERT_TRUE(PlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth)) << ToUtf8(check.Reason);
+        const CGameCtnBlock* const placed = Grid().GetBlockAt({ x, 2, 4 });
+        ASSERT_TRUE(placed && placed->BlockInfo.Get() == Environment.House.Get());
+        EXPECT_EQ(placed->Dir, kEast);
+        EXPECT_TRUE(Grid().GetBlockAt({ x + 2, 9, 6 }));
+        ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+        EXPECT_LT(Length(Map->AnchoredObjects[0]->GetPosition() - GmVec3{ 140 + float(x - 4) * 32, 20, 150 }), 1e-3f);
+    }
+
+    Click("ButtonSelectionBoxResetOnClick");
+    EXPECT_FALSE(Edit->CopyPasteMacroBlockInfo);
+    EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
+}
+
+TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Select({ 4, 2, 4 }, { 4, 2, 4 });
+    Click("ButtonSelectionBoxCopyOnClick");
+    const auto copy = Edit->CopyPasteMacroBlockInfo;
+    ASSERT_TRUE(copy);
+    Edit->SelectedCoords.clear();
+    Click("ButtonSelectionBoxCopyOnClick");
+    Click("ButtonSelectionBoxCutOnClick");
+    EXPECT_EQ(Edit->CopyPasteMacroBlockInfo, copy);
+    EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->BlockInfo.Get() == Environment.House.Get());
+    EXPECT_EQ(Editor->TakeLog(), "");
+}
+
+TEST_F(MapSelection, TakesHillsAlong)
+{
+    ASSERT_TRUE(HasHill({ 3, 2, 3 }, { 6, 2, 6 }));
+    Select({ 3, 2, 3 }, { 3, 2, 3 });
+    Click("ButtonSelectionBoxCopyOnClick");
+    CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
+    ASSERT_TRUE(copy && copy->IsPureTerrain);
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *copy, { 9, 2, 9 }, kNorth));
+    for (u32 x = 2; x < 8; ++x)
+        for (u32 z = 2; z < 8; ++z) {
+            const CGameCtnZoneGenealogy &from = *Grid().GetTerrainCell({ x, 0, z }),
+                                        &to = *Grid().GetTerrainCell({ x + 6, 0, z + 6 });
+            EXPECT_TRUE(IsSameGenealogy(from, to)) << x << ' ' << z;
+        }
+}
+
+TEST_F(MapSelection, CutsInOneStep)
+{
+    class CUndoingEditor : public CPlacingEditor {
+    public:
+        void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
+        void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
+    };
+    Use(new CUndoingEditor);
+    Edit->SetPlaceMode(EPlaceMode::CopyPaste);
+    ASSERT_TRUE(HasHill({ 3, 2, 3 }, { 6, 2, 6 }) && Place(*Environment.House, { 9, 2, 9 }));
+    App->UndoStack->Reset();
+    Edit->AutoSave();
+    Click("ButtonSelectionBoxSelectAllOnClick");
+    EXPECT_GE(Count(), 17u);
+    EXPECT_LT(Count(), 60u) << "not the grass";
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(1000, 0);
+    Map->IsModified = false;
+    ASSERT_TRUE(Map->IsValidated());
+    Click("ButtonSelectionBoxCutOnClick");
+    EXPECT_TRUE(Map->IsModified && !Map->IsValidated());
+    EXPECT_TRUE(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain());
+    EXPECT_EQ(Grid().GetTerrainCell({ 4, 0, 4 })->Zones.size(), 1u);
+    Edit->UndoRedo(true);
+    EXPECT_FALSE(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain());
+    EXPECT_EQ(Grid().GetTerrainCell({ 4, 0, 4 })->Zones.size(), 2u);
+}

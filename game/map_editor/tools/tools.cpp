@@ -1,0 +1,219 @@
+#include "game/map_editor/tools/tools.h"
+
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/game_camera.h"
+#include "game/current_game.h"
+#include "game/editors/outline_box.h"
+#include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/cursor/cursor_update.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/map_editor/script/plugins.h"
+#include "game/map_editor/selection/outlines.h"
+#include "game/menus/dialogs.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/thumbnail.h"
+#include "hms/view/viewport.h"
+#include "plug/character/char_phy_special_property.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "scene/helpers/helper_drawer.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+#include "system/fids.h"
+
+#include <algorithm>
+
+// Articles.
+
+static void RemoveArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article)
+{
+    CGameCtnCollection& collection = *editor.Challenge->Collection;
+    const auto isIt = [&](const auto& each) { return each.Get() == &article; };
+    for (auto* list :
+         { &collection.ArticleMacroBlockInfoList, &collection.ArticlePluginList, &collection.ArticleBlockInfoList,
+           &collection.ArticleObjectInfoList, &collection.ArticleMacroDecalsList, &collection.ArticleDecalList })
+        std::erase_if(*list, isIt);
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(collection.CollectionId) : nullptr;
+    const u32 index = chapter ? chapter->IndexOfArticle(article.Ident) : CGameCtnChapter::kNone;
+    if (index != CGameCtnChapter::kNone) chapter->RemoveArticleAt(index);
+}
+
+void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article)
+{
+    if (!editor.App || !editor.App->BasicDialogs) return;
+    editor.ArticleToDelete = &article;
+    const char16_t* const question = article.IsMacroBlock() ? u"Delete this Macroblock?"
+                                     : article.IsPlugin()   ? u"Delete this Plugin?"
+                                                            : u"Delete this Article?";
+    editor.App->BasicDialogs->DoAskYesNo({ .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(question)),
+                                           .OnYes = { editor, &CGameCtnEditorCommon::DeleteArticle_OnYes } });
+}
+
+void DeleteChosenArticle(CGameCtnEditorCommon& editor)
+{
+    const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
+    const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
+    if (!file) return;
+    if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
+        return editor.ShowMessage(u"Could not delete the file.");
+    if (article->IsMacroBlock() && editor.CurrentMacroBlockInfo &&
+        editor.CurrentMacroBlockInfo->Ident == article->Ident)
+        editor.SelectMacroblockModel(nullptr);
+    if (editor.PluginToEdit.Get() == file.Get()) editor.PluginToEdit = nullptr;
+    RemoveArticle(editor, *article);
+    if (article->IsPlugin()) editor.Plugins->Reload();
+    if (article->IsMacroBlock()) editor.Plugins->RefreshMacroblockModels();
+    if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
+    editor.ShowMessage(article->IsMacroBlock() ? u"Macroblock deleted"
+                       : article->IsPlugin()   ? u"Plugin deleted"
+                                               : u"Article deleted");
+}
+
+// What blocks wear and hold.
+
+void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin)
+{
+    CMapGrid& grid = GetGrid(editor);
+    std::vector<CGameCtnBlock*> blocks{ &block };
+    const auto group = block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits
+                           ? GetRectGroupBounds(grid, block)
+                           : std::nullopt;
+    for (u32 x = group ? group->Min.x : 1; group && x <= group->Max.x; ++x)
+        for (u32 z = group->Min.z; z <= group->Max.z; ++z)
+            if (CGameCtnBlock* const piece = grid.GetBlockAt({ x, block.Coord.y, z }); piece && piece != &block)
+                blocks.push_back(piece);
+    for (size_t i = 0, count = blocks.size(); i < count; ++i) { // pillars look like what they hold up
+        const CGameCtnBlockInfoVariant* const variant = blocks[i]->GetVariant();
+        for (u32 unit = 0; variant && unit < variant->BlockUnitInfos.size(); ++unit) {
+            const CMwNodRef<CGameCtnBlockInfo>& pillar = variant->BlockUnitInfos[unit]->PillarBlockInfo;
+            if (!pillar) continue;
+            const SPillarColumn column = GetPillarColumn(grid, { *variant, blocks[i]->Coord, blocks[i]->Dir }, unit);
+            for (u32 y = column.Bottom.y; y < column.End; ++y)
+                if (CGameCtnBlock* const below = grid.GetBlockAt({ column.Bottom.x, y, column.Bottom.z });
+                    below && below->BlockInfo == pillar)
+                    blocks.push_back(below);
+        }
+    }
+    for (CGameCtnBlock* const each : blocks) {
+        each->Skin = skin;
+        each->ApplySkin();
+        grid.Scene.QueueBlockToRebuild(each);
+    }
+    editor.Challenge->IsModified = true;
+    editor.AutoSave();
+}
+
+void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards)
+{
+    CGameCtnChallenge& map = *editor.Challenge;
+    SGameCtnDeck* const deck = map.GetDeckByName(name);
+    (deck ? *deck : map.Decks.emplace_back(SGameCtnDeck{ CMwId(name), {} })).Identifiers = std::move(cards);
+    map.IsModified = true;
+}
+
+void UpdateBases(CGameCtnEditorCommon& editor)
+{
+    if (GetGrid(editor).Bases.Update(*editor.Challenge))
+        editor.ShowMessage(u"Warning: some bases have more than one generator");
+    if (editor.GameScene) editor.GameScene->UpdateMapColoring();
+}
+
+// Pictures.
+
+static void ShowTerrain(const CGameCtnEditorCommon& editor, bool isShown)
+{
+    for (const auto& block : editor.Challenge->Blocks)
+        if (block->IsTerrain()) block->SetMobilsVisible(isShown);
+}
+
+void SwitchToIconCamera(CGameCtnEditorCommon& editor)
+{
+    if (!editor.OrbitalCameraControl || editor.OrbitalCameraControl->IsTopView()) return;
+    if (editor.IsUnderground) editor.SetUnderground(false);
+    if (editor.EditorInterface) editor.GetScreen()->SetShown(false);
+    ShowTerrain(editor, false);
+    editor.OrbitalCameraControl->SetTopViewMode();
+    editor.UpdateGrid();
+}
+
+void SwitchFromIconCamera(CGameCtnEditorCommon& editor)
+{
+    if (!editor.OrbitalCameraControl || !editor.OrbitalCameraControl->IsTopView()) return;
+    if (editor.EditorInterface) editor.GetScreen()->SetShown(true);
+    ShowTerrain(editor, true);
+    editor.OrbitalCameraControl->SetPerspectiveMode();
+    editor.UpdateGrid();
+}
+
+CPictureView::CPictureView(CGameCtnEditorCommon& editor)
+    : m_Editor(editor), m_HadHelpers(editor.Challenge->IsBlockHelpers),
+      m_HadConstructionHelpers(editor.Challenge->IsConstructionHelpers)
+{
+    HideCursor(editor);
+    for (const auto& box : { editor.UndergroundBox, editor.SelectionBox, editor.CustomSelectionBox,
+                             editor.OffZoneSelectionBox, editor.DragBox })
+        if (box && box->Mobil->GetIsVisible()) {
+            box->Hide();
+            m_Boxes.push_back(box);
+        }
+    if (editor.Grid) editor.Grid->SetIsVisible(false);
+    GetGrid(editor).SetBlockHelpers(false, false);
+}
+
+CPictureView::~CPictureView()
+{
+    GetGrid(m_Editor).SetBlockHelpers(m_HadHelpers, m_HadConstructionHelpers);
+    m_Editor.UpdateGrid();
+    for (const auto& box : m_Boxes) box->Show();
+    UpdateCursor(m_Editor);
+}
+
+void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
+{
+    constexpr u32 kSize = 128;
+    CHmsViewport* const viewport = editor.App ? editor.App->Viewport.Get() : nullptr;
+    CSceneCamera* const camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
+    const CPictureView view(editor);
+    const CMwNodRef<CPlugFileImg> picture = viewport && camera ? RenderPicture(*camera, *viewport, kSize) : nullptr;
+    if (!picture) return editor.ShowMessage(u"There is no display to take the picture from.");
+    editor.MacroDecalsPicture = picture;
+}
+
+// Properties of blocks, while these are edited.
+
+void DrawBlockProperties(const CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context)
+{
+    constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kYellow{ 1, 1, 0, 1 }, kPink{ 1, 0, 0.5f, 1 }, kMagenta{ 1, 0, 1, 1 };
+    if (editor.GetModes().Place != EPlaceMode::BlockProperty || !context.Scene || !editor.Challenge) return;
+    const auto addSprite = [&](const GmVec3& at, const GmVec4& color) {
+        context.Scene->Sprites0->AddSprite({ .Position = at, .Size = 5, .Color = color });
+    };
+    for (const auto& block : editor.Challenge->Blocks) {
+        const CMwNodRef<CPlugCharPhySpecialProperty> property = block->GetCharPhySpecialProperty();
+        if (!property) continue;
+        const GmIso4 place = block->GetLocation(GetGrid(editor).GetCells());
+        switch (property->SpecialType) {
+        case CPlugCharPhySpecialProperty::JumpPad:
+            context.Scene->Lines0->AddLineDir(place.Transl, property->JumpPadDestinationOffset, kRed, 2);
+            break;
+        case CPlugCharPhySpecialProperty::SpeedUp:
+            addSprite(place.Transl, kPink);
+            break;
+        case CPlugCharPhySpecialProperty::Turbo:
+            context.Scene->Lines0->AddLineDir(place.Transl, place.GetAxisZ(), kYellow);
+            break;
+        case CPlugCharPhySpecialProperty::FreeWheeling:
+            addSprite(place.Transl, kMagenta);
+            break;
+        }
+    }
+}

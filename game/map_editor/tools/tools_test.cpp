@@ -1,0 +1,128 @@
+#include "game/map_editor/tools/tools.h"
+
+#include "core/log.h"
+#include "game/editors/outline_box.h"
+#include "game/map/catalog/article.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/selection/selection.h"
+#include "game/menus/dialogs.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/fids.h"
+#include "tests/map_placement.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapTools : testing::Test, SPlacementStage {
+    // A macroblock of the user, chosen by the cursor.
+    CMwNodRef<CGameCtnArticle> SaveMacroblock(CSystemFids& folder)
+    {
+        const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
+        village->Ident = SMapEnvironment::Ident(CMwId("Village"));
+        village->Blocks = { { .Ident = Environment.House->Ident } };
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Village.Macroblock.Kvz", *village, &folder));
+        const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromCollector(*village);
+        Environment.Chapter->AddArticleSorted(*article);
+        Environment.Ground.Collection->ArticleMacroBlockInfoList.push_back(article);
+        Edit->SelectMacroblockModel(village.Get());
+        EXPECT_TRUE(Edit->CurrentMacroBlockInfo);
+        return article;
+    }
+    bool IsListed(const CMwNodRef<CGameCtnArticle>& article) const
+    {
+        return std::ranges::count(Environment.Ground.Collection->ArticleMacroBlockInfoList, article) != 0;
+    }
+    void Delete(CGameCtnArticle& article)
+    {
+        AskDeleteArticle(*Edit, article);
+        Click("DeleteArticle_OnYes");
+    }
+
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(MapTools, DeleteWhatIsTheUsers)
+{
+    for (const bool isUsers : { false, true }) {
+        SCOPED_TRACE(isUsers);
+        CSystemFids& folder =
+            isUsers ? *CSystemEngine::s_Instance->GetUserFolder() : *Environment.Files->GetDataFolder();
+        const CMwNodRef<CGameCtnArticle> article = SaveMacroblock(folder);
+        ASSERT_TRUE(article && article->CollectorFid);
+        std::string path = ToUtf8(article->CollectorFid->GetFullFileName());
+        std::ranges::replace(path, '\\', '/');
+        if (isUsers) {
+            std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+            Delete(*article);
+            EXPECT_TRUE(IsListed(article)) << "it is read-only";
+            std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+        }
+        Delete(*article);
+        EXPECT_EQ(IsListed(article), !isUsers);
+        EXPECT_EQ(std::filesystem::exists(path), !isUsers);
+        EXPECT_EQ(bool(Edit->CurrentMacroBlockInfo), !isUsers);
+    }
+}
+
+// What a terrain change removes comes back from above, in the order in which it went.
+TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
+{
+    const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };
+    {
+        const CReplacedBlocks replaced(*Edit);
+        for (const GmNat3& cell : cells) {
+            CGameCtnBlock* const house = Place(*Environment.House, cell);
+            ASSERT_TRUE(house);
+            Edit->RemoveBlockRaw(*house, false, false);
+        }
+    }
+    std::string order;
+    for (const auto& block : Map->Blocks)
+        if (block->BlockInfo.Get() == Environment.House.Get()) order += std::to_string(block->Coord.x);
+    EXPECT_EQ(order, "648");
+}
+
+TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
+{
+    Edit->SetPlaceMode(EPlaceMode::CopyPaste);
+    SelectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
+    const auto isShown = [&] { return Edit->SelectionBox->Mobil->GetIsVisible(); };
+    {
+        const CPictureView view(*Edit);
+        EXPECT_FALSE(isShown());
+        EXPECT_TRUE(Edit->GetModes().IsSelecting());
+    }
+    EXPECT_TRUE(isShown() && Edit->GetModes().IsSelecting());
+    EXPECT_EQ(Edit->SelectedCoords.size(), 4u);
+
+    Click("ButtonMacroDecalsScreenshot_OnClick");
+    EXPECT_FALSE(Edit->MacroDecalsPicture);
+    EXPECT_TRUE(isShown());
+    for (const bool isIcon : { true, false }) {
+        Click(isIcon ? "SwitchToCameraIconMode" : "SwitchFromCameraIconMode");
+        EXPECT_EQ(Edit->OrbitalCameraControl->IsTopView(), isIcon);
+    }
+}
+
+TEST_F(MapTools, ChangesThatNeedNoNewDrive)
+{
+    CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
+    ASSERT_TRUE(house);
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(1000, 0);
+    Map->IsModified = Map->IsModifiedSinceValidation = false;
+    StoreDeck(*Edit, "Deck", { Environment.House->Ident });
+    StoreDeck(*Edit, "Deck", { Environment.Tower->Ident });
+    ASSERT_EQ(Map->Decks.size(), 1u);
+    EXPECT_EQ(Map->Decks[0].Identifiers, std::vector{ Environment.Tower->Ident });
+    EXPECT_TRUE(std::exchange(Map->IsModified, false));
+    const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
+    DressBlock(*Edit, *house, skin);
+    EXPECT_EQ(house->Skin, skin);
+    EXPECT_TRUE(Map->IsModified && !Map->IsModifiedSinceValidation && Map->IsValidated());
+}
