@@ -25,5 +25,7 @@ void EmptyPageGrid(CGameControlGridCard* grid)
 
 CMwNod* GetPicked(const CGameControlGridCard* grid)
 {
-    return grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    if (!grid) return nullptr;
+    const bool isPageAlone = grid->GetDataMode() == CGameControlGrid::kRemoteItems; // the others are not here
+    return grid->GetNodToDisplay(isPageAlone ? grid->GetFocusedCardIndex() : grid->GetFocusedItemIndex());
 }

@@ -30,17 +30,18 @@ MW_PART_TABLE(CInternetLists, MenusPart<CInternetLists>) = { 0x428, {
 // clang-format on
 
 struct CInternetLists::SList {
-    const char *Frame, *Select; // what a pick does
+    const char* Frame;
+    void (CInternetLists::*OnPick)();
     const char16_t* Title;
-    const char *Feature, *Search; // offered by the master server
+    const char *Feature = "", *Search = ""; // offered by the master server
 };
 const CInternetLists::SList CInternetLists::kLists[] = {
-    { "FrameZones", "MenuInternetLeague_OnHierarchyItemSelected", nullptr, "", "" },
-    { "FrameServers", "MenuInternetLeague_OnServerSelected", u"Servers", "FindServers",
+    { "FrameZones", &CInternetLists::OnZonePicked, nullptr },
+    { "FrameServers", &CInternetLists::OnPicked<kServers>, u"Servers", "FindServers",
       "MenuInternetLeague_BrowseServers" },
-    { "FramePlayers", "MenuInternetLeague_OnPlayerSelected", u"Players", "FindPlayers",
+    { "FramePlayers", &CInternetLists::OnPicked<kPlayers>, u"Players", "FindPlayers",
       "MenuInternetLeague_BrowsePlayers" },
-    { "FrameServersSimple", "MenuInternetLeague_OnSimpleServerSelected", u"", "", "" },
+    { "FrameServersSimple", &CInternetLists::OnPicked<kSimpleServers>, u"" },
 };
 
 static const CGameMasterServer* GetMasterServer() { return CurrentGame().MasterServer.Get(); }
@@ -117,6 +118,7 @@ void CInternetLists::SetUpList(EList list, bool reset)
     if (!grid) return;
     if (reset) {
         ResetOnlineGrid(*grid);
+        grid->SetSelectCallback({ *this, kLists[list].OnPick });
         if (list != kZones)
             grid->GetCardManager()->CardCreatedCallback = { *this,
                                                             &CInternetLists::MenuInternetLeague_SetupServerCard };
@@ -184,6 +186,8 @@ void CInternetLists::MenuInternetLeague_RefreshServersSimple()
     if (Menus.Part<CInternetPage>().IsInView("FrameServersSimple"))
         MenuInternetLeague_ShowServersSimple(m_AreSuggested);
 }
+
+void CInternetLists::OnZonePicked() { Menus.RunAction("MenuInternetLeague_OnHierarchyItemSelected"); }
 
 template <CInternetLists::EList List> void CInternetLists::OnPicked()
 {

@@ -27,6 +27,7 @@ private:
     void SetUpFrame(EList list);
     CGameMasterServerRequestParams MakeParams(EList list) const;
 
+    void OnZonePicked();
     template <EList List> void OnPicked();
     void MenuInternetLeague_SwitchServersPlayers();
 

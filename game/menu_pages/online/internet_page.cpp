@@ -96,10 +96,9 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
     Menus.Part<CLadderLists>().SetUp(reset);
     Menus.Part<CServerFilters>().ShowFilters();
 
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const auto* const settings = profile ? profile->InterfaceSettings.Get() : nullptr;
-    if (reset || m_View == EView::Rankings)
-        m_View = settings && settings->MenuInternetView == 1 ? EView::Favourites : EView::All;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const u32 view = profile ? profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView : 0;
+    if (reset || m_View == EView::Rankings) m_View = view == 1 ? EView::Favourites : EView::All;
     MenuInternetLeague_SetView(m_View);
     if (reset) lists.MenuInternetLeague_ShowServersOrPlayers(true);
     lists.MenuInternetLeague_RefreshServersSimple();

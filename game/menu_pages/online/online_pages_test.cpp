@@ -1,3 +1,4 @@
+#include "core/text/i18n.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/server.h"
 #include "game/dialogs/editing/map_browser.h"
@@ -146,9 +147,9 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     Menus->RunAction("DialogRemoteBrowser_OnFind");
     AwaitItems(lists.Searched, 1);
     const CMwNodRef<CMwNod> server = lists.Searched->GetNodToDisplay(0);
-    auto waiting = Menus->Part<CSessionMenus>().ShowServerInfoCard();
+    static_cast<CGameCtnNetServerInfo&>(*server).SetAddress({ 1, 2350 });
     PressOnCard(*lists.Searched, 0);
-    EXPECT_EQ(ResultOf(std::move(waiting)), SGameNetMenus::kJoin);
+    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kJoin);
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }
@@ -182,6 +183,7 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = "<c><n>1</n><i><i><p>World|France|Bretagne</p><n>Brest</n><d>By the sea</d></i></i></c>";
+    OnlineSettings.ZoneClickInterval = 3600; // s
     const CInternetPage& page = Open();
     AwaitItems(lists.Zones, 1);
     const auto getName = [&] { return Member<CFastStringInt>(*Menus, "MenuInternetLeague_CurrentLeagueName"); };
@@ -205,30 +207,34 @@ TEST_F(OnlinePages, AskForWhatIsInView)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = Server.Answers["GetRankings"] = "<c><n>0</n></c>";
-    const auto takeAsked = [&] {
-        for (int i = 0; i < 300; ++i) PerformWebTransfers(1), Frame();
+    // The kinds of lists, and of favourites, in the order in which they were asked for.
+    const auto expectAsked = [&](const std::string& expected) {
         std::string asked;
-        for (const auto& each : Server.TakeAsked()) {
-            if (each.Name != "Search" && each.Name != "GetRankings") continue;
-            const size_t type = each.Body.find("<t>");
-            const bool isFavourite = each.Body.find("<y>1</y>") != std::string::npos;
-            asked += each.Name[0] + each.Body.substr(type + 3, 1) + (isFavourite ? "f " : " ");
+        for (int frames = 10000, rest = 30; frames > 0 && rest > 0; --frames) {
+            PerformWebTransfers(1);
+            Frame();
+            for (const auto& each : Server.TakeAsked()) {
+                if (each.Name != "Search" && each.Name != "GetRankings") continue;
+                const bool isFavourite = each.Body.find("<y>1</y>") != std::string::npos;
+                asked += each.Name[0] + each.Body.substr(each.Body.find("<t>") + 3, 1) + (isFavourite ? "f " : " ");
+            }
+            if (asked.size() >= expected.size()) --rest;
         }
-        return asked;
+        EXPECT_EQ(asked, expected);
     };
     Open();
-    EXPECT_EQ(takeAsked(), "S2 S1 ") << "servers and zones";
+    expectAsked("S2 S1 "); // servers and zones
     Menus->RunAction("MenuInternetLeague_SwitchServersPlayers");
-    EXPECT_EQ(takeAsked(), "S6 ");
+    expectAsked("S6 ");
     Menus->RunAction("MenuInternetLeague_OnFavorites");
-    EXPECT_EQ(takeAsked(), "S2f ");
-    EXPECT_EQ(Profile->InterfaceSettings->MenuInternetView, 1u);
+    expectAsked("S2f ");
+    EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView, 1u);
     Menus->RunAction("MenuInternetLeague_OnRankings");
-    EXPECT_EQ(takeAsked(), "G1 G0 ") << "zones, and as there are none the players";
+    expectAsked("G1 G0 "); // zones, and as there are none the players
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
-    EXPECT_EQ(takeAsked(), "") << "all of it is known";
+    expectAsked(""); // all of it is known
     Menus->RunAction("MenuInternetLeague_OnCreate");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
     Press(Menus->Menus, "CardBack");
@@ -296,6 +302,7 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->SetServerHostName("#SRV#o");
+    server->SetAddress({ 1, 2350 });
     const struct {
         const char* Button;
         u32 Result, Count;
@@ -379,6 +386,8 @@ TEST_F(OnlinePages, PlayersSayHowTheyJoin)
 
 TEST_F(OnlinePages, TellWhereThePlayerStands)
 {
+    const CClassicI18n language = std::exchange(CClassicI18n::s_Instance, {});
+    CClassicI18n::s_Instance.SetDictionary({}, "en");
     const CMwNodRef<CGameLeague> world = new CGameLeague;
     world->Name = u"World";
     Client.LeaguesManager->AddLeague(world);
@@ -412,6 +421,7 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
     EXPECT_EQ(grid.GetItemCount(), 2u);
     ZoneRankings_ShowStrip(*Menus, page, {});
     EXPECT_FALSE(strip->GetIsVisible());
+    CClassicI18n::s_Instance = language;
 }
 
 // Answers come late or never, others play meanwhile, and pages close: what is shown belongs to the last question.

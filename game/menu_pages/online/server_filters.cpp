@@ -5,7 +5,6 @@
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/chapter.h"
-#include "game/map/collection_names.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/online/internet_lists.h"
 #include "game/menu_pages/online/internet_page.h"
@@ -88,7 +87,7 @@ void CServerFilters::MenuInternetLeague_OnFilterEnvironment()
     if (const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get())
         for (const auto& chapter : catalog->Chapters)
             if (chapter->Unlocked) {
-                const CFastString name = GetCollectionName(chapter->CollectionId);
+                const CFastString name = chapter->CollectionId.GetText();
                 add(Widen(name), name);
             }
     const auto nameCard = [](CMwNod* row) -> CFastString { return row ? "Environment" : "Empty"; };

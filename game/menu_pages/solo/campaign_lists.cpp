@@ -60,11 +60,11 @@ void CCampaignLists::MenuCampaigns_Show()
     MenuCampaigns_ShowGameModes(m_AreGameModesShown);
     Menus.SetupCardHeader(frame, {}, {}, {});
     BindMenuControls(Menus, frame, { { "CardBrowse", "MenuSolo_OnBrowse" }, { "CardBack", "MenuSolo_OnBack" } });
-    auto rows = SCampaignRows::List(Menus.App.Get(), false);
+    auto rows = ListCampaigns(Menus.App.Get(), false);
     CControlListItem& own = *rows.emplace_back(new CControlListItem);
     own.StrInt1 = Translated(u"My Campaign");
     own.Nat1 = kOwnIcon;
-    SCampaignRows::Show(FindGrid(kSoloList), rows, { *this, &CCampaignLists::MenuSolo_OnItemSelected });
+    ShowCampaigns(FindGrid(kSoloList), rows, { *this, &CCampaignLists::MenuSolo_OnItemSelected });
     Menus.Part<CSoloScores>().ShowSkillsAlone(frame);
     Menus.CurrentPage = 23;
     QuietToolBar(Menus);
@@ -76,7 +76,7 @@ void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);
     if (!GetPicked(grid)) return;
-    if (CGameCtnCampaign* const campaign = SCampaignRows::GetPicked(grid)) return MenuCampaigns_OpenCampaign(campaign);
+    if (CGameCtnCampaign* const campaign = GetPickedCampaign(grid)) return MenuCampaigns_OpenCampaign(campaign);
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile || !Menus.App) return;
     if (FindControlByName(Menus.FindPage(kSoloList), "FrameGameModesSK"))

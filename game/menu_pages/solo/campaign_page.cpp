@@ -283,7 +283,6 @@ void CCampaignPage::ShapeCards()
         CGameControlCard* const card = grid->GetCard(cell);
         if (!card) continue;
         card->SetReadOnly(!window.IsSeen(cell));
-        card->SetCardSelected(m_Marked && card->GetDisplayedNod() == m_Marked.Nod());
         if (!card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>)) continue;
         auto& mapCard = static_cast<CGameControlCardCtnChallengeInfo&>(*card);
         mapCard.ShowInfo = clickCount <= kMostTold;
@@ -341,8 +340,12 @@ void CCampaignPage::MenuCampaign_OnMapClicked()
 
 void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
 {
-    if (m_Marked) Menus.Part<CMapRankings>().Clean();
+    if (m_Marked) {
+        m_Marked->Selected = false;
+        Menus.Part<CMapRankings>().Clean();
+    }
     m_Marked = map;
+    if (map) map->Selected = true; // as its card shows it
     ShapeCards();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();

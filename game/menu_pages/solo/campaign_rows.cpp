@@ -7,9 +7,7 @@
 #include "game/menu_pages/page_grids.h"
 #include "system/fids.h"
 
-using FCampaignRows = std::vector<CMwNodRef<CControlListItem>>;
-
-FCampaignRows SCampaignRows::List(const CGameCtnApp* app, bool isCoop)
+FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
 {
     constexpr u32 kIcon = 49, kStarIcon = 50;
     using enum CGameCtnCampaign::EPlayers;
@@ -17,10 +15,10 @@ FCampaignRows SCampaignRows::List(const CGameCtnApp* app, bool isCoop)
     for (u32 i = 0; app && i < app->OfficialCampaigns.size(); ++i) {
         const CMwNodRef<CGameCtnCampaign>& campaign = app->OfficialCampaigns[i];
         const auto players = campaign ? campaign->RequiredPlayersCount : TrioOnly;
-        if (isCoop ? players != MultiOnly : players != SoloOnly && players != All) continue;
+        if (areCoop ? players != MultiOnly : players != SoloOnly && players != All) continue;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = campaign->Name;
-        row.Nat1 = !isCoop && MatchWildcard(campaign->IconId.GetText(), "*DrovaStar*", false) ? kStarIcon : kIcon;
+        row.Nat1 = !areCoop && MatchWildcard(campaign->IconId.GetText(), "*DrovaStar*", false) ? kStarIcon : kIcon;
         row.Nat2 = i;
         row.Nod1.SetNod(campaign.Get());
     }
@@ -36,15 +34,15 @@ static void ShapeCampaignCard(CControlBase* card)
         static_cast<CGameControlCardGeneric*>(card)->SetUseOwnData(false);
 }
 
-void SCampaignRows::Show(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect)
+void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect)
 {
     SetUpPageGrid(grid, {}, onSelect);
     if (grid) SetRowTypes<NameCampaignCard, ShapeCampaignCard>(*grid);
     FillPageGrid(grid, rows);
 }
 
-CGameCtnCampaign* SCampaignRows::GetPicked(const CGameControlGridCard* grid)
+CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid)
 {
-    const CMwNod* const row = ::GetPicked(grid);
+    const CMwNod* const row = GetPicked(grid);
     return row ? static_cast<CGameCtnCampaign*>(static_cast<const CControlListItem*>(row)->Nod1.Get()) : nullptr;
 }

@@ -6,11 +6,8 @@
 class CGameCtnApp;
 class CGameCtnCampaign;
 
-// Campaigns to choose from, as pages list them.
-struct SCampaignRows {
-    // A row for each that is meant for so many players.
-    static std::vector<CMwNodRef<CControlListItem>> List(const CGameCtnApp* app, bool isCoop);
-    static void Show(CGameControlGridCard* grid, const std::vector<CMwNodRef<CControlListItem>>& rows,
-                     const CMwNodCall<>& onSelect);
-    static CGameCtnCampaign* GetPicked(const CGameControlGridCard* grid); // null: nothing, or a row without campaign
-};
+// Campaigns to choose from, as pages list them: those of the game that are meant for one player, or for two together.
+using FCampaignRows = std::vector<CMwNodRef<CControlListItem>>;
+FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop);
+void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect);
+CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid); // null: nothing, or a row without campaign

@@ -121,6 +121,12 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
 TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
 {
     AddMaps(1);
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    float y = 0.9f;
+    for (const CMwNodRef<CControlBase>& control : CFastArray(page.GetChilds())) {
+        page.RemoveControl(*control);
+        page.AddControl(*control, { 0, y -= 0.2f, 0 });
+    }
     Menus->CurrentPage = 17;
     Game->CurrentCampaign = Campaign;
     for (const int visit : { 1, 2 }) {
