@@ -1,4 +1,5 @@
 #include "core/text/i18n.h"
+#include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/server.h"
 #include "game/dialogs/editing/map_browser.h"
@@ -42,8 +43,10 @@ struct OnlinePages : testing::Test, SOnlineMenus {
         AddCardType("ClassicPlayer", ClassIdOf<CGameControlCardCtnNetServerInfo>, { "ButtonSelection" });
         AddCardType("Server", ClassIdOf<CGameControlCardCtnNetServerInfo>, { "ButtonSelection" });
         AddCardType("ClassicLeague", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
-        for (const char* ranking : { "LeagueRanking", "PlayerRanking", "Environment", "CardRankingBig" })
-            AddCardType(ranking, ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection", "QuadBg" });
+        for (const char* row : { "Environment", "CardRankingBig" })
+            AddCardType(row, ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection", "QuadBg" });
+        for (const char* ranking : { "LeagueRanking", "PlayerRanking" })
+            AddCardType(ranking, ClassIdOf<CGameControlCardLadderRanking>, { "ButtonSelection" });
         Account.LeagueSteps = { u"World", u"France", u"Bretagne", u"Rennes" };
     }
 
@@ -85,7 +88,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
     static std::string Items(int count, const std::string& name)
     {
         std::string items;
-        for (int i = 0; i < count; ++i) items += "<i><n>" + name + std::to_string(i) + "</n></i>";
+        for (int i = 0; i < count; ++i) items += "<i><n>" + name + std::to_string(i) + "</n><cc>1</cc></i>";
         return items;
     }
     static CFastString Param(const CGameControlGridCard* grid, const char* name)

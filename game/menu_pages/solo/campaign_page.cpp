@@ -248,8 +248,8 @@ void CCampaignPage::ShowMaps()
     if (m_Marked && std::ranges::find(maps, m_Marked.Get(), &CMwNodRef<CGameCtnChallengeInfo>::Get) == maps.end())
         Mark(nullptr);
 
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> shown(cellCount);
-    for (u32 cell = 0; cell < cellCount; ++cell)
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> shown(maps.empty() ? 0 : cellCount);
+    for (u32 cell = 0; cell < shown.size(); ++cell)
         if (const s32 index = window.First + s32(cell); index >= 0 && size_t(index) < maps.size())
             shown[cell] = maps[size_t(index)];
     FillPageGrid(grid, shown);
