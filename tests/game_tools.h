@@ -19,9 +19,10 @@ class CGameToolsTest : public testing::Test {
 protected:
     CGameToolsTest() { Host.emplace("host").Host(); }
 
-    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin)
+    CFastString Call(const char* method, std::initializer_list<CFastString> values = {}, ERpcLevel level = kRpcAdmin,
+                     u32 version = 0)
     {
-        SRpcUser caller{ .Level = level };
+        SRpcUser caller{ .Level = level, .ApiIndex = version };
         CFastString response;
         const auto process = [&] { RpcProcessRequest(Request(method, values), &response, caller); };
         Host ? Host->Do(process) : process();
@@ -35,6 +36,20 @@ protected:
         return xml + "</params></methodCall>";
     }
     static CFastString Int(s64 value) { return "<int>" + std::to_string(value) + "</int>"; }
+    static CFastString Bool(bool value) { return CFastString("<boolean>") + (value ? "1" : "0") + "</boolean>"; }
+    static CFastString Struct(std::initializer_list<std::pair<const char*, CFastString>> members)
+    {
+        CFastString xml = "<struct>";
+        for (const auto& [name, value] : members)
+            xml += CFastString("<member><name>") + name + "</name><value>" + value + "</value></member>";
+        return xml + "</struct>";
+    }
+    static CFastString Array(std::initializer_list<CFastString> values)
+    {
+        CFastString xml = "<array><data>";
+        for (const CFastString& value : values) xml += "<value>" + value + "</value>";
+        return xml + "</data></array>";
+    }
     static CFastString Double(const char* value) { return CFastString("<double>") + value + "</double>"; }
 
     // Plays here, on a computer of his own.

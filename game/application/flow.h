@@ -48,12 +48,13 @@ public:
 
     virtual void SetGameState(EGameState state); // as others see it
 
-    // Going online: game/flow/online.cpp. False when that fails.
+    // Going online: game/flow/online.cpp, game/flow/account/. False when the player gives up, or there is no master
+    // server. Whether he has got there, that tells.
     virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
-    virtual CMwRoutineOf<bool> RegisterAccount() { return {}; }
+    virtual CMwRoutineOf<bool> RegisterAccount();
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
     virtual CMwRoutine GetOnlineProfileFromInternet();
-    virtual CMwRoutine GetInfosOnConnection() { return {}; }
+    virtual CMwRoutine GetInfosOnConnection();
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: quits
     // Whether the run of a player who shows it off can be his.

@@ -1,42 +1,115 @@
 // The player's way online, as the start-up takes it, and back.
 #include "game/flow/online.h"
 
+#include "core/log.h"
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/online_scores.h"
+#include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/account/going_online.h"
-#include "game/session/account/profile_chunks.h"
 #include "game/session/ctn_network.h"
+#include "game/session/role.h"
 #include "game/session/web/web_resources.h"
+#include "system/config/config.h"
+
+#include <algorithm>
+
+// Nobody sits before a server: it writes down how it gets on.
+static void LogStep(const CGameCtnApp& app, const CFastString& line)
+{
+    if (app.Game.IsServer) Log(line);
+}
+
+// Tools may ask later. Empty: nothing went wrong.
+static void NoteFailure(CGameCtnApp& app, const CFastStringInt& reason)
+{
+    if (auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod())) session->LastErrorText = reason;
+    if (!reason.empty()) LogStep(app, "...ERROR: " + ToUtf8(reason));
+}
+
+// The server is found.
 
 CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelled)
 {
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     if (!server || !App.Network) co_return false;
+    if (server->IsEnabled) co_return true;
+    NoteFailure(App, {});
+    LogStep(App, "Connecting to master server...");
+    ApplyNetRates(*App.Network);
     const auto& settings = App.Network->Settings;
     const CFastStringInt error =
         co_await server->GetMSConnectionAndGameParams(settings.DownloadRate, settings.UploadRate, isCancelled);
-    co_return error.empty() && !isCancelled();
+    if (isCancelled && isCancelled()) co_return false;
+    NoteFailure(App, error);
+    const CFastStringInt& message = error.empty() ? server->ParamsMessage : error;
+    if (!message.empty() && !App.Game.IsServer) co_await ShowMessage(App.BasicDialogs, message);
+    if (error.empty()) LogStep(App, "...OK");
+    co_return true;
+}
+
+// It knows the player.
+
+// The login itself was refused, not only this visit.
+static bool IsLoginInvalid(s32 error)
+{
+    constexpr s32 kErrors[] = { 7, 8, 9, 13, 15, 16, 17, 80, 90 };
+    return std::ranges::find(kErrors, error) != std::end(kErrors);
+}
+
+static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
+{
+    if (CGamePlayerProfile* const profile = app.Game.Profile.Get()) {
+        auto& account = profile->EnsureAccountSettings();
+        const SGameNamedValue* const waitingTime = server.FindOnlineSetting("WaitingTime");
+        account.IsQueueRequired = !waitingTime || waitingTime->Value != 0;
+        account.LastUsedMSAddress = server.ServerAddr;
+        account.LastUsedMSPath = server.ServerPath;
+        account.LoginValidated = true;
+        account.OnlineLogin = server.GetLogin();
+        account.SetPassword(server.Pass);
+        account.SetSessionId(server.Session);
+        app.SaveCurrentProfile();
+    }
+    if (!app.Config) return;
+    CSystemConfig& config = *app.Config;
+    const auto remember = [&](CFastString& known, const CFastString& now) {
+        config.NeedsSave |= std::exchange(known, now) != now;
+    };
+    remember(config.NetworkLastUsedMSAddress, server.ServerAddr);
+    remember(config.NetworkLastUsedMSPath, server.ServerPath);
+    auto& names = config.ProfileNames;
+    if (server.ReturnedText.empty() || std::ranges::find(names, server.ReturnedText) != names.end()) return;
+    names.push_back(server.ReturnedText);
+    config.NeedsSave = true;
 }
 
 CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
 {
-    if (!App.Game.MasterServer) co_return false;
-    co_return bool(co_await MainLoop_InternetConnect(App.Game.IsServer, {}));
-}
-
-// The newer one of each part wins.
-CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
-{
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
+    if (!server || !server->IsEnabled) co_return false;
+    NoteFailure(App, {});
+    const bool isSilent = App.Game.IsServer;
+    if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
-    const auto request = server && profile ? server->GetOnlineProfile(0) : nullptr;
-    if (!request || !co_await AskMasterServer(request)) co_return;
-    server->CopyOnlineProfile(*profile);
-    co_await SynchronizeProfileChunks(profile, {}, request->Answer);
+    LogStep(App, "Identifying on master server...");
+    const SGameMasterEnd end = co_await MainLoop_InternetConnect(
+        isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
+    if (!server->IsConnected) {
+        if (server->IsClosing) co_return true;
+        NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);
+        if (!isSilent && profile && IsLoginInvalid(end.Error)) profile->EnsureAccountSettings().LoginValidated = false;
+        co_return true;
+    }
+    RememberLogin(App, *server);
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(App.Network.Nod());
+    if (session && session->Downloads) co_await session->Downloads->CheckCustomFilesToDownload(isSilent);
+    LogStep(App, "...OK");
+    co_return true;
 }
 
 // Leaving.

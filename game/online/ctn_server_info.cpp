@@ -99,6 +99,7 @@ void CGameCtnNetServerInfo::SetServerName(const CFastStringInt& name)
 void CGameCtnNetServerInfo::ApplyPendingChanges()
 {
     CGameNetServerInfo::ApplyPendingChanges();
+    UsesChangingSeed = NextUsesChangingSeed;
     if (LadderMode == NextLadderMode && VehicleNetQuality == NextVehicleNetQuality) return;
     LadderMode = NextLadderMode;
     VehicleNetQuality = NextVehicleNetQuality;

@@ -86,6 +86,9 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
     bool EFlag = false; // the master server's
     bool AllowDownload = true, DisableHorns = false;
+    bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // on the server
+    bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // to validate runs
+    s32 ClientInputsMaxLatency = 0;                                 // ms; 0: by itself
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // as the master server tells them
@@ -93,6 +96,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     u32 LadderLevelHint = 0, ServerLevel = 0;
     EVehicleNetQuality VehicleNetQuality = EVehicleNetQuality::Low, NextVehicleNetQuality = EVehicleNetQuality::Low;
     ELadderMode LadderMode = ELadderMode::Forced, NextLadderMode = ELadderMode::Forced;
+    u32 NextMaxPlayerCount = 8, NextMaxSpectatorCount = 8;
     EValidationMode ValidationMode = EValidationMode::Top3;
     EValidationAction ValidationAction_Invalid = EValidationAction::Ban,
                       ValidationAction_NA = EValidationAction::ResetScore;
@@ -136,6 +140,5 @@ private:
     template <u32 Team> CGameTeamProfile* GetTeam() const { return &GetTeamProfile(Team); }
     template <u32 Team> void SetTeam(CGameTeamProfile* profile) { SetTeamProfile(Team, profile); }
 
-    u32 NextMaxPlayerCount = 8, NextMaxSpectatorCount = 8;
     mutable std::array<CMwNodRef<CGameTeamProfile>, 3> m_Teams;
 };

@@ -230,6 +230,12 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);
     if (const TiXmlElement* const money = content.FirstChildElement("money"))
         if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) Quenzars = amount;
+    if (const TiXmlElement* const page = content.FirstChildElement("page")) {
+        const CXmlFields fields(*page);
+        u32 number = 0;
+        StartPage.Url = fields.TextInt("u");
+        StartPage.Number = ParseNatural(fields.Text("n"), &number) ? std::optional(number) : std::nullopt;
+    }
     const TiXmlElement* const dates = content.FirstChildElement("dates");
     if (!dates) return;
     const CXmlFields fields(*dates);

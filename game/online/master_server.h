@@ -102,6 +102,17 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest SendMedals(std::span<const SGameMedalCount> medals);
     FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);
 
+    // Matches on a server of his, whose results count for the ladder
+    struct SMatchResult {
+        CFastString Login;
+        u8 PlayerId;
+        u32 Rank; // 0: none
+        float Points;
+        bool IsConnected;
+    };
+    FRequest OpenLadderMatch(u32 refereesCount, const CGameCtnChallenge& map);
+    FRequest AddLadderResults(u32 refereesCount, CMwId map, std::span<const SMatchResult> results);
+
     // Friends and groups
     FRequest AddBuddy(const CFastString& login);
     FRequest InviteBuddy(const CFastString& address);
@@ -133,6 +144,10 @@ class CGameMasterServer : public CNetMasterServer {
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature
     u8 CertificateKeyId = 1;
+    struct {
+        CFastStringInt Url = {};        // empty: none
+        std::optional<u32> Number = {}; // none: it is always the same
+    } StartPage;                        // that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
@@ -191,6 +206,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
+    void ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const;
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms

@@ -26,6 +26,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
+#include "game/session/tools/mode_services.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
@@ -49,7 +50,8 @@ MW_CLASS_TABLE(CGameCtnNetwork) = {
 };
 
 CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
-    : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)), Maps(new CGameMapList(*this)),
+    : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)),
+      OwnModeServices(new CGameModeServices(*this)), ModeServices(OwnModeServices.get()), Maps(new CGameMapList(*this)),
       MapFile(new CGameMapExchange(*this)), MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest),
       ServerAnswers(new SGameServerAnswers)
 {
@@ -152,6 +154,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.ScriptSettings.clear();
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    OwnModeServices->CancelLadderMatch();
     if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
     MapFile->Forget();
     IsInRefereeMode = false;
@@ -205,6 +208,9 @@ bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
     if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
         TakeQuestionOrAnswer(*this, static_cast<CGameNetFormCallVote&>(form));
     if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) TakeCtnForm(*this, static_cast<CGameCtnNetForm&>(form));
+    if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
+        if (const auto& told = static_cast<const CGameNetFormPlayground&>(form); told.Kind == told.LadderResults)
+            TakeLadderResults(*this, told);
     return isTaken;
 }
 

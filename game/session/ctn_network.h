@@ -14,6 +14,7 @@ class CGameInputRelay;
 class CGameMapContent;
 class CGameMapExchange;
 class CGameMapList;
+class CGameModeServices;
 class CGamePlayerInfo;
 class CGamePlaygroundScript;
 class CGameWebResources;
@@ -79,7 +80,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
-    SGameModeServices* ModeServices = nullptr;   // null: no ladder, no teams, no editor
+    const std::unique_ptr<CGameModeServices> OwnModeServices;
+    SGameModeServices* ModeServices; // the own ones; null: no ladder, no teams, no editor
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
@@ -100,6 +102,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void OnPlayerInfoChanged(CGameNetPlayerInfo& player) override;
     void OnPlayerDisconnected(CGameNetPlayerInfo& player) override;
     void OnPlayerLeft(CGameNetPlayerInfo& player) override;
+    void OnPlayerKicked(CGameNetPlayerInfo& player) override;
+    void OnPlayerBanned(CGameNetPlayerInfo& player) override { OnPlayerKicked(player); }
     void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override;
     void UpdatePlayingPlayers(CGameNetPlayerInfo& player) override;
     void UpdatePlayerCounts();
@@ -142,6 +146,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CGameCtnNetServerInfo::EValidationMode ValidationMode = CGameCtnNetServerInfo::EValidationMode::Top3;
     u32 ValidationSeed = 0;
     bool InGetReplaysMode = false, IsInRefereeMode = false;
+    CFastStringInt LastErrorText; // why the player did not get online
 
 private:
     // For tools

@@ -18,6 +18,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/mode_services.h"
 #include "game/session/tuning.h"
 #include "net/master/account_rules.h"
 #include "system/packs/pack_manager.h"
@@ -110,6 +111,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
         else
             ++(isGuest ? places.SpectatorOffset : places.Spectators);
     }
+    ComputeLadderLevels(*this);
 }
 
 // Players come and go
@@ -158,6 +160,11 @@ void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
     if (MasterServer) MasterServer->RequestLiveUpdate(false, false);
 }
 
+void CGameCtnNetwork::OnPlayerKicked(CGameNetPlayerInfo& player)
+{
+    OwnModeServices->Ladder.Remove(static_cast<const CGamePlayerInfo&>(player));
+}
+
 void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
 {
     constexpr u32 kInRound = 0xE800;
@@ -198,6 +205,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
+    if (IsServer) ComputeLadderLevels(*this);
     const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
     player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;
     if (infos.TagsUrl.empty() || !PackManager || !Downloads) return;

@@ -160,6 +160,7 @@ class CGameNetwork : public CMwNod {
         bool UsesUPnP = false, ForcesLocalAddress = false;
         CFastString ForcedAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
+        bool AllowsSpectatorRelays = false; // of a server: then its places stay as they are
     } Settings;
     CMwNodRef<CGameNetServer> Server; // both are there while networking is enabled, also when only one is used
     CMwNodRef<CGameNetClient> Client;

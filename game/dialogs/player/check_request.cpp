@@ -50,7 +50,7 @@ CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterSe
     if (!end || !server) co_return false;
     const CGameMasterServer::SCheckAnswer check = server->CheckAnswer;
     const bool isFree = check.IsAllowed && check.Cost == 0 && check.Message.empty();
-    if (!app.Menus) co_return isFree; // nobody is there to agree to more
+    if (!app.Menus || app.Game.IsServer) co_return isFree; // nobody is there to agree to more
     if (isFree) co_return !isOfficialRun || co_await ConfirmOfficialRun(app);
     const CFastString& name = request->SubRequests[0].Name;
     const u32 answer = co_await WaitForAnswer(

@@ -11,7 +11,6 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/account/inform_buddies.h"
-#include "game/session/ctn_network.h"
 
 #include <algorithm>
 
@@ -25,25 +24,23 @@ static bool IsMainPageShown(const CGameCtnApp& app)
            pages->GetCurrentFrame() == menus->FindPage("FrameMain");
 }
 
-// They hear that the player has come.
-static CMwRoutine GreetBuddies(CGameCtnApp& app)
+static std::vector<SServerWithBuddies> FindServersOfBuddies(const FAccount& account)
 {
-    const FAccount* const account = GetAccount(app);
-    if (!account || !app.Network) co_return;
     std::vector<SServerWithBuddies> servers;
-    for (const auto& buddy : account->GetBuddies()) {
-        if (!buddy->Server || !buddy->Server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) continue;
-        const auto& server = static_cast<const CGameNetServerInfo&>(*buddy->Server).ServerInfo;
-        auto found = std::ranges::find(servers, server, &SServerWithBuddies::Server);
-        if (found == servers.end()) found = servers.insert(found, { server, {} });
-        found->Buddies.push_back(buddy->Login);
+    for (const auto& buddy : account.GetBuddies()) {
+        const auto* const host = dynamic_cast<const CNetMasterHost*>(buddy->Server.Get());
+        if (!host || host->Address.Ip == 0) continue;
+        auto server = std::ranges::find(servers, host->Address, &SServerWithBuddies::Address);
+        if (server == servers.end()) server = servers.insert(server, { host->Address, {} });
+        server->Buddies.push_back(buddy->Login);
     }
-    co_await InformBuddies(app.Network.Get(), account->OnlineLogin, account->NickName, servers);
+    return servers;
 }
 
 static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
 {
-    co_await GreetBuddies(app);
+    if (const FAccount* const account = GetAccount(app); account && app.Network)
+        co_await InformBuddies(app.Network, account->OnlineLogin, account->NickName, FindServersOfBuddies(*account));
     const auto hasBuddies = [&] {
         const FAccount* const account = GetAccount(app);
         return app.Game.IsConnectedToMasterServer && account && !account->GetBuddies().empty();

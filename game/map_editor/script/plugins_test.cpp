@@ -316,6 +316,14 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
     EXPECT_NE(Lines.Text.find("Unable to create Layer."), std::string::npos);
     Toggle(u"Pages");
     EXPECT_TRUE(screen->GetChilds().empty());
+
+    CGameUILayers layers;
+    u16 last = 65533;
+    for (const u16 number : { 65534, 3 }) {
+        CGamePlaygroundUILayer* layer = nullptr;
+        ASSERT_EQ(CreateUILayer(layers, &last, layer), kParamDone);
+        EXPECT_EQ(layer->GetNumber(), number);
+    }
 }
 
 TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
@@ -334,6 +342,8 @@ TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
     ASSERT_TRUE(Find(u"Stays"));
     EXPECT_EQ(Edit->EditorPlugins.size(), 1u);
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
+    ASSERT_TRUE(Profile->EditorSettings->FindPlugin(u"Goes.Script.txt"));
+    EXPECT_FALSE(Profile->EditorSettings->FindPlugin(u"goes.Script.txt")) << "that is another one";
     Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
     EXPECT_EQ(Edit->PluginOffset.x, 100);
     Edit->Plugins->BeginEdit();

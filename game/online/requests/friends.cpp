@@ -1,5 +1,6 @@
 #include "game/current_game.h"
 #include "game/online/master_server.h"
+#include "game/online/server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/scores/league.h"
@@ -24,6 +25,18 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
 }
 
 // A friend whom the player finds while the answer is on its way is not in it, and yet stays.
+void CGameMasterServer::ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const
+{
+    const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
+    const auto readHost = [this](const TiXmlElement& element) {
+        const CMwNodRef<CNetMasterHost> host = CreateHost();
+        const bool isRead = host && host->IsKindOf(ClassIdOf<CGameNetServerInfo>) &&
+                            static_cast<CGameNetServerInfo&>(*host).ReadXml(element);
+        return CMwNodRef<CMwNod>(isRead ? host.Get() : nullptr);
+    };
+    if (buddies) profile.EnsureAccountSettings().ApplyBuddies(*buddies, readHost);
+}
+
 CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -34,10 +47,9 @@ CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
         "GetBuddies", { { "d", isFirst ? CFastString() : FormatPackedTimeSeparated(account.LastBuddiesUpdate, "") } },
         [known = account.GetBuddies(),
          link = CMwNodLink<CGamePlayerProfile>(profile)](const CGameMasterAnswer& answer) {
-            const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
-            if (!link || !buddies) return;
+            if (!link || !answer.Content.FirstChildElement("b")) return;
             auto& account = link->EnsureAccountSettings();
-            account.ApplyBuddies(*buddies);
+            answer.Server.ReadBuddies(answer, *link);
             for (const auto& buddy : account.GetBuddies())
                 if (!buddy->IsUsed) buddy->IsUsed = std::ranges::find(known, buddy) == known.end();
             ParsePackedTimeDigits(account.LastBuddiesUpdate, answer.Text("d"));

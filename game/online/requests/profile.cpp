@@ -67,7 +67,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     auto& account = profile->EnsureAccountSettings();
-    if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b")) account.ApplyBuddies(*buddies);
+    ReadBuddies(answer, *profile);
     SPackedDateTime lastUpdate = account.LastProfileUpdate;
     lastUpdate.Millisecond = 0;
     HasOfflineChanges = ComparePackedTimes(lastUpdate, DateFromText(answer.Text("up"))) > 0;

@@ -5,6 +5,8 @@
 #include "game/tag_selection.h"
 #include "system/packed_date_time.h"
 
+#include <functional>
+
 class CGameAvatar;
 class CGameBuddy;
 class CGameLeague;
@@ -43,7 +45,9 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CGameBuddy* FindBuddy(std::string_view login) const;
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
     bool RemoveBuddy(std::string_view login);
-    void ApplyBuddies(const TiXmlElement& list); // of the master server
+    // Of the master server, whose client reads where they play.
+    using FReadHost = std::function<CMwNodRef<CMwNod>(const TiXmlElement& host)>;
+    void ApplyBuddies(const TiXmlElement& list, const FReadHost& readHost = {});
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 

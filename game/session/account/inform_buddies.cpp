@@ -1,38 +1,66 @@
 #include "game/session/account/inform_buddies.h"
 
-#include "game/session/game_client.h"
+#include "core/commands/clock.h"
 #include "game/session/messages/buddy_form.h"
 #include "game/session/network.h"
-#include "game/session/wait.h"
+#include "net/session/client.h"
+
+namespace {
+
+// It reaches out on its own: the session may be off, or in a game.
+class CBuddyMessenger {
+public:
+    explicit CBuddyMessenger(const CGameNetwork& session)
+        : m_Client(new CNetClient(session.GameName, session.GameVersion))
+    {
+        SNetSessionConfig config = session.Config;
+        config.ClientTcpPort = config.ClientUdpPort = 0; // any that is free
+        m_IsStarted = m_Client->Start(config);
+    }
+
+    CMwRoutine Tell(const SServerWithBuddies& server, CGameNetFormBuddy& form)
+    {
+        if (!m_IsStarted) co_return;
+        const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
+        info->SetAddresses(server.Address.Ip, server.Address.Port, server.Address.Port);
+        const CMwNodRef<CNetConnection> connection(&m_Client->Connect(*info, nullptr, false, false));
+        while (connection->GetStateClass() == CNetConnection::SettingUp) co_await Frame();
+        bool isSent = connection->IsUsable();
+        for (const CFastString& buddy : server.Buddies) {
+            form.BuddyLogin = buddy;
+            isSent = isSent && m_Client->Send(form, connection.Get());
+        }
+        constexpr u32 kBudget = 4096; // bytes a frame
+        while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
+        constexpr u32 kLinger = 1000; // ms: whoever hears the farewell together with the news forgets both
+        for (const u32 start = MwGetTime(EMwClock::Computer);
+             isSent && connection->IsUsable() && MwGetTime(EMwClock::Computer) - start < kLinger;)
+            co_await Frame();
+        m_Client->Disconnect(connection.Get());
+        co_await Frame();
+    }
+
+private:
+    std::suspend_always Frame()
+    {
+        m_Client->ReceiveAndDispatch();
+        m_Client->SendAndMaintain();
+        return NextFrame();
+    }
+
+    const CMwNodRef<CNetClient> m_Client;
+    bool m_IsStarted;
+};
+
+} // namespace
 
 CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFastStringInt nickName,
                          std::vector<SServerWithBuddies> servers)
 {
-    // Also when the routine is destroyed.
-    struct CVisit {
-        CVisit(CGameNetClient& client, CNetServerInfo& server)
-            : Client(&client), Connection(&client.Connect(server, nullptr, false, false))
-        {
-        }
-        CVisit(const CVisit&) = delete;
-        ~CVisit() { Client->Disconnect(Connection.Get()); }
-
-        const CMwNodRef<CGameNetClient> Client;
-        const CMwNodRef<CNetConnection> Connection;
-    };
-    for (const auto& [server, buddies] : servers) {
-        if (!session->Client) co_return;
-        const CVisit visit(*session->Client, *server);
-        CNetConnection& connection = *visit.Connection;
-        co_await WaitUntil([&] { return connection.GetStateClass() != CNetConnection::SettingUp; });
-        for (const CFastString& buddy : buddies) {
-            CGameNetFormBuddy form;
-            form.BuddyLogin = buddy;
-            form.Login = login;
-            form.NickName = nickName;
-            if (!visit.Client->Send(form, &connection)) break;
-        }
-        constexpr u32 kBudget = 4096;
-        while (connection.IsUsable() && visit.Client->FlushConnection(connection, kBudget)) co_await NextFrame();
-    }
+    if (servers.empty()) co_return;
+    CBuddyMessenger messenger(*session);
+    CGameNetFormBuddy form;
+    form.Login = login;
+    form.NickName = nickName;
+    for (const SServerWithBuddies& server : servers) co_await messenger.Tell(server, form);
 }

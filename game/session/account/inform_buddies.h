@@ -1,17 +1,15 @@
 #pragma once
 
 #include "core/commands/routine.h"
-#include "core/nod.h"
 #include "core/text/text.h"
+#include "platform/sockets.h"
 
 class CGameNetwork;
 
 struct SServerWithBuddies {
-    CMwNodRef<CNetServerInfo> Server;
-    std::vector<CFastString> Buddies; // who plays there
+    SSockAddr Address;
+    std::vector<CFastString> Buddies; // by their logins
 };
-
-// Friends are told, by the servers that they play on, that the player has come online. Servers that do not answer are
-// passed over.
+// Tells friends who play on other servers that the player has come online. Who cannot be reached does not hear of it.
 CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFastStringInt nickName,
                          std::vector<SServerWithBuddies> servers);

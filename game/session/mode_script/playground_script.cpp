@@ -18,6 +18,7 @@
 #include "net/http/script.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
+#include "script/script.h"
 #include "system/fid.h"
 #include "system/packs/pack_desc.h"
 #include "system/paths.h"
@@ -105,11 +106,20 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     EndScript();
     engine->DestroyScript(std::exchange(m_Compiled, compiled));
     m_Context = nullptr;
+    TakeServerSettings();
     XmlRpc->ForgetVariables();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     if (isNext && compiled) RestartMatch();
     return !HasCompileError;
+}
+
+void CGamePlaygroundScript::TakeServerSettings()
+{
+    if (!m_Compiled || !m_Session || !m_Session->ServerInfo) return;
+    for (const auto& told : m_Session->GetCtnServerInfo().ScriptSettings)
+        for (const auto& own : m_Compiled->Settings)
+            if (own->Name == told->Name && own->Value.Type == told->Value.Type) own->Value = told->Value;
 }
 
 void CGamePlaygroundScript::StartScript()

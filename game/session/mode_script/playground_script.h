@@ -54,6 +54,7 @@ class CGamePlaygroundScript : public CMwNod {
     CPlugFileTextScript* GetScript() const;
     CScript* GetCompiledScript() const { return m_Compiled; }
     virtual SScriptCompilationParams GetCompileSettings() const;
+    void TakeServerSettings(); // which also count for the next script, as far as it has them
 
     // Each frame, by the main loop of the game. The first one starts the script; false when it is over.
     bool Script_RunScript(u32 nowMs, u32 periodMs);

@@ -54,8 +54,9 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    if (!overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveMods);
-    if (overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveMusic);
+    const bool isChange = player == CGameNetForm::kToAll; // then also that there are none any more
+    if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveMods);
+    if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveMusic);
 }
 
 static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive, decltype(ArchiveMods) archiveFields)

@@ -19,6 +19,7 @@
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
+#include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
 
 #include <algorithm>
@@ -165,10 +166,13 @@ FAction EditSettings(FSession session)
 {
     if (!session->App) co_return EInGameAction::None;
     const auto settings = co_await EditScriptSettings(session->App.Get());
-    if (settings && !settings->empty() && session->IsHosting) {
-        session->GetCtnServerInfo().ScriptSettings = *settings;
-        session->ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    if (!settings || settings->empty()) co_return EInGameAction::None;
+    if (session->IsHosting) {
+        SetServerScriptSettings(*session, *settings);
+        co_return EInGameAction::None;
     }
+    const CFastString refusal = co_await CallVoteApplyScriptSettings(session, *settings);
+    if (!refusal.empty()) co_await TellInGame(FormatCallVoteError(refusal));
     co_return EInGameAction::None;
 }
 

@@ -9,6 +9,7 @@
 #include "game/map/lists/challenge_info.h"
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/ctn_form.h"
@@ -283,6 +284,10 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
     if (const auto overrides = m_Session.App ? m_Session.App->MapOverrides : nullptr) {
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
+    }
+    if (m_Session.IsServer) { // what its tools force upon the players who will come
+        for (const auto& remap : PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
+        for (const auto& skin : PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }
     if (!m_Session.IsServer && CurrentGame().RefusesCustomData) return needs;
     for (const auto& player : m_Session.PlayerInfos) {

@@ -7,6 +7,7 @@
 #include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/sending.h"
+#include "game/session/tools/mode_settings.h"
 #include "game/session/wait.h"
 
 static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& session)
@@ -56,8 +57,7 @@ CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameC
 CMwRoutineOf<SGameServerScriptSettings> AskForScriptSettings(CMwNodRef<CGameCtnNetwork> session)
 {
     if (!session->IsInNetworkGame) co_return SGameServerScriptSettings();
-    if (session->IsServer)
-        co_return SGameServerScriptSettings{ true, true, session->GetCtnServerInfo().ScriptSettings };
+    if (session->IsServer) co_return SGameServerScriptSettings{ true, true, CollectModeScriptSettings(*session) };
     std::optional<CScriptSettings> settings =
         co_await AskServer(session, CGameNetFormCallVote::SettingsRequest, &SGameServerAnswers::Settings,
                            &SGameServerAnswers::WaitsForSettings);
@@ -72,7 +72,7 @@ void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form)
         if (kind == CGameNetFormCallVote::Maps)
             told.MapList = ListMaps(session);
         else
-            told.ScriptSettings = session.GetCtnServerInfo().ScriptSettings;
+            told.ScriptSettings = CollectModeScriptSettings(session);
         SendGameForm(session, told, form.Sender, true);
     };
     if (form.Kind == CGameNetFormCallVote::MapsRequest && session.IsServer)

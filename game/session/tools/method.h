@@ -23,7 +23,8 @@ struct SToolCall {
 };
 using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
 
-enum EToolScope { kAnySession, kServersOnly }; // the latter refuse while another server is played on
+// Those of servers refuse while another one is played on; some do without any record of one.
+enum EToolScope { kAnySession, kServersOnly, kWithoutServer };
 enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
 struct SToolMethod {
     u16 Place; // in the list of all methods, as tools are shown it
@@ -100,15 +101,22 @@ template <> struct SToolParameter<std::vector<u8>> {
     unsigned char* Bytes = nullptr;
     size_t Size = 0;
 };
-template <> struct SToolParameter<xmlrpc_value*> { // an array
-    static constexpr char kLetter = 'A';
-    ~SToolParameter()
+template <class T, char Letter> struct SToolValue {
+    static constexpr char kLetter = Letter;
+    ~SToolValue()
     {
-        if (Array) xmlrpc_DECREF(Array);
+        if (Value) xmlrpc_DECREF(Value);
     }
-    auto Places() { return std::tuple(&Array); }
-    xmlrpc_value* Get() const { return Array; }
-    xmlrpc_value* Array = nullptr;
+    auto Places() { return std::tuple(&Value); }
+    T Get() const { return { Value }; }
+    xmlrpc_value* Value = nullptr;
+};
+template <> struct SToolParameter<xmlrpc_value*> : SToolValue<xmlrpc_value*, 'A'> { // an array
+};
+struct SToolStruct {
+    xmlrpc_value* Members;
+};
+template <> struct SToolParameter<SToolStruct> : SToolValue<SToolStruct, 'S'> {
 };
 template <> struct SToolParameter<SToolPage> {
     static constexpr const char* kLetter = "ii*"; // what comes behind is ignored
@@ -155,19 +163,45 @@ template <class... T, class F> xmlrpc_value* RunToolMethod(const SToolCall& call
     return std::apply([&](auto&... each) { return method(each.Get()...); }, parameters);
 }
 
+// Members of a struct, of which others are ignored: all of these, or none and a fault.
+template <class T> struct SToolMember {
+    const char* Name;
+    T* Value;
+};
+template <class T> SToolMember(const char*, T*) -> SToolMember<T>;
+template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* values, const SToolMember<T>&... members)
+{
+    std::tuple<SToolParameter<T>...> read;
+    const auto decompose = [&](auto&... each) {
+        CFastString format = "{";
+        ((format += CFastString("s:") + each.kLetter + ','), ...);
+        format += "*}";
+        const auto places = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
+        std::apply([&](auto... place) { xmlrpc_decompose_value(fault, values, format.c_str(), place...); }, places);
+        if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
+        (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...); // the library has released it
+        return false;
+    };
+    return std::apply(decompose, read);
+}
+
+// The session of the moment is one of the kind that the function takes.
 template <auto Method> struct SToolMethodOf;
-template <class... T, CFastString (*Method)(CGameNetwork&, T...)> struct SToolMethodOf<Method> {
+template <class Session, class... T, CFastString (*Method)(Session&, T...)> struct SToolMethodOf<Method> {
     static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
     {
-        return RunToolMethod<T...>(
-            call, values, [&](auto&&... each) { return AnswerTool(call, Method(session, std::move(each)...)); });
+        return RunToolMethod<T...>(call, values, [&](auto&&... each) {
+            return AnswerTool(call, Method(static_cast<Session&>(session), std::move(each)...));
+        });
     }
 };
-template <class... T, xmlrpc_value* (*Method)(CGameNetwork&, const SToolCall&, T...)> struct SToolMethodOf<Method> {
+template <class Session, class... T, xmlrpc_value* (*Method)(Session&, const SToolCall&, T...)>
+struct SToolMethodOf<Method> {
     static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
     {
-        return RunToolMethod<T...>(call, values,
-                                   [&](auto&&... each) { return Method(session, call, std::move(each)...); });
+        return RunToolMethod<T...>(call, values, [&](auto&&... each) {
+            return Method(static_cast<Session&>(session), call, std::move(each)...);
+        });
     }
 };
 template <auto Method> constexpr FToolHandler* kRun = SToolMethodOf<Method>::Run;

@@ -4,13 +4,13 @@
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/file_transfer.h"
-#include "game/session/mode_script/tools.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tools/bills.h"
 #include "game/session/tools/chat_methods.h"
 #include "game/session/tools/general.h"
 #include "game/session/tools/player_methods.h"
+#include "game/session/tools/server_methods.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
 
@@ -22,8 +22,8 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
 {
     if (!RpcRequireLevel(call.Caller, call, method.Level)) return nullptr;
     CGameNetwork* const session = s_Session.Get();
-    const bool isThere = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
-    if (!isThere) return AnswerTool(call, "Internal server error.");
+    const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
+    if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
     if (method.Scope == kServersOnly && IsPlaying(*session) && !session->IsServer)
         return AnswerTool(call, "Not a server.");
     return method.Run(*session, call, values);
@@ -40,6 +40,10 @@ static std::vector<const SToolMethod*> ListMethods()
              GetPageMethods(),
              GetTunnelMethods(),
              GetBillMethods(),
+             GetServerMethods(),
+             GetServerOptionMethods(),
+             GetForcedContentMethods(),
+             GetReplayMethods(),
              GetModeScriptMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);

@@ -16,7 +16,8 @@ TEST_F(GameTools, EachLevelHasItsMethods)
         ERpcLevel Lowest;
         const char* Methods;
     } levels[] = {
-        { kRpcSuperAdmin, "QuitGame" },
+        { kRpcSuperAdmin, "QuitGame SetMaxPlayers SetMaxSpectators EnableP2PUpload EnableP2PDownload AutoSaveReplays "
+                          "AutoSaveValidationReplays SetVehicleNetQuality" },
         { kRpcAdmin,
           "CallVote CallVoteEx CancelVote SetCallVoteTimeOut SetCallVoteRatio SetCallVoteRatios Kick KickId Ban "
           "BanAndBlackList BanId UnBan CleanBanList BlackList BlackListId UnBlackList CleanBlackList "
@@ -28,11 +29,22 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "ChatSendToLanguage ChatSendToLogin ChatSendToId ChatEnableManualRouting ChatForwardToLogin SendNotice "
           "SendNoticeToId SendNoticeToLogin SendDisplayDrovalinkPage SendDisplayDrovalinkPageToId "
           "SendDisplayDrovalinkPageToLogin SendHideDrovalinkPage SendHideDrovalinkPageToId "
-          "SendHideDrovalinkPageToLogin" },
+          "SendHideDrovalinkPageToLogin SetServerName SetServerComment SetHideServer SetServerPassword "
+          "SetServerPasswordForSpectator AllowMapDownload AllowChallengeDownload GameDataDirectory GetMapsDirectory "
+          "GetTracksDirectory GetSkinsDirectory SetTeamInfo DisableHorns SaveCurrentReplay SaveBestGhostsReplay "
+          "SetLadderMode SetServerOptions SetForcedMods SetForcedMusic SetForcedSkins GetLastConnectionErrorMessage "
+          "SetRefereePassword SetRefereeMode SetUseChangingValidationSeed SetWarmUp SetModeScriptText "
+          "SetModeScriptSettings SetModeScriptVariables TriggerModeScriptEvent" },
         { kRpcUser,
           "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
           "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo GetChatLines "
-          "GetDrovalinkPageAnswers" },
+          "GetDrovalinkPageAnswers GetServerName GetServerComment GetHideServer IsRelayServer GetServerPassword "
+          "GetServerPasswordForSpectator GetMaxPlayers GetMaxSpectators IsP2PUpload IsP2PDownload "
+          "IsMapDownloadAllowed IsChallengeDownloadAllowed AreHornsDisabled IsAutoSaveReplaysEnabled "
+          "IsAutoSaveValidationReplaysEnabled GetValidationReplay GetLadderMode GetLadderServerLimits "
+          "GetVehicleNetQuality GetServerOptions GetServerPackMask GetForcedMods GetForcedMusic GetForcedSkins "
+          "GetRefereePassword GetRefereeMode GetUseChangingValidationSeed GetWarmUp GetModeScriptText "
+          "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables" },
     };
     for (const auto& [lowest, methods] : levels)
         for (const CFastString& method : Split(methods, " ", true))
@@ -47,7 +59,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
 {
     CNetMachine<>& bob = Join("bob");
     const auto askBob = [&](const char* method) {
-        SRpcUser caller{ .Level = kRpcAdmin };
+        SRpcUser caller{ .Level = kRpcSuperAdmin };
         CFastString response;
         bob.Do([&] {
             OpenToTools(*bob);
@@ -55,8 +67,14 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
         });
         return response;
     };
-    EXPECT_TRUE(Has(askBob("CleanBlackList"), "Not a server."));
-    EXPECT_TRUE(Has(askBob("CleanIgnoreList"), kAnswersTrue));
+    for (const char* method :
+         { "CleanBlackList", "SetServerName", "SetServerComment", "SetHideServer", "GetHideServer", "IsRelayServer",
+           "SetServerPassword", "SetServerPasswordForSpectator", "SetMaxPlayers", "SetMaxSpectators",
+           "AllowMapDownload", "SetLadderMode", "SetVehicleNetQuality", "SetServerOptions", "SetRefereePassword",
+           "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
+        EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
+    for (const char* method : { "CleanIgnoreList", "IsMapDownloadAllowed", "IsP2PUpload" })
+        EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;
 }
 
 // He is sent away, and nobody else notices.
@@ -183,11 +201,7 @@ TEST(GameNotices, ComeFromTheServer)
     run();
     EXPECT_EQ(bob->Received, "2 ");
 
-    friendOfBob.Enable();
-    const CMwNodRef<CNetServerInfo> server(new CNetServerInfo), nobody(new CNetServerInfo);
-    const SSockAddr& address = host->Server->Info->LocalTcp;
-    server->SetAddresses(address.Ip, address.Port, address.Port);
-    nobody->SetAddresses(address.Ip, 1, 1);
+    const SSockAddr server = host->Server->Info->LocalTcp, nobody{ .Ip = server.Ip, .Port = 1 };
     const auto tellBob = [&] {
         CMwRoutine telling =
             InformBuddies(&*friendOfBob, "ada", u"Ada", { { nobody, { "joe" } }, { server, { "max", "bob" } } });

@@ -1,0 +1,135 @@
+#include "game/flow/account/online_profile.h"
+
+#include "core/text/format.h"
+#include "game/application/flow.h"
+#include "game/application/maps/translated.h"
+#include "game/application/server_wait.h"
+#include "game/dialogs/player/choose_league.h"
+#include "game/menus/ctn_menus.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/scores/league_manager.h"
+#include "game/session/account/profile_chunks.h"
+#include "system/config/config.h"
+
+// The player's profile becomes the same here and on the master server, whose answers it follows.
+
+namespace {
+
+using FServer = CMwNodRef<CGameMasterServer>;
+using FProfile = CMwNodRef<CGamePlayerProfile>;
+
+// A server shows nothing.
+CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
+                                 std::u16string_view message = u"Please wait...")
+{
+    return app.Game.IsServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
+}
+
+u32 GetPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
+
+// Some live where there is no zone any more.
+CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
+{
+    if (!server->ZoneMessage.empty()) co_await ShowMessage(app.BasicDialogs, server->ZoneMessage);
+    server->LeaguesManager->ClearUpdateTime();
+    for (;;) {
+        const CMwNodRef<CGameLeague> zone = co_await DialogChooseLeague(app.Menus, true);
+        if (!zone) co_return;
+        const CFastStringInt path = zone->GetPathAndName();
+        if (!co_await AskYesNo(app.BasicDialogs,
+                               { FormatArgs(Translated(u"Your zone will be\n%1.\nAre you sure?"), { path }) }))
+            continue;
+        const SGameMasterEnd end =
+            co_await Ask(app, server->MoveFromLeague(path), u"Please wait, we are updating your zone...");
+        if (end) co_return;
+        const CFastStringInt reason = end.Text.empty() ? Translated(u"Unknown error") : end.Text;
+        if (!co_await AskYesNo(app.BasicDialogs, { FormatArgs(Translated(u"An error occurred:\n%1"), { reason }),
+                                                   Translated(u"Retry"), Translated(u"Give up") }))
+            co_return;
+    }
+}
+
+CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, std::vector<SProfileChunkInfo> online)
+{
+    std::optional<CShownDialog> shown;
+    if (!app.Game.IsServer)
+        shown.emplace(*app.BasicDialogs, app.BasicDialogs->DoMessage(Translated(u"Synchronizing profile..."), {}));
+    co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online));
+}
+
+// The number of changes is the master server's. What he cannot change any more stays as it is there.
+CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
+{
+    if (left <= 0 || app.Game.IsServer) co_return false;
+    const CFastStringInt cost =
+        left == 1 ? Translated(u"This will use your $<$f00LAST$> online nickname modification.\nAre you sure you want "
+                               u"to update your nickname for the last time?")
+                  : FormatArgs(Translated(u"This will modify your nickname, but you only have $<$0f0%1$> online "
+                                          u"modifications remaining.\nAre you sure you want to update your nickname?"),
+                               { Widen(std::to_string(left)) });
+    co_return co_await AskYesNo(
+        app.BasicDialogs, { Translated(u"We will update your online profile from your local profile that you have "
+                                       u"updated offline.") +
+                            cost + Translated(u"\n(if you select no, other information will be updated anyway)") });
+}
+
+// What he has changed without the Internet.
+CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile)
+{
+    const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
+    if (server->SubscribeNickNameNew != server->SubscribeNickName && !co_await MayUseNickNameChange(app, changesLeft))
+        server->SubscribeNickNameNew = server->SubscribeNickName;
+    constexpr u32 kByLogin = 2;
+    if (!co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin))) co_return;
+    auto& account = profile->EnsureAccountSettings();
+    if (account.NickName == server->SubscribeNickName) co_return;
+    account.SetNickName(server->SubscribeNickName);
+    app.SaveCurrentProfile();
+}
+
+} // namespace
+
+CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
+{
+    const FServer server = App.Game.MasterServer.Get();
+    const FProfile profile = App.Game.Profile.Get();
+    if (!server || !profile) co_return;
+    if (server->LeaguesManager->IsCacheExpired()) co_await Ask(App, server->GetLeagues());
+    App.Game.Zones = server->LeaguesManager.Get();
+    if (server->IsZoneRequested && !App.Game.IsServer && !profile->NoSave && App.Menus)
+        co_await ChooseZone(App, server);
+
+    const auto request = server->GetOnlineProfile(GetPageNumber(App));
+    const bool isKnown = bool(co_await Ask(App, request.Get()));
+    if (isKnown) {
+        profile->EnsureAccountSettings().DeleteUnusedBuddies();
+        server->CopyOnlineProfile(*profile);
+    }
+    CleanTitleProfileChunks(*profile);
+    co_await Synchronize(App, profile, {}, std::move(request->Answer));
+    if (!server->ProfileMessage.empty() && !App.Game.IsServer)
+        co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
+    if (isKnown && !profile->NoSave && server->HasOfflineChanges) co_await SendOfflineChanges(App, server, profile);
+}
+
+CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
+{
+    const FServer server = app.Game.MasterServer.Get();
+    const FProfile profile = app.Game.Profile.Get();
+    if (!server || !server->IsConnected || !profile) co_return;
+    const auto request = server->GetTitlePlayerInfos(GetPageNumber(app));
+    co_await AskMasterServer(request);
+    co_await Synchronize(app, profile, server->Title, std::move(request->Answer));
+    server->ResetPools();
+    server->RequestLiveUpdate(true, false);
+}
+
+CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station)
+{
+    const FServer server = app.Game.MasterServer.Get();
+    if (!server || !server->IsConnected) co_return true; // it goes with a later change
+    const SGameMasterEnd end =
+        co_await Ask(app, server->UpdateDrovaSphereStationInfos(std::move(station)), u"Updating station...");
+    if (!end && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
+    co_return bool(end);
+}

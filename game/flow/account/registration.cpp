@@ -1,0 +1,57 @@
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/application/maps/translated.h"
+#include "game/application/server_wait.h"
+#include "game/dialogs/player/check_login.h"
+#include "game/dialogs/player/new_account.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/session/account/going_online.h"
+
+// A new account. What the player has typed stays on the pages until there is one, or he gives up.
+
+static CMwRoutine ShowNewAccount(CGameCtnApp& app, const CGameMasterServer& server)
+{
+    SOnlineAccountInfo info{ .Title = Translated(u"Account successfully created!"),
+                             .Login = server.GetLogin(),
+                             .Password = server.Pass,
+                             .HasEMail = !server.SubscribeEMail.empty() };
+    return ShowDialogOnlineAccountInfo(app.Menus, std::move(info));
+}
+
+// Both pages. False: he gives up.
+static CMwRoutineOf<bool> FillInAccount(CMwNodRef<CGameCtnMenus> menus, const CNewAccountPages& pages)
+{
+    do {
+        do {
+            if (!co_await pages.DialogOnlineAccount()) co_return false;
+        } while (!co_await DoCheckLogin(menus, CurrentGame().MasterServer->GetLogin(), ELoginWanted::Free, false));
+    } while (!co_await pages.DialogOnlineAccountPersonnal());
+    co_return true;
+}
+
+CMwRoutineOf<bool> CGameFlow::RegisterAccount()
+{
+    const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
+    const CMwNodRef<CGameCtnMenus> menus = App.Menus;
+    if (!server || !menus || !co_await CheckMasterServerWaitingQueue(App.Game.IsServer, true)) co_return false;
+    const CNewAccountPages pages(menus);
+    for (;;) {
+        if (!co_await FillInAccount(menus, pages)) co_return false;
+        const SGameMasterEnd end =
+            co_await AskBehindMessage(App.BasicDialogs, server->Subscribe(), u"Creating the account...");
+        if (end) break;
+        const CFastStringInt reason = end.Text.empty() ? Translated(u"Unknown error") : end.Text;
+        const CFastStringInt question =
+            FormatArgs(Translated(u"Account creation failed. Error:\n%1\nRetry?"), { reason });
+        if (App.Game.IsServer || !co_await AskYesNo(App.BasicDialogs, { question })) co_return false;
+    }
+    if (CGamePlayerProfile* const profile = App.Game.Profile.Get()) {
+        auto& account = profile->EnsureAccountSettings();
+        account.LoginValidated = true;
+        account.OnlineLogin = server->GetLogin();
+        account.SetPassword(server->Pass);
+    }
+    co_await ShowNewAccount(App, *server);
+    co_return true;
+}

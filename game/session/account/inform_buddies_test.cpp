@@ -1,0 +1,88 @@
+#include "game/session/account/inform_buddies.h"
+
+#include "game/session/messages/playground_form.h"
+#include "net/session/server.h"
+#include "tests/net_machines.h"
+
+#include <gtest/gtest.h>
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+// Something at an address that is no game, and never says anything.
+class CStranger {
+public:
+    explicit CStranger(bool closes) : m_Closes(closes), m_Socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0))
+    {
+        sockaddr_in address{
+            .sin_family = AF_INET, .sin_port = 0, .sin_addr = { htonl(INADDR_LOOPBACK) }, .sin_zero = {}
+        };
+        socklen_t size = sizeof address;
+        bind(m_Socket, reinterpret_cast<sockaddr*>(&address), size);
+        listen(m_Socket, 1);
+        getsockname(m_Socket, reinterpret_cast<sockaddr*>(&address), &size);
+        Address = { .Ip = kLoopbackAddress, .Port = ntohs(address.sin_port) };
+    }
+    CStranger(const CStranger&) = delete;
+    ~CStranger() { close(m_Socket); }
+    void Frame() const
+    {
+        const int caller = m_Closes ? accept(m_Socket, nullptr, nullptr) : -1;
+        if (caller != -1) close(caller);
+    }
+
+    SSockAddr Address;
+
+private:
+    const bool m_Closes;
+    const int m_Socket;
+};
+
+struct CHearingSession : CGameCtnNetwork {
+    using CGameCtnNetwork::CGameCtnNetwork;
+    bool OnGameFormReceived(CGameNetForm& form) override
+    {
+        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
+        const auto& message = static_cast<CGameNetFormPlayground&>(form);
+        if (message.Kind == message.Buddy) Heard += message.Friend.Login + ToUtf8(message.Friend.NickName) + ' ';
+        return false;
+    }
+    CFastString Heard;
+};
+
+} // namespace
+
+TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
+{
+    NetSettings.HandshakeTimeout = 500;
+    CNetMachine<CHearingSession> host("host"), bob("bob");
+    CNetMachine<> ada("ada");
+    const auto run = [&](int frames) {
+        while (frames-- > 0)
+            for (CNetMachine<CHearingSession>* const machine : { &host, &bob }) machine->Frame();
+    };
+    host.Host();
+    bob.Join(host);
+    run(40);
+    ASSERT_EQ(host.ListPlayers().size(), 2u);
+    const CStranger silent(false), closing(true);
+    CMwRoutine informing = ada.Do([&] {
+        return InformBuddies(&*ada, "ada", u"Ada",
+                             { { silent.Address, { "eve" } },
+                               { closing.Address, { "eve", "eve" } },
+                               { host->Server->Info->LocalTcp, { "bob", "nobody" } } });
+    });
+    int frames = 0;
+    for (; frames < 2000 && ada.Do([&] { return informing.Resume(); }); ++frames) {
+        closing.Frame();
+        run(1);
+        ada.Frame();
+    }
+    EXPECT_LT(frames, 2000);
+    run(20);
+    EXPECT_EQ(bob->Heard, "adaAda ");
+    NetSettings = {};
+}

@@ -1,0 +1,138 @@
+#include "game/session/tools/ladder_match.h"
+
+#include "game/current_game.h"
+#include "game/map/document/challenge.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/score.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/rounds/map_file.h"
+
+#include <algorithm>
+
+using ELadderMode = CGameCtnNetServerInfo::ELadderMode;
+
+bool CGameLadderMatch::Counts() const
+{
+    return m_Session.IsHosting && IsPlayingOnInternet(m_Session) && m_Session.MasterServer->HasLadderSupport &&
+           m_Session.GetCtnServerInfo().LadderMode != ELadderMode::NoLadder;
+}
+
+void CGameLadderMatch::Close()
+{
+    for (const auto& score : m_Scores) score->IsRegisteredForLadderMatch = false;
+    m_Scores.clear();
+    m_Removed.clear();
+}
+
+// Null: nobody is asked.
+static CMwRoutine TellMasterServer(CMwNodRef<CGameMasterServerRequest> request)
+{
+    if (request) co_await AskMasterServer(request);
+}
+
+CMwRoutine CGameLadderMatch::Open()
+{
+    Close();
+    CGameCtnNetServerInfo& server = m_Session.GetCtnServerInfo();
+    if (std::exchange(server.LadderMode, server.NextLadderMode) != server.NextLadderMode)
+        server.UpgradeInfoLevel(EServerInfoUpdate::All);
+    const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
+    return TellMasterServer(Counts() && map ? m_Session.MasterServer->OpenLadderMatch(server.RefereesCount, *map)
+                                            : nullptr);
+}
+
+void CGameLadderMatch::Add(CGamePlaygroundScore& score)
+{
+    const auto isKnown = [&](const FScores& scores) {
+        return std::ranges::find(scores, &score, [](const auto& each) { return each.Get(); }) != scores.end();
+    };
+    const CGamePlayerInfo* const player = score.User.Get();
+    const bool takesPart = player && player->GetPlayerId() != SNetPlayerIdPool::kNone && !player->NetFlag5;
+    if (!Counts() || !takesPart || isKnown(m_Scores) || isKnown(m_Removed)) return;
+    score.LadderRankSortValue = 0;
+    score.IsRegisteredForLadderMatch = true;
+    m_Scores.emplace_back(&score);
+}
+
+void CGameLadderMatch::Remove(const CGamePlayerInfo& player)
+{
+    const auto found = std::ranges::find(m_Scores, &player, [](const auto& score) { return score->User.Get(); });
+    if (found == m_Scores.end()) return;
+    (*found)->IsRegisteredForLadderMatch = false;
+    m_Removed.push_back(*found);
+    m_Scores.erase(found);
+}
+
+std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores)
+{
+    std::ranges::stable_sort(scores, {}, [](const auto& score) {
+        return std::pair(score->LadderRankSortValue == 0, score->LadderRankSortValue);
+    });
+    std::vector<CGameMasterServer::SMatchResult> results;
+    s32 former = 0; // nobody's
+    for (u32 rank = 0; const auto& score : scores) {
+        const CGamePlayerInfo* const player = score->User.Get();
+        if (!player) continue; // he has left
+        const s32 value = score->LadderRankSortValue;
+        if (std::exchange(former, value) != value) ++rank;
+        results.push_back({ player->GetLogin(), player->GetPlayerId(), value == 0 ? 0 : rank,
+                            player->Ladder.LadderScore, player->GetPlayerId() != SNetPlayerIdPool::kNone });
+    }
+    return results;
+}
+
+CMwRoutine CGameLadderMatch::SendResults()
+{
+    const auto results = RankLadderScores(m_Scores);
+    Close();
+    return TellMasterServer(results.empty()
+                                ? nullptr
+                                : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
+                                                                           m_Session.MapFile->Uid, results));
+}
+
+// What the server's players have won
+
+void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
+{
+    for (const auto& [points, counts, login] : form.Results) {
+        auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(session, login));
+        if (!player) continue;
+        SPlayerLadderInfo& ladder = player->Ladder;
+        ladder.LadderScore += points;
+        ladder.LadderLastPoints = points;
+        ladder.LadderWins += counts[0];
+        ladder.LadderDraws += counts[1];
+        ladder.LadderLosses += counts[2];
+        if (player != session.LocalPlayer.Get()) continue;
+        player->MarkChanged();
+        CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+        if (!profile) continue;
+        CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
+        SetPackedTimeLocalNow(result.Date);
+        profile->EnsureAccountSettings().LadderResults.push_back(result);
+    }
+}
+
+void ComputeLadderLevels(CGameCtnNetwork& session)
+{
+    float lowest = std::numeric_limits<float>::max(), highest = 0, sum = 0;
+    u32 count = 0;
+    for (const auto& each : session.PlayingPlayers) {
+        const SPlayerLadderInfo& ladder = static_cast<const CGamePlayerInfo&>(*each).Ladder;
+        if (ladder.LadderRank == 0) continue; // it is not known yet
+        const float points = ladder.LadderRank == SPlayerLadderInfo::kUnknown ? 0 : ladder.LadderScore;
+        lowest = std::min(lowest, points);
+        highest = std::max(highest, points);
+        sum += points;
+        ++count;
+    }
+    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.PlayersLevelMin = count ? lowest : 0;
+    server.PlayersLevelAvg = count ? sum / float(count) : 0;
+    server.PlayersLevelMax = highest;
+}

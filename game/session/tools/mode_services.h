@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/session/mode_script/playground_script.h"
+#include "game/session/tools/ladder_match.h"
+
+// What the script of a hosted game can ask for beside the game itself.
+class CGameModeServices final : public SGameModeServices {
+public:
+    explicit CGameModeServices(CGameCtnNetwork& session) : Ladder(session), m_Session(session) {}
+
+    void OpenLadderMatch() override { Run(Ladder.Open()); }
+    void AddLadderPlayer(CGamePlaygroundScore& score) override { Ladder.Add(score); }
+    void CloseLadderMatch() override { Run(Ladder.SendResults()); }
+    void CancelLadderMatch() override;
+    void BalanceTeams() override;
+    void EditModeScript() override; // by the player, while the game goes on
+
+    CGameLadderMatch Ladder;
+
+private:
+    void Run(CMwRoutine request);
+
+    CGameCtnNetwork& m_Session;
+    CGameTask m_Request, m_Editor;
+};

@@ -1,0 +1,117 @@
+#include "game/session/tools/server_methods.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/load.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
+#include "game/replays/replay_names.h"
+#include "game/replays/replay_record.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/tools/told_options.h"
+#include "game/user_folders.h"
+#include "plug/font/text_state.h"
+#include "system/archive_nod.h"
+#include "system/config/config.h"
+#include "system/paths.h"
+
+namespace {
+
+constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
+
+CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
+{
+    session.GetCtnServerInfo().AutoSaveReplays = isOn;
+    return {};
+}
+CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn)
+{
+    session.GetCtnServerInfo().AutoSaveValidationReplays = isOn;
+    return {};
+}
+
+// A server goes by its settings, a player by his own.
+bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
+{
+    const CSystemConfig* const config = session.App ? session.App->Config.Get() : nullptr;
+    if (config && config->DisableReplayRecording) return false;
+    if (!session.IsServer && session.IsHosting && !session.IsInNetworkGame) return false;
+    const bool isPlayer = !session.IsServer && session.IsInNetworkGame;
+    if (!isPlayer && session.GetCtnServerInfo().AutoSaveReplays) return true;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const auto* const settings = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    return settings && settings->AutoSaveReplayOnMulti;
+}
+
+xmlrpc_value* IsAutoSaveReplaysEnabled(CGameCtnNetwork& session, const SToolCall& call)
+{
+    return xmlrpc_bool_new(call, ShouldAutoSaveReplays(session));
+}
+
+CFastStringInt GetAutoSaveFolder(const CGameCtnNetwork& session)
+{
+    CFastStringInt folder;
+    if (session.IsServer) folder = PathSanitize(StripStyleCodes(session.GetCtnServerInfo().ServerName), 0);
+    if (!folder.empty()) folder += u'\\';
+    return folder + u"Autosaves\\";
+}
+
+CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& asked)
+{
+    constexpr const char* kFailed = "Could not save file.";
+    const CMwNodRef<CGameCtnReplayRecord> replay =
+        session.NetPlayground && session.App ? session.NetPlayground->MakeReplay(false) : nullptr;
+    if (!replay || replay->IsNothingToSave()) return kNothingToSave;
+    replay->Author = GetAuthorIdentity(*session.App);
+    replay->TitleId = session.App->GetCurrentTitleId();
+    CFastStringInt name =
+        !asked.empty()
+            ? PathSanitize(asked, kPathSeparators | kPathDrive | kPathClimbs)
+            : BuildReplayName(
+                  *replay, { .Prefix = u"AutoSave_", .WithPlayerName = true, .WithDate = true, .WithMapName = true });
+    PathEnsureExtension(name, ".Replay.Kvz");
+    if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
+    const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
+    if (file) file->UnlinkNod();
+    if (!isSaved) return kFailed;
+    ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });
+    return {};
+}
+
+// No kind of game collects the best runs, nor what validates them.
+CFastString SaveBestGhostsReplay(CGameCtnNetwork&, const CFastString& login, const CFastString& /*name*/)
+{
+    return login.empty() ? kNothingToSave : kNotSupported;
+}
+CFastString GetValidationReplay(CGameCtnNetwork&, const CFastString& /*login*/) { return kNotSupported; }
+
+} // namespace
+
+std::span<const SToolMethod> GetReplayMethods()
+{
+    static constexpr SToolMethod kMethods[] = {
+        { 107, "AutoSaveReplays", "b:b", kRpcSuperAdmin, kAnySession, kRun<ApplyAutoSaveReplays>,
+          "Enable the autosaving of all replays (vizualisable replays with all players, but not validable) on the "
+          "server. Only available to SuperAdmin." },
+        { 108, "AutoSaveValidationReplays", "b:b", kRpcSuperAdmin, kAnySession, kRun<ApplyAutoSaveValidationReplays>,
+          "Enable the autosaving on the server of validation replays, every time a player makes a new time. Only "
+          "available to SuperAdmin." },
+        { 109, "IsAutoSaveReplaysEnabled", "b:", kRpcUser, kAnySession, kRun<IsAutoSaveReplaysEnabled>,
+          "Returns if autosaving of all replays is enabled on the server." },
+        { 110, "IsAutoSaveValidationReplaysEnabled", "b:", kRpcUser, kAnySession,
+          kRun<Tell<&SServerOptions::AutoSaveValidationReplays>>,
+          "Returns if autosaving of validation replays is enabled on the server." },
+        { 111, "SaveCurrentReplay", "b:s", kRpcAdmin, kAnySession, kRun<SaveCurrentReplay>,
+          "Saves the current replay (vizualisable replays with all players, but not validable). Pass a filename, or '' "
+          "for an automatic filename. Only available to Admin." },
+        { 112, "SaveBestGhostsReplay", "b:ss", kRpcAdmin, kAnySession, kRun<SaveBestGhostsReplay>,
+          "Saves a replay with the ghost of all the players' best race. First parameter is the login of the player (or "
+          "'' for all players), Second parameter is the filename, or '' for an automatic filename. Only available to "
+          "Admin." },
+        { 113, "GetValidationReplay", "6:s", kRpcUser, kAnySession, kRun<GetValidationReplay>,
+          "Returns a replay containing the data needed to validate the current best time of the player. The parameter "
+          "is the login of the player." },
+    };
+    return kMethods;
+}

@@ -1,0 +1,345 @@
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/players/player_services.h"
+#include "game/replays/replay_record.h"
+#include "game/session/mode_script/score.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/rounds/pack_mask.h"
+#include "game/session/rounds/surroundings.h"
+#include "game/session/server_lists.h"
+#include "game/session/tools/ladder_match.h"
+#include "game/session/tools/server_settings.h"
+#include "platform/web.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+#include "tests/game_tools.h"
+#include "tests/installation.h"
+#include "tests/master_server_stand_in.h"
+
+namespace {
+
+// A server with files, in a program that can show what is forced upon its players.
+class ServerTools : public CGameToolsTest {
+protected:
+    ServerTools()
+    {
+        Host->Do([&] { App->SetConfig(Config.Get()); });
+        (*Host)->App = App.Get();
+        (*Host)->PackManager = &Packs;
+        OpenToTools(**Host); // the application has begun its remote control anew
+    }
+    ~ServerTools() override
+    {
+        PlayerServices.SkinRemaps.clear();
+        PlayerServices.OtherSkins.clear();
+    }
+    CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {}) // as somebody who may
+    {
+        return Call(method, values, kRpcSuperAdmin, 2);
+    }
+    SServerOptions GetOptions() const { return FillServerOptions(**Host); }
+    static size_t CountMembers(const CFastString& answer)
+    {
+        size_t count = 0;
+        for (size_t at = 0; (at = answer.find("<member>", at)) != answer.npos; ++at) ++count;
+        return count;
+    }
+
+    CInstallation Files;
+    CSystemPackManager Packs;
+    const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
+    const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
+};
+
+} // namespace
+
+TEST_F(ServerTools, KeepWithinTheLimits)
+{
+    const struct {
+        const char* Method;
+        CFastString Value;
+        const char* Refusal; // null: it is taken
+    } cases[] = {
+        { "SetMaxPlayers", Int(0), "There must be at least one player." },
+        { "SetMaxPlayers", Int(300), nullptr },
+        { "SetMaxSpectators", Int(0), nullptr },
+        { "SetHideServer", Int(2), nullptr },
+        { "SetHideServer", Int(-1), "Unknown hideserver value" },
+        { "SetHideServer", Int(3), "Unknown hideserver value" },
+        { "SetClientInputsMaxLatency", Int(0), nullptr },
+        { "SetClientInputsMaxLatency", Int(-1), nullptr },
+        { "SetClientInputsMaxLatency", Int(500), nullptr },
+        { "SetClientInputsMaxLatency", Int(-2), "MaxLatency must be lower than 500ms." },
+        { "SetClientInputsMaxLatency", Int(501), "MaxLatency must be lower than 500ms." },
+        { "SetRefereeMode", Int(2), "Unknown mode" },
+        { "SetVehicleNetQuality", Int(2), "Vehicle NetQuality unknown." },
+        { "SetLadderMode", Int(5), nullptr }, // nobody counts
+        { "SetServerName", Int(5), "<fault>" },
+    };
+    for (const auto& [method, value, refusal] : cases)
+        EXPECT_TRUE(Has(CallAll(method, { value }), refusal ? refusal : kAnswersTrue)) << method << value;
+    SServerOptions options = GetOptions();
+    EXPECT_EQ(options.MaxPlayers.Next, 255);
+    EXPECT_EQ(options.MaxPlayers.Now, 8);
+    EXPECT_EQ(options.MaxSpectators.Next, 0);
+    EXPECT_EQ(options.HideServer, 2);
+    EXPECT_EQ(options.ClientInputsMaxLatency, 500);
+    EXPECT_EQ(options.LadderMode.Next, 1);
+
+    (*Host)->Lists->Guests.Add("eve");
+    EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(0) }), kAnswersTrue));
+    EXPECT_EQ(GetOptions().MaxPlayers.Next, 0);
+    (*Host)->Settings.AllowsSpectatorRelays = true;
+    EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(0) }), kAnswersTrue));
+    EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(1) }), "AllowSpectatorRelays is activated."));
+
+    CFastString longName;
+    for (int i = 0; i < 40; ++i) longName += "é";
+    CallAll("SetServerName", { longName });
+    EXPECT_EQ(GetOptions().Name, CFastStringInt(37, u'é'));
+}
+
+TEST_F(ServerTools, TellPasswordsToAdministrators)
+{
+    const auto ask = [&](ERpcLevel level) { return Call("GetServerPassword", {}, level); };
+    EXPECT_TRUE(Has(ask(kRpcUser), "No password"));
+    CallAll("SetServerPassword", { "sesame" });
+    EXPECT_TRUE(Has(ask(kRpcAdmin), ">sesame<"));
+    EXPECT_TRUE(Has(ask(kRpcUser), ">Password required<"));
+    EXPECT_TRUE((*Host)->ServerInfo->IsPrivate());
+    EXPECT_FALSE(Has(Call("GetServerOptions", {}, kRpcUser), "sesame"));
+}
+
+TEST_F(ServerTools, TakeAllSettingsBack)
+{
+    const auto get = [&](std::initializer_list<CFastString> values, u32 version) {
+        return Call("GetServerOptions", values, kRpcAdmin, version);
+    };
+    EXPECT_EQ(CountMembers(get({}, 0)), 19u);
+    EXPECT_EQ(CountMembers(get({ Int(1) }, 0)), 27u);
+    EXPECT_EQ(CountMembers(get({ Int(7) }, 0)), 28u);
+    const CFastString answer = get({}, 2);
+    EXPECT_EQ(CountMembers(answer), 28u);
+
+    const size_t start = answer.find("<struct>"), end = answer.find("</struct>");
+    CFastString options = answer.substr(start, end + 9 - start);
+    EXPECT_TRUE(Has(Call("SetServerOptions", { options }), kAnswersTrue));
+    Replace(options, "<name>Name</name>\r\n<value><string></string>", "<name>Name</name><value><string>New</string>");
+    const size_t places = options.find("<i4>", options.find("<name>NextMaxSpectators<"));
+    options.replace(places, options.find('/', places) - places, "<i4>3<");
+    EXPECT_TRUE(Has(Call("SetServerOptions", { options }), "Permission denied, could not change MaxSpectators"));
+    EXPECT_EQ(GetOptions().Name, u"New");
+    EXPECT_EQ(GetOptions().MaxSpectators.Next, 8);
+    EXPECT_TRUE(Has(Call("SetServerOptions", { options }, kRpcSuperAdmin), kAnswersTrue));
+    EXPECT_EQ(GetOptions().MaxSpectators.Next, 3);
+    EXPECT_TRUE(Has(Call("SetServerOptions", { Struct({ { "Name", "x" } }) }), "<fault>"));
+    EXPECT_EQ(GetOptions().Name, u"New");
+}
+
+TEST_F(ServerTools, AreRefusedWithoutAServer)
+{
+    const auto server = std::exchange((*Host)->ServerInfo, {});
+    EXPECT_TRUE(Has(Call("GetServerName"), "Internal server error."));
+    EXPECT_TRUE(Has(Call("SetServerName", { "x" }), "Internal server error."));
+    EXPECT_TRUE(Has(Call("GetMapsDirectory"), "Maps"));
+    (*Host)->ServerInfo = server;
+}
+
+TEST_F(ServerTools, KnowSetsOfPacks)
+{
+    const std::pair<u32, const char*> names[] = {
+        { 0, "Brevik" }, { 0x40, "Arvenna" }, { 0x41, "Halvory" }, { 0x300, "Halvory" }
+    };
+    for (const auto& [mask, name] : names) EXPECT_STREQ(PackMaskNameFromMask({ mask }), name);
+    EXPECT_EQ(PackMaskFromName("0x48")[0], 0x48u);
+    EXPECT_EQ(PackMaskFromName("velkan")[0], 0x100u);
+}
+
+TEST_F(ServerTools, ForceModsAndMusicUponMaps)
+{
+    CNetMachine<>& bob = Join("bob");
+    const CMwNodRef<CGameCtnApp> appOfBob = new CGameCtnApp;
+    bob->App = appOfBob.Get();
+    OpenToTools(**Host);
+    const auto mod = [](const char* environment, const char* url) {
+        return Struct({ { "Env", environment }, { "Url", url } });
+    };
+    const auto set = [&](std::initializer_list<CFastString> mods) {
+        return CallAll("SetForcedMods", { Bool(true), Array(mods) });
+    };
+    const char* const url = "http://a.example/a.zip";
+    EXPECT_TRUE(Has(set({ mod("Orvast", url), mod("Fenlow", url) }), kAnswersTrue));
+    EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), mod("", url) }), "Invalid environment."));
+    EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), mod("Mostel", "a.zip") }), "Invalid url."));
+    EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), Int(5) }), "<fault>"));
+    ASSERT_EQ(App->MapOverrides->Mods.size(), 2u);
+    const CFastString told = CallAll("GetForcedMods");
+    EXPECT_TRUE(Has(told, "Orvast") && Has(told, "Fenlow") && Has(told, url) && Has(told, kAnswersTrue)) << told;
+    Run(20);
+    ASSERT_TRUE(appOfBob->MapOverrides);
+    EXPECT_EQ(appOfBob->MapOverrides->Mods.size(), 2u);
+    set({});
+    Run(20);
+    EXPECT_TRUE(appOfBob->MapOverrides->Mods.empty());
+
+    Files.Disk.Write("user/Media/Sounds/a.ogg", "x");
+    Files.Disk.Write("user/Config/a.Profile.Kvz", "x");
+    Files.Disk.Write("user/Config/a.ogg", "x");
+    const auto play = [&](const char* file) { return CallAll("SetForcedMusic", { Bool(true), file }); };
+    EXPECT_TRUE(Has(play("Media/Sounds/a.ogg"), kAnswersTrue));
+    for (const char* file : { "Config/a.Profile.Kvz", "Config/a.ogg", "Media/../Config/a.ogg", "Media/Sounds/b.ogg" })
+        EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
+    EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
+    EXPECT_TRUE(Has(play(""), kAnswersTrue));
+    EXPECT_FALSE(App->MapOverrides->Music);
+    EXPECT_TRUE(App->MapOverrides->IsMusicForced);
+    bob->App = nullptr;
+}
+
+TEST_F(ServerTools, ForceSkinsUponPlayers)
+{
+    const CFastString checksum(64, 'a');
+    const auto skin = [](const CFastString& orig, const CFastString& name, const CFastString& sum) {
+        return Struct({ { "Orig", orig }, { "Name", name }, { "Checksum", sum }, { "Url", "" } });
+    };
+    const auto set = [&](std::initializer_list<CFastString> skins) {
+        return CallAll("SetForcedSkins", { Array(skins) });
+    };
+    EXPECT_TRUE(
+        Has(set({ skin("*", "", ""), skin("old.zip", "", ""), skin("*", "Skins\\new.zip", checksum) }), kAnswersTrue));
+    EXPECT_TRUE(Has(set({ skin("x", "", ""), skin("y", "", ""), skin("z", "", "12") }), "Invalid checksum."));
+    ASSERT_EQ(PlayerServices.SkinRemaps.size(), 1u);
+    EXPECT_EQ(PlayerServices.SkinRemaps[0].Name, u"old.zip");
+    EXPECT_FALSE(PlayerServices.SkinRemaps[0].Skin);
+    ASSERT_EQ(PlayerServices.OtherSkins.size(), 1u);
+    const CFastString told = CallAll("GetForcedSkins");
+    EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
+}
+
+namespace {
+
+struct CPlayground final : SGameNetPlayground {
+    void ShowLine(const CFastStringInt&) override {}
+    void ShowVote(const CFastStringInt&, bool) override {}
+    void FollowPlayer(u8, u16) override {}
+    u8 GetFollowedPlayer() const override { return 255; }
+    CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool) override { return Replay; }
+    const CMwNodRef<CGameCtnReplayRecord> Replay = new CGameCtnReplayRecord;
+};
+
+} // namespace
+
+TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
+{
+    CPlayground playground;
+    const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
+    map->MapName = u"Hill";
+    playground.Replay->SetChallenge(map.Get());
+    playground.Replay->CreatePlayerGhost(nullptr, {}).Result.RaceTime = 1000;
+    (*Host)->NetPlayground = &playground;
+    const auto save = [&](const char* name) { return Call("SaveCurrentReplay", { name }); };
+    CallAll("SetServerName", { "My $f00server" });
+    for (const char* name : { "..\\..\\Config\\x", "/tmp/x", "C:\\x" })
+        EXPECT_TRUE(Has(save(name), "Could not save file.")) << name;
+    const auto countReplays = [&] {
+        const auto isReplay = [](const auto& file) { return file.path().string().ends_with(".Replay.Kvz"); };
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(Files.Disk.Host), isReplay);
+    };
+    EXPECT_EQ(countReplays(), 0);
+    EXPECT_TRUE(Has(save("best"), kAnswersTrue));
+    EXPECT_NE(Files.Disk.Read("user/Replays/My server/Autosaves/best.Replay.Kvz"), "");
+    (*Host)->NetPlayground = nullptr;
+    EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
+    EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));
+    EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "", "" }), "No replay to save"));
+    EXPECT_TRUE(Has(Call("IsAutoSaveReplaysEnabled"), kAnswersTrue));
+    Config->DisableReplayRecording = true;
+    EXPECT_FALSE(Has(Call("IsAutoSaveReplaysEnabled"), kAnswersTrue));
+}
+
+TEST(LadderMatch, RanksItsPlayers)
+{
+    CGameLadderMatch::FScores scores;
+    std::vector<CMwNodRef<CGamePlayerInfo>> players;
+    for (const s32 value : { 10, 0, s32(0x80000000), 0x7FFFFFFF, 10 }) {
+        players.emplace_back(new CGamePlayerInfo)->SetLogin(std::to_string(value));
+        scores.emplace_back(new CGamePlaygroundScore)->User = players.back().Get();
+        scores.back()->LadderRankSortValue = value;
+    }
+    CFastString ranks;
+    for (const auto& result : RankLadderScores(scores)) ranks += result.Login + '=' + std::to_string(result.Rank) + ' ';
+    EXPECT_EQ(ranks, "-2147483648=1 10=2 10=2 2147483647=3 0=0 ");
+}
+
+namespace {
+
+class LadderServer : public CGameToolsTest {
+protected:
+    LadderServer()
+    {
+        Host.emplace("host", true).Host();
+        CGameMasterServer& master = *(*Host)->MasterServer;
+        master.ServerNonSecurePort = master.ServerSecurePort = Server.Web.Port;
+        master.SetServer("127.0.0.1", "/online_game");
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = master.HasLadderSupport = true;
+        Host->Game.MasterServer = &master;
+        Server.Answers["NewOpenMatch"] = Server.Answers["NewAddResults"] = "<c/>";
+        (*Host)->MapFile->Map = new CGameCtnChallenge;
+    }
+    std::string Tell(CMwRoutine told)
+    {
+        for (int i = 0; i < 5000 && Host->Do([&] { return told.Resume(); }); ++i) {
+            PerformWebTransfers(1);
+            Run(1);
+        }
+        const auto asked = Server.TakeAsked();
+        return asked.empty() ? "" : asked[0].Name + asked[0].Body;
+    }
+
+    CStandInMasterServer Server;
+};
+
+} // namespace
+
+TEST_F(LadderServer, SendsTheResultsOfItsMatch)
+{
+    CGameLadderMatch match(**Host);
+    const CMwNodRef<CGamePlaygroundScore> ofBob(new CGamePlaygroundScore), ofEve(new CGamePlaygroundScore);
+    ofBob->User = static_cast<CGamePlayerInfo*>(&AddPlayer("bob", 1));
+    ofEve->User = static_cast<CGamePlayerInfo*>(&AddPlayer("eve", 2));
+    const auto play = [&] {
+        CMwRoutine opening = Host->Do([&] { return match.Open(); });
+        for (const auto& score : { ofBob, ofEve, ofBob }) Host->Do([&] { match.Add(*score); }); // in the same moment
+        ofBob->LadderRankSortValue = 5;
+        return opening;
+    };
+    EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
+    match.Remove(*ofEve->User);
+    Host->Do([&] { match.Add(*ofEve); }); // she was sent away
+    const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
+    EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
+    EXPECT_EQ(results.find("eve"), results.npos);
+    EXPECT_FALSE(ofBob->IsRegisteredForLadderMatch);
+    EXPECT_EQ(Tell(Host->Do([&] { return match.SendResults(); })), "");
+
+    (*Host)->GetCtnServerInfo().NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
+    EXPECT_EQ(Tell(play()), "");
+}
+
+TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
+{
+    const auto getLevels = [&] {
+        const CGameCtnNetServerInfo& server = (*Host)->GetCtnServerInfo();
+        Host->Do([&] { ComputeLadderLevels(**Host); });
+        return std::array{ server.PlayersLevelMin, server.PlayersLevelAvg, server.PlayersLevelMax };
+    };
+    const auto setRank = [](CGameNetPlayerInfo& player, u32 rank, float points) {
+        static_cast<CGamePlayerInfo&>(player).Ladder.LadderRank = rank;
+        static_cast<CGamePlayerInfo&>(player).Ladder.LadderScore = points;
+    };
+    setRank(*(*Host)->LocalPlayer, 0, 5);
+    EXPECT_EQ(getLevels(), (std::array{ 0.f, 0.f, 0.f }));
+    setRank(AddPlayer("bob", 1), 3, 1000);
+    setRank(AddPlayer("eve", 2), SPlayerLadderInfo::kUnknown, 7);
+    EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
+}

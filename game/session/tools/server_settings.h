@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "game/online/ctn_server_info.h"
+
+class CGameCtnNetwork;
+
+// What the host of a game sets for it. The answer is why not; then nothing has changed. What is called "next" counts
+// from the next map on.
+CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
+CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
+CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 1: from all, 2: from some
+CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password);
+CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password);
+CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password);
+CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count);
+CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count);
+CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn);
+CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn);
+CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed);
+CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode);
+CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
+CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
+CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0: by itself
+
+// All of them together, as tools read them and give them back.
+struct SServerOptions {
+    CFastStringInt Name, Comment;
+    CFastString Password, PasswordForSpectator, RefereePassword;
+    s32 HideServer = 0;
+    template <class T> struct SNowAndNext {
+        T Now = {}, Next = {};
+    };
+    SNowAndNext<s32> MaxPlayers, MaxSpectators, LadderMode, VehicleNetQuality;
+    SNowAndNext<bool> UseChangingValidationSeed;
+    bool IsP2PUpload = false, IsP2PDownload = false;
+    float LadderServerLimitMax = 0, LadderServerLimitMin = 0;
+    s32 CallVoteTimeOut = 0;
+    float CallVoteRatio = 0;
+    bool AllowMapDownload = false, AutoSaveReplays = false, AutoSaveValidationReplays = false;
+    s32 RefereeMode = 0, ClientInputsMaxLatency = 0;
+};
+SServerOptions FillServerOptions(const CGameCtnNetwork& session);
+// One after the other: those before a refusal have changed. Some are for the SuperAdmin alone.
+CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);
+SServerOptions::SNowAndNext<bool> GetValidationSeedValues(const CGameCtnNetwork& session);
