@@ -6,6 +6,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
+#include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
