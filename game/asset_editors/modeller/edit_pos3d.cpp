@@ -188,7 +188,7 @@ GmVec3 CGameEditPos3D::GetPosition() const
 void CGameEditPos3D::BindToEdge(const GmVec3& from, const GmVec3& to)
 {
     m_Edge = { from, to };
-    PlaceOnPoint(from);
+    GlideTo(from);
 }
 
 GmVec3 CGameEditPos3D::KeepOnEdge(const GmVec3& point) const

@@ -111,7 +111,10 @@ TEST_F(EditPos3D, AKeyThatIsHeldGoesOnAfterAMomentUpToTheBounds)
 TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
 {
     const GmVec3 from{ 1, 2, 3 }, to{ 5, 4, 3 };
+    Camera->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    EXPECT_TRUE(Camera->IsDragging());
     Cursor->BindToEdge(from, to);
+    Camera->OnInputEvent({ Input("_MouseButLeft"), 0 });
     EXPECT_EQ(Cursor->Pos3D, from);
     const auto distance = [&] { return Length(Cross(to - from, Cursor->GetPosition() - from)) / Length(to - from); };
     std::mt19937 random(1);

@@ -85,7 +85,7 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
 
 void CGameEditorModel::Stop()
 {
-    GameEditorTexCoords = nullptr;
+    if (GameEditorTexCoords) StopEditTexCoords();
     m_Display = nullptr;
     EditPos3D = nullptr;
     ControlCameraOrbital = nullptr;

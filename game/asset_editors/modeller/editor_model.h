@@ -60,6 +60,7 @@ class CGameEditorModel : public CMwNod {
     void QueueCommand(u32 index) { m_Queue.push_back(index); }
     bool IsCommandAllowed(u32 index) const;
 
+    void SetComponentMode(EComponentMode mode);
     CCrystal& GetMesh() const;
     const GmIso4& GetLocation() const { return m_Place.Location; }
     const GmVec3& GetPivot() const { return PivotMode == EPivot::UserDefine ? m_UserPivot : m_ObjectPivot; }
@@ -69,6 +70,7 @@ class CGameEditorModel : public CMwNod {
     CCrystalVertex* PickVertex() const;
     CCrystalEdge* PickEdge(GmVec3* point = nullptr) const; // of the edge, in the mesh's space
     SCrystalFace* PickFace() const;
+    CSceneMobil* GetMobilHelper() const; // all that it shows of the mesh
 
     // Of the mesh's elements.
     static const SCrystalGroup kSelection, kClipBoard;
@@ -101,7 +103,6 @@ private:
     // editor_model.cpp
     void RunCommands();
     void SetOperation(EOperation operation);
-    void SetComponentMode(EComponentMode mode);
     void UpdatePivot();
     void Restore(std::unique_ptr<CCrystal> mesh);
     void Undo(CMeshUndo& undo);
@@ -212,7 +213,6 @@ private:
     float GetSmoothFactor() const;
     void SetSmoothFactor(float factor);
     void UpdateEditedCrystal();
-    CSceneMobil* GetMobilHelper() const;
 
     enum class EErrorMode : u32 {} ErrorMode = {}; // nothing reads it
     bool ScaleX = true, ScaleY = true, ScaleZ = true;

@@ -93,6 +93,18 @@ TEST_F(TexCoords, AWholeSessionIsOneEdit)
     EXPECT_TRUE(Stage.Scene->Mobils.empty());
 }
 
+TEST_F(TexCoords, ADragThatIsCutOffIsCancelled)
+{
+    const GmVec2 before = Uv(0);
+    Stage.Point(Place({ 0, 0 }));
+    Stage.Press("_MouseButLeft");
+    Stage.Point(Place({ 0, 0 }));
+    Stage.Point(Place({ 0.3f, 0.7f }));
+    EXPECT_FALSE(Uv(0) == before);
+    Stage.Run({ "EditTexCoords_Stop" });
+    EXPECT_EQ(Uv(0), before);
+}
+
 TEST_F(TexCoords, TheViewNeverShrinksToNothing)
 {
     CGameEditorTexCoords& editor = *Stage.Model->GameEditorTexCoords;

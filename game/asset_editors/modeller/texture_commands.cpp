@@ -37,6 +37,7 @@ void CGameEditorModel::StartEditTexCoords()
 
 void CGameEditorModel::StopEditTexCoords()
 {
+    GameEditorTexCoords->SetUvs({}, {}); // which cancels a drag
     GameEditorTexCoords = nullptr;
     m_UvUndo.Clear();
     FinishTool();
