@@ -74,7 +74,7 @@ struct SOnlineMenus : SGameMenus {
         type->CardTemplate = NewCardOfClass(cardClass, childs).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    CGameControlGridCard& AddGrid(CGameMenuFrame* frame, const char* name)
+    CGameControlGridCard& AddGrid(CControlContainer* frame, const char* name)
     {
         const CMwNodRef<CGameControlGridCard> grid = CreateControl<CGameControlGridCard>();
         grid->Id = CMwId(name);

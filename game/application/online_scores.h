@@ -29,6 +29,7 @@ public:
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
+    void OnLadderRankingsTold(); // ranks that a page of the ladder showed are in LadderScores now
 
     // Files are written only when something has changed.
     bool SaveCampaignScores();

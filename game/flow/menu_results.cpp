@@ -22,6 +22,8 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/inputs_page.h"
+#include "game/menu_pages/online/session_menus.h"
+#include "game/menu_pages/solo/campaign_lists.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
@@ -173,6 +175,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
         }
     };
     const CPlayingOnline online{ app.Game.MasterServer };
+    const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
     RefreshChallengeInfos(app);
@@ -285,6 +288,27 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// Campaigns of groups. Their page comes again.
+
+static FNext AddGroupWithCampaign(CGameCtnApp& app)
+{
+    co_await DialogAddGroup(app);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext ManageGroupWithCampaign(CGameCtnApp& app)
+{
+    co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().ChosenGroup);
+    co_return EMenuNext::MainMenu;
+}
+
+// The main page leads to others where there are no titles.
+template <u32 Page> static FNext ShowPage(CGameCtnApp& app)
+{
+    app.Menus->CurrentPage = Page;
+    co_return EMenuNext::MainMenu;
+}
+
 static FNext AddBuddy(CGameCtnApp& app)
 {
     co_await DialogAddOrInviteBuddy(app, false);
@@ -334,7 +358,13 @@ static constexpr struct SMenuTask {
     { 44, kStateMenus, SaveProfilePage },
     { 45, kStateMenus, ChangePassword },
     { 56, kStateMenus, BindKey },
-    { 67, kStateMenus, EditProfile }, // from the page of the platform
+    { 63, kStateMenus, ShowPage<23> },
+    { 64, kStateMenus, ShowPage<27> },
+    { 65, kStateMenus, PlayOnInternet },
+    { 66, kStateMenus, ShowPage<11> },
+    { 67, kStateMenus, EditProfile },
+    { 69, kStateMenus, AddGroupWithCampaign },
+    { 70, kStateMenus, ManageGroupWithCampaign },
 };
 
 FNext RunMenuResult(CGameCtnApp& app, u32 result)

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
@@ -80,4 +81,29 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
 {
     return AskAndTellError(
         app.BasicDialogs, new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } }));
+}
+
+// From lists.
+
+static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
+{
+    bool& isBuddy = player->IsBuddy_HackForServerInfoUsedAsPlayer;
+    const EBuddyAction action = isBuddy ? EBuddyAction::Remove : EBuddyAction::Add;
+    const SBuddyEnd end = co_await BuddyDo(app, player->Login, action, false);
+    if (end.IsDone) isBuddy = !isBuddy;
+}
+
+static CMwRoutine FavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server)
+{
+    const bool adds = !server->IsFavourite;
+    if (co_await FavouriteAddOrRemove(app, server->NetHostName, adds)) server->IsFavourite = adds;
+}
+
+void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
+{
+    if (app.BuddySwitchTask.IsIdle()) app.BuddySwitchTask.Start(BuddySwitch(app, std::move(player)));
+}
+void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server)
+{
+    if (app.BuddySwitchTask.IsIdle()) app.BuddySwitchTask.Start(FavouriteSwitch(app, std::move(server)));
 }

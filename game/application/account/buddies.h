@@ -12,3 +12,7 @@ CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAct
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds); // of the player's servers
+
+// In the background, one at a time: a player of a list becomes a friend, or is one no longer; likewise a server.
+void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
+void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

@@ -87,7 +87,7 @@ void CMapBrowser::MenuChooseChallenge_Show()
                        { "ButtonRefresh", "MenuChooseChallenge_OnRefresh" },
                        { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
     SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Choice.EditMode ? u"Edit" : u"Play"));
-    Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    ClearSelection();
     if (current && !m_Choice.MultiSelect) Select(*current);
     InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
     InitGrid(kFolderGrid, { *this, &CMapBrowser::MenuChooseChallenge_EnterFolder });
@@ -105,7 +105,7 @@ void CMapBrowser::MenuChooseChallenge_Clean()
 
 void CMapBrowser::MenuChooseChallenge_OnBack()
 {
-    Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    ClearSelection();
     MenuChooseChallenge_Clean();
     Menus.RunAction("MenuChooseChallenge_Leave");
 }
@@ -302,7 +302,7 @@ bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
         const CFastString reason = network->CheckMap(map.GetFid());
         if (!reason.empty()) return ShowMessage(FromUtf8(reason)), false;
     }
-    if (!m_Choice.MultiSelect) Unselect([](const CGameCtnChallengeInfo&) { return true; });
+    if (!m_Choice.MultiSelect) ClearSelection();
     map.Selected = true;
     m_Selection.emplace_back(&map);
     Menus.SelectedChallengeInfo = &map;
@@ -315,6 +315,11 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (current && isUnselected(*current))
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
+}
+
+void CMapBrowser::ClearSelection()
+{
+    Unselect([](const CGameCtnChallengeInfo&) { return true; });
 }
 
 const CFastBuffer<CMwNodRef<CMwNod>>& CMapBrowser::GetShown() const

@@ -15,6 +15,7 @@ class CMapBrowser : public CGameMenusPart {
     void MenuChooseChallenge_Show(); // see ChallengeChoice
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
+    void ClearSelection();
     CMaps ExtraMaps;                                          // to be offered as well, see UseExtraList
 
     // While the selected map is loaded.

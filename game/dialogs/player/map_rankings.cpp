@@ -79,7 +79,7 @@ static std::span<const CMwNodRef<CGameHighScore>> FindScores(const CGameCtnChall
 
 void CMapRankings::RankingsGrid_Fill()
 {
-    CGameMenuFrame* const frame = GetFrame();
+    CControlBase* const frame = m_Frame.Get();
     auto* const grid = FindNamed<CGameControlGridCard>(frame, "GridRankings");
     auto* const list = FindNamed<CControlListCard>(frame, "ListRankings");
     const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
@@ -115,16 +115,10 @@ void CMapRankings::RankingsGrid_Fill()
     SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.IsOfficial);
 }
 
-CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
+void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
 {
     m_Question = std::move(question);
-    CGameMenuFrame* const frame = GetFrame();
-    const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
-    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
-    const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
-    SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
-    SetControlText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
-                   m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
+    m_Frame = frame;
     if (auto* const card = FindNamed<CGameControlCard>(frame, "CardPlayerRecord"))
         card->SetDisplayedNod(m_Question.Map.Get());
     const auto* const account = GetOwnAccount();
@@ -133,6 +127,18 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     for (const char* control : { "GridZones", "PagerGridZones" })
         SetControlVisible(FindControlByName(frame, control), !m_Question.IsOfficial);
     RankingsGrid_Fill();
+}
+
+CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
+{
+    CGameMenuFrame* const frame = GetFrame();
+    SetupRankingsGrid(frame, std::move(question));
+    const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
+    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
+    const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
+    SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
+    SetControlText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
+                   m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
     const auto answer = Menus.ContinueDialog(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;
@@ -147,8 +153,8 @@ void CMapRankings::DialogChallengeRankings_OnOk()
 
 void CMapRankings::Clean()
 {
-    if (auto* const grid = FindNamed<CGameControlGridCard>(GetFrame(), "GridRankings"))
+    if (auto* const grid = FindNamed<CGameControlGridCard>(m_Frame.Get(), "GridRankings"))
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
-    if (auto* const list = FindNamed<CControlListCard>(GetFrame(), "ListRankings")) list->ClearListCards();
+    if (auto* const list = FindNamed<CControlListCard>(m_Frame.Get(), "ListRankings")) list->ClearListCards();
     m_Question = {};
 }

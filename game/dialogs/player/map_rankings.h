@@ -19,6 +19,7 @@ class CMapRankings : public CGameMenusPart {
     };
     // In the dialog that is open, whose answer its last action gives; else in one of its own.
     CGameCtnMenus::CAnswer DialogChallengeRankings(SQuestion question);
+    void SetupRankingsGrid(CControlBase* frame, SQuestion question); // of a page
 
 private:
     void DialogChallengeRankings_OnOk();
@@ -27,6 +28,7 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogChallengeRankings"); }
 
     SQuestion m_Question;
+    CMwNodLink<CControlBase> m_Frame; // that shows them
 };
 
 // As many as there is room for. Those with the same score share their place; without a score of his own the player is

@@ -17,19 +17,6 @@
 
 using FAccount = CGamePlayerProfileChunk_AccountSettings;
 
-static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
-{
-    bool& isBuddy = player->IsBuddy_HackForServerInfoUsedAsPlayer;
-    const EBuddyAction action = isBuddy ? EBuddyAction::Remove : EBuddyAction::Add;
-    const SBuddyEnd end = co_await BuddyDo(app, player->Login, action, false);
-    if (end.IsDone) isBuddy = !isBuddy;
-}
-
-void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
-{
-    if (app.BuddySwitchTask.IsIdle()) app.BuddySwitchTask.Start(BuddySwitch(app, std::move(player)));
-}
-
 static bool IsMainPageShown(const CGameCtnApp& app)
 {
     const CGameCtnMenus* const menus = app.Menus.Get();

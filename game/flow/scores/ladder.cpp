@@ -69,7 +69,12 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     account = GetOwnAccount();
     if (player && account && !account->LeagueSteps.empty() && player->Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
         scores->SetPlayerPoints(account->LeagueSteps[0], player->Ladder.LadderRank, player->Ladder.LadderScore);
-    UpdateLadderPlayerScores(*scores, false);
+    OnLadderRankingsTold();
+}
+
+void CGameOnlineScores::OnLadderRankingsTold()
+{
+    if (LadderScores) UpdateLadderPlayerScores(*LadderScores, false);
     SaveLadderScores();
     TellMenus("OnLadderScoresChanged");
 }

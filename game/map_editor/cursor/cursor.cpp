@@ -254,6 +254,7 @@ void CGameCtnCursor::Show()
 void CGameCtnCursor::Hide()
 {
     if (!std::exchange(m_IsShown, false)) return;
+    m_DrawnAt = {}; // when it comes back, it is somewhere new
     m_ShownParts = GetVisibleParts();
     SetPartsVisible({});
 }

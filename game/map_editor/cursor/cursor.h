@@ -98,7 +98,7 @@ private:
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;
-    SGameCtnSubCell m_DrawnAt{ { 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }, {} };
+    std::optional<SGameCtnSubCell> m_DrawnAt; // none: it was hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
     PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // before it was hidden

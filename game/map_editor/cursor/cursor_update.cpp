@@ -59,6 +59,7 @@ private:
 
 void CCursorUpdate::SetTarget(STarget target, const SGameCtnCursorFeedback& feedback)
 {
+    m_Grid.ShowHiddenBlocks(); // that a block to be placed had hidden
     m_Cursor.SetTarget(std::move(target));
     m_Cursor.SetCheckColor(feedback);
 }
@@ -151,7 +152,7 @@ void CCursorUpdate::ShowPickedItem()
 {
     const CMapStage* const stage = m_Editor.GameScene ? m_Editor.GameScene->Stage.get() : nullptr;
     const CSceneMobil* const shown = stage && m_Editor.PickedItem ? stage->GetItemMobil(*m_Editor.PickedItem) : nullptr;
-    if (!shown) return m_Cursor.Hide();
+    if (!shown) return HideCursor(m_Editor);
     SetTarget({}, GetEditFeedback());
     m_Cursor.ShowModel(false);
     m_Cursor.SetBoxFromObject(shown);
@@ -188,7 +189,7 @@ void CCursorUpdate::Run()
 {
     using enum EPlaceMode;
     CGameCtnBlock* const picked = m_Editor.PickedBlock.Get();
-    if (m_Modes.Edit == EEditMode::FreeLook) return m_Cursor.Hide();
+    if (m_Modes.Edit == EEditMode::FreeLook) return HideCursor(m_Editor);
     if (m_Modes.IsPicking()) {
         if (picked) return ShowPickedBlock(*picked);
         return m_Modes.Edit == EEditMode::Erase && m_Modes.Place == Terraform ? ShowErasedTerrain() : ShowPickedItem();

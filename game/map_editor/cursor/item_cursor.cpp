@@ -4,6 +4,7 @@
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "scene/pocs/camera.h"
@@ -53,7 +54,7 @@ public:
         const EPlaceMode mode = m_Editor.GetModes().Place;
         const CGameCtnBlock* const below = FindPosition();
         Turn();
-        if (mode == EPlaceMode::Test && below && (below->IsStart() || below->IsStartFinish()))
+        if (mode == EPlaceMode::Test && below && HasTestStart(*below))
             m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCells());
         if (mode == EPlaceMode::Item && m_Model) {
             ChoosePivot();

@@ -73,3 +73,22 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     editor.GameScene = nullptr;
     stage.App->Viewport = nullptr;
 }
+
+TEST(ItemCursor, TestDrivesBeginAtWaypoints)
+{
+    const CLogCapture quiet;
+    SPlacementStage stage;
+    CGameCtnBlockInfo& gate = *stage.Environment.House;
+    for (CGameCtnBlockInfoVariant* variant : gate.GetVariants()) variant->SpawnLoc.Transl = { 10, 1, 20 };
+    const CGameCtnBlock* const block = stage.Place(gate, { 4, 2, 4 }, kEast);
+    ASSERT_TRUE(block);
+    stage.Edit->GetCursor()->Place.Coord = block->Coord;
+    using enum EWayPointType;
+    for (const EWayPointType type : { Start, Finish, Checkpoint, None, StartFinish }) {
+        gate.WayPointType = type;
+        stage.Edit->SetPlaceMode(EPlaceMode::Test);
+        const bool isAtSpawn = stage.Edit->VehicleSpawnCursor->GetLocation() == block->GetSpawnLocation();
+        EXPECT_EQ(isAtSpawn, type != Finish && type != None) << u32(type);
+        stage.Edit->SetPlaceMode(EPlaceMode::Block);
+    }
+}

@@ -194,6 +194,11 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 
 // Up and down.
 
+bool HasTestStart(const CGameCtnBlock& block)
+{
+    return block.IsStart() || block.IsStartFinish() || block.IsCheckpoint();
+}
+
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return false;
@@ -205,7 +210,7 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
         const EHeightRelation height = grid.GetHeightClassAt(cell);
         if (height == EHeightRelation::OnGround || height == EHeightRelation::Above) return true;
         const CGameCtnBlock* const block = grid.GetBlockAt(cell);
-        return block && (block->IsStart() || block->IsStartFinish());
+        return block && HasTestStart(*block);
     }
     const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     if (!model) return true;
@@ -298,7 +303,8 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     const GmFrustum frustum = view.GetFrustum();
     const CSceneMobil& box = *editor.Cursor->GetCursorBox().Mobil;
     GmRect seen{ 1, 1, -1, -1 };
-    for (const GmVec3& corner : box.GetTree()->BBox.GetCorners()) {
+    const CPlugTree& cells = *box.GetTree()->GetChilds()[0]; // without the footprint, which may be far below
+    for (const GmVec3& corner : cells.BBox.GetCorners()) {
         const GmVec3 point = GmVec3(corner).MultIso4(box.GetLocation()).MultIso4(toView);
         if (point.z < frustum.ZNear) continue;
         const GmRect window = frustum.GetWindowAtDepth(point.z);

@@ -6,6 +6,7 @@
 #include "game/map_editor/cursor/picking.h"
 #include "input/device.h"
 #include "scene/pocs/camera.h"
+#include "tests/game_stage.h"
 #include "tests/map_placement.h"
 
 #include <gtest/gtest.h>
@@ -123,6 +124,39 @@ TEST_F(CursorTargets, LeaveRoomForTheBlock)
     }
     Editor->SelectBlockModel(Environment.House.Get());
     for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanStandAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
+}
+
+TEST_F(CursorTargets, AreKeptOnTheScreen)
+{
+    SGameStage scene;
+    const GmNat3 cell{ 8, 13, 8 };
+    Editor->GetCursor()->EnterScene(scene.Game.Get());
+    Editor->GetCursor()->Place.Coord = cell;
+    Editor->SetCursorLevel(cell.y);
+    Frame();
+    const GmVec3 middle = Grid().CoordToWorld(cell);
+    const auto getDistance = [&] {
+        const GmVec3 target = Editor->OrbitalCameraControl->GetOrbitKey().Target;
+        return std::hypot(target.x - middle.x, target.z - middle.z);
+    };
+    const auto look = [&](float yaw, const GmVec3& target) {
+        Editor->OrbitalCameraControl->SetFromOrbitKey({ 150, yaw, 0.5f, target });
+        Frame();
+        KeepCursorOnScreen(*Editor);
+    };
+    u32 approaches = 0;
+    for (float yaw = 0; yaw < 6; ++yaw) {
+        SCOPED_TRACE(yaw);
+        look(yaw, middle);
+        EXPECT_LT(getDistance(), 1e-3f) << "it is in the middle";
+        for (const GmVec3& way : { GmVec3{ 150, 0, 0 }, { -150, 0, 0 }, { 0, 0, 150 }, { 0, 0, -150 } }) {
+            look(yaw, middle + way);
+            EXPECT_LT(getDistance(), 150.1f) << way.x << ' ' << way.z;
+            approaches += getDistance() < 149;
+        }
+    }
+    EXPECT_GT(approaches, 12u) << "else it is seen, or behind the camera";
+    Editor->GetCursor()->EnterScene(nullptr);
 }
 
 TEST(CursorOnScreen, CameraGoesAlong)

@@ -55,7 +55,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     CMapGrid& grid = GetGrid(editor);
     const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
-    if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo)
+    if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
         editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
     else if (needs.NeedsClip) {
         grid.PlaceClipFromNeighbours(cell);

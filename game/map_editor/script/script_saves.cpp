@@ -49,7 +49,8 @@ static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock,
     const CMwId name = std::exchange(macroblock.Ident.Id, {}); // files have it from their place
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
     macroblock.Ident.Id = name;
-    return isSaved && OfferMacroblock(app, *file);
+    const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };
+    return isSaved && OfferMacroblock(app, *file, &ident);
 }
 
 void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock)

@@ -8,8 +8,8 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/terrain.h"
-#include "game/menus/dialogs.h"
 #include "tests/map_placement.h"
+#include "tests/messages.h"
 
 #include <gtest/gtest.h>
 
@@ -18,6 +18,7 @@ namespace {
 struct MapSelection : testing::Test, SPlacementStage {
     explicit MapSelection(const GmNat3& size = { 16, 16, 16 }) : SPlacementStage(size)
     {
+        ShowMessages(*App->BasicDialogs);
         Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     }
     void Select(const GmNat3& from, const GmNat3& to) { SelectBox(*Edit, from, to); }
@@ -33,7 +34,6 @@ struct MapSelection : testing::Test, SPlacementStage {
         return PlaceTerrainBlocks(*Edit, cliff, from, to, false);
     }
     size_t Count() const { return Edit->SelectedCoords.size(); }
-    bool IsDialogShown() const { return App->BasicDialogs->IsDialogShown(); }
 
     const CLogCapture Quiet;
 };
@@ -46,8 +46,10 @@ TEST_F(MapSelection, GrowsFromItsSides)
     EXPECT_EQ(Count(), 4u);
     Select({ 6, 8, 5 }, { 7, 8, 8 });
     EXPECT_EQ(Count(), 12u);
+    EXPECT_EQ(TakeMessage(*App->BasicDialogs), "");
     Select({ 8, 9, 8 }, { 9, 9, 9 }); // a corner of it
     EXPECT_EQ(Count(), 12u);
+    EXPECT_EQ(TakeMessage(*App->BasicDialogs), "You need to select blocks bound to your current selection.");
     Take({ 0, 8, 0 }, { 15, 8, 7 });
     EXPECT_EQ(Edit->SelectedCoords, (std::vector<GmNat3>{ { 6, 8, 8 }, { 7, 8, 8 } }));
     EXPECT_TRUE(Edit->SelectionBox->Mobil->GetIsVisible());

@@ -30,9 +30,9 @@ static void ReplaceInEditor(CGameCtnApp& app, const CMwNodRef<CGameCtnArticle>& 
     editor->Plugins->RefreshMacroblockModels();
 }
 
-bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file)
+bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident)
 {
-    const auto article = CGameCtnArticle::CreateFromFid(file);
+    const auto article = CGameCtnArticle::CreateFromFid(file, ident);
     if (!article || !article->IsMacroBlock()) return false;
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(article->Ident.Collection) : nullptr;

@@ -63,19 +63,17 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
     if (!file) return;
+    const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin(); // its file tells
     if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
         return editor.ShowMessage(u"Could not delete the file.");
-    if (article->IsMacroBlock() && editor.CurrentMacroBlockInfo &&
-        editor.CurrentMacroBlockInfo->Ident == article->Ident)
+    if (isMacroblock && editor.CurrentMacroBlockInfo && editor.CurrentMacroBlockInfo->Ident == article->Ident)
         editor.SelectMacroblockModel(nullptr);
     if (editor.PluginToEdit.Get() == file.Get()) editor.PluginToEdit = nullptr;
     RemoveArticle(editor, *article);
-    if (article->IsPlugin()) editor.Plugins->Reload();
-    if (article->IsMacroBlock()) editor.Plugins->RefreshMacroblockModels();
+    if (isPlugin) editor.Plugins->Reload();
+    if (isMacroblock) editor.Plugins->RefreshMacroblockModels();
     if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
-    editor.ShowMessage(article->IsMacroBlock() ? u"Macroblock deleted"
-                       : article->IsPlugin()   ? u"Plugin deleted"
-                                               : u"Article deleted");
+    editor.ShowMessage(isMacroblock ? u"Macroblock deleted" : isPlugin ? u"Plugin deleted" : u"Article deleted");
 }
 
 // What blocks wear and hold.
@@ -122,9 +120,9 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    if (GetGrid(editor).Bases.Update(*editor.Challenge))
-        editor.ShowMessage(u"Warning: some bases have more than one generator");
-    if (editor.GameScene) editor.GameScene->UpdateMapColoring();
+    auto& bases = GetGrid(editor).Bases;
+    if (bases.Update(*editor.Challenge)) editor.ShowMessage(u"Warning: some bases have more than one generator");
+    if (editor.GameScene) editor.GameScene->UpdateMapColoringBases(u32(bases.GetBases().size()), {});
 }
 
 // Pictures.
@@ -156,11 +154,12 @@ void SwitchFromIconCamera(CGameCtnEditorCommon& editor)
 
 CPictureView::CPictureView(CGameCtnEditorCommon& editor)
     : m_Editor(editor), m_HadHelpers(editor.Challenge->IsBlockHelpers),
-      m_HadConstructionHelpers(editor.Challenge->IsConstructionHelpers)
+      m_HadConstructionHelpers(editor.Challenge->IsConstructionHelpers), m_WasUnderground(editor.IsUnderground)
 {
+    if (m_WasUnderground) editor.SetUnderground(false);
     HideCursor(editor);
-    for (const auto& box : { editor.UndergroundBox, editor.SelectionBox, editor.CustomSelectionBox,
-                             editor.OffZoneSelectionBox, editor.DragBox })
+    for (const auto& box :
+         { editor.SelectionBox, editor.CustomSelectionBox, editor.OffZoneSelectionBox, editor.DragBox })
         if (box && box->Mobil->GetIsVisible()) {
             box->Hide();
             m_Boxes.push_back(box);
@@ -174,6 +173,7 @@ CPictureView::~CPictureView()
     GetGrid(m_Editor).SetBlockHelpers(m_HadHelpers, m_HadConstructionHelpers);
     m_Editor.UpdateGrid();
     for (const auto& box : m_Boxes) box->Show();
+    if (m_WasUnderground) m_Editor.SetUnderground(true);
     UpdateCursor(m_Editor);
 }
 

@@ -35,7 +35,7 @@ public:
 private:
     std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // that it hides
     CGameCtnEditorCommon& m_Editor;
-    const bool m_HadHelpers, m_HadConstructionHelpers;
+    const bool m_HadHelpers, m_HadConstructionHelpers, m_WasUnderground;
 };
 
 void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor);

@@ -10,6 +10,7 @@
 #include "system/engine.h"
 #include "system/fids.h"
 #include "tests/map_placement.h"
+#include "tests/messages.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -17,6 +18,8 @@
 namespace {
 
 struct MapTools : testing::Test, SPlacementStage {
+    MapTools() { ShowMessages(*App->BasicDialogs); }
+
     // A macroblock of the user, chosen by the cursor.
     CMwNodRef<CGameCtnArticle> SaveMacroblock(CSystemFids& folder)
     {
@@ -35,10 +38,11 @@ struct MapTools : testing::Test, SPlacementStage {
     {
         return std::ranges::count(Environment.Ground.Collection->ArticleMacroBlockInfoList, article) != 0;
     }
-    void Delete(CGameCtnArticle& article)
+    std::string Delete(CGameCtnArticle& article)
     {
         AskDeleteArticle(*Edit, article);
         Click("DeleteArticle_OnYes");
+        return TakeMessage(*App->BasicDialogs);
     }
 
     const CLogCapture Quiet;
@@ -58,11 +62,11 @@ TEST_F(MapTools, DeleteWhatIsTheUsers)
         std::ranges::replace(path, '\\', '/');
         if (isUsers) {
             std::filesystem::permissions(path, std::filesystem::perms::owner_read);
-            Delete(*article);
+            EXPECT_EQ(Delete(*article), "Could not delete the file.");
             EXPECT_TRUE(IsListed(article)) << "it is read-only";
             std::filesystem::permissions(path, std::filesystem::perms::owner_all);
         }
-        Delete(*article);
+        EXPECT_EQ(Delete(*article), isUsers ? "Macroblock deleted" : "Could not delete the file.");
         EXPECT_EQ(IsListed(article), !isUsers);
         EXPECT_EQ(std::filesystem::exists(path), !isUsers);
         EXPECT_EQ(bool(Edit->CurrentMacroBlockInfo), !isUsers);
@@ -92,15 +96,17 @@ TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     SelectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
     const auto isShown = [&] { return Edit->SelectionBox->Mobil->GetIsVisible(); };
+    Edit->SetUnderground(true);
     {
         const CPictureView view(*Edit);
-        EXPECT_FALSE(isShown());
+        EXPECT_FALSE(isShown() || Edit->IsUnderground);
         EXPECT_TRUE(Edit->GetModes().IsSelecting());
     }
-    EXPECT_TRUE(isShown() && Edit->GetModes().IsSelecting());
+    EXPECT_TRUE(isShown() && Edit->IsUnderground && Edit->GetModes().IsSelecting());
     EXPECT_EQ(Edit->SelectedCoords.size(), 4u);
 
     Click("ButtonMacroDecalsScreenshot_OnClick");
+    EXPECT_EQ(TakeMessage(*App->BasicDialogs), "There is no display to take the picture from.");
     EXPECT_FALSE(Edit->MacroDecalsPicture);
     EXPECT_TRUE(isShown());
     for (const bool isIcon : { true, false }) {

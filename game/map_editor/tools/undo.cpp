@@ -46,6 +46,12 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
                                        .VariantIndex = former.Flags.VariantIndex,
                                        .IsGround = former.Flags.IsGround,
                                        .Editable = former.Flags.Editable };
+    // All that stands by now is a part of the state, but for clips: some blocks share their cells.
+    const bool isShared = std::ranges::any_of(former.BlockUnits, [&](const auto& unit) {
+        const CGameCtnBlock* const there = GetGrid(editor).GetBlockAt(unit->GetAbsoluteCoord());
+        return there && !there->IsTerrain() && !there->IsClip();
+    });
+    const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || isShared);
     CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
     block->Dir = former.Dir; // placing may have drawn another look
@@ -123,6 +129,7 @@ void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state);
     RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
+    const CScopedValue mixes(editor.HackMixMapping, true); // what did not fit there has stood all the same
     FixTransitions(editor);
 }
 

@@ -5,6 +5,7 @@
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "tests/map_placement.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -19,9 +20,10 @@ public:
 };
 
 struct MapUndo : testing::Test, SPlacementStage {
-    MapUndo()
+    MapUndo() { Begin(CGameCtnEditorCommon::EMapEditor::Free); }
+    void Begin(CGameCtnEditorCommon::EMapEditor kind)
     {
-        Use(new CUndoingEditor);
+        Use(new CUndoingEditor(kind));
         App->UndoStack->Reset();
         Edit->AutoSave();
     }
@@ -66,6 +68,9 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     const auto lamp = AddItem("Lamp", { 4, 4, 4 });
     CGameCtnBlockInfo* const models[] = { Environment.House.Get(), Environment.Tower.Get(), Environment.Road.Get() };
     CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    auto& surroundings = Environment.Decoration->DecoSize->Scene;
+    surroundings.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Day.Scene.Kvz");
+    surroundings.Nod = NewScene<CScene3d>();
     std::vector<std::multiset<std::string>> steps{ Describe() };
     size_t position = 0;
     for (u32 round = 0; round < 150; ++round) {
@@ -79,7 +84,7 @@ TEST_F(MapUndo, EachStepIsAsItWas)
             if (isPossible) isUndo ? --position : ++position;
             ASSERT_EQ(Describe(), steps[position]);
             ASSERT_EQ(App->GetChallenge(), Map.Get());
-            ASSERT_TRUE(Map->Decoration && Map->Collection);
+            ASSERT_TRUE(Map->Collection && Map->Decoration && Map->Decoration->IsCurrent() && surroundings.Nod);
             continue;
         }
         if (action < 7)
@@ -103,27 +108,43 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     }
 }
 
+// In the simple editor only what was built there can be removed.
 TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
 {
+    Begin(CGameCtnEditorCommon::EMapEditor::Simple);
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     CGameCtnBlock* const other = Place(*Environment.House, { 9, 2, 9 });
     CGameCtnBlock* const gate = Place(*Environment.House, { 4, 2, 4 }, kEast);
     ASSERT_TRUE(other && gate);
     gate->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     gate->WaypointSpecialProperty->Order = 5;
-    gate->Flags.Editable = true;
     Edit->AutoSave();
     ASSERT_TRUE(Edit->RemoveBlock(*gate, true));
     Edit->AutoSave();
     Map->IsModified = false;
     Edit->UndoRedo(true);
-    const CGameCtnBlock* const restored = Grid().GetBlockAt({ 4, 2, 4 });
+    CGameCtnBlock* const restored = Grid().GetBlockAt({ 4, 2, 4 });
     ASSERT_TRUE(restored && restored->WaypointSpecialProperty);
     EXPECT_EQ(restored->WaypointSpecialProperty->Order, 5u);
     EXPECT_TRUE(restored->Flags.Editable);
     EXPECT_EQ(restored->Dir, kEast);
     EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 }), other) << "it has not changed";
     EXPECT_TRUE(Map->IsModified);
+    EXPECT_TRUE(Edit->RemoveBlock(*restored, true));
+}
+
+TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
+{
+    CGameCtnBlock* const tower = Place(*Environment.Tower, { 4, 8, 4 });
+    Edit->HackMixMapping = true;
+    ASSERT_TRUE(tower && Place(*Environment.House, { 4, 9, 4 }));
+    Edit->HackMixMapping = false;
+    Edit->AutoSave();
+    const auto both = Describe();
+    ASSERT_TRUE(Edit->RemoveBlock(*tower, true));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    EXPECT_EQ(Describe(), both);
 }
 
 TEST_F(MapUndo, HasKeysAndButtons)

@@ -321,8 +321,14 @@ CMwRoutine CStartPage::Unload(CMwNodRef<CGameStation> station)
     SaveProfile();
 }
 
-void CStartPage::Launch(const CMwNodRef<CGameDrovaTitle>& title)
+// The station flies to the camera first.
+CMwRoutine CStartPage::Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDrovaTitle> title)
 {
+    if (m_Scene) {
+        CMenuSceneGroup* const stations = m_Scene->GetStations();
+        m_Scene->View.StartZoom(SCoverFlowZoom::Out, stations, stations->FindItemByNode(station.Get()));
+    }
+    while (m_Scene && !m_Scene->View.IsZoomIdle()) co_await NextFrame();
     GetMenus().TitleToLaunch = title;
     Menus.MenuResult = 62;
 }
@@ -338,8 +344,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
             title->Pack.IsImpostor = true;
             if (auto* const titles = GetPlatform()->GetTitles()) titles->push_back(title);
         }
-        Launch(title);
-        co_return;
+        co_return co_await Launch(station, title);
     }
     const bool isWanted = co_await AskYesNo(
         Menus.BasicDialogs,

@@ -58,7 +58,7 @@ private:
     CMwRoutine Unload(CMwNodRef<CGameStation> station);
     CMwRoutine UseStation(CMwNodRef<CGameStation> station);
     CMwRoutine UseTitle(CMwNodRef<CGameDrovaTitle> title);
-    void Launch(const CMwNodRef<CGameDrovaTitle>& title);
+    CMwRoutine Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDrovaTitle> title);
     void SaveProfile() const;
 
     bool MenuDrovaSphere_IsEditMenuVisible = false;

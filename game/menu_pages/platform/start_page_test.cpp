@@ -158,11 +158,24 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
     EXPECT_EQ(Platform.Log, "unload Desert ");
 }
 
+TEST_F(StartPage, AStationGrowsWithTheWheel)
+{
+    GetScene().View.FocusGroup(GetScene().GetStations(), 1);
+    const CMwNodRef<CGameStation> station = Platform.Stations[1];
+    Menus->Menus->OnInputEvent({ ::Input("_LControl"), 1 });
+    for (u32 i = 0; i < 2; ++i) Menus->Menus->OnInputEvent(RealInput(::Input("_MouseZ"), 1));
+    Menus->Menus->OnInputEvent({ ::Input("_LControl"), 0 });
+    Play(8);
+    for (const auto& each : Platform.Stations) EXPECT_EQ(each->Desc->Size, each == station ? 3u : 1u);
+}
+
 // The title cannot be started: the player is back, and chooses again.
 TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
 {
     for (u32 round = 0; round < 2; ++round) {
         Choose(GetScene().GetStations(), 0);
+        EXPECT_EQ(Result, 0u) << "the station flies to the camera";
+        Play(100);
         EXPECT_EQ(Result, 62u);
         EXPECT_EQ(Menus->TitleToLaunch, Platform.Titles[0]);
         EXPECT_FALSE(Menus->Menus->AttachHook);

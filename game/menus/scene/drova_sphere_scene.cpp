@@ -59,14 +59,14 @@ void CGameMenuSceneDrovaSphere::RemoveGroup(CMenuSceneGroup*& removed)
     const auto place = std::ranges::find(m_Groups, group, &std::unique_ptr<CMenuSceneGroup>::get);
     if (!group || place == m_Groups.end()) return;
     SetItems(*group, {});
-    const std::unique_ptr<CMenuSceneGroup> held = std::move(*place);
-    m_Groups.erase(place);
-
-    if (m_Zoom.Group == group) EndZoom();
     for (const auto& other : m_Groups) {
         if (other->Next == group) other->Next = nullptr;
         if (other->Previous == group) other->Previous = nullptr;
     }
+    const std::unique_ptr<CMenuSceneGroup> held = std::move(*place);
+    m_Groups.erase(place);
+
+    if (m_Zoom.Group == group) EndZoom();
     std::erase_if(Anchors, [group](const SAnchor& each) { return each.Group == group || each.Target == group; });
     std::erase_if(m_Events, [group](const SMenuSceneEvent& each) { return each.Group == group; });
     CMenuSceneGroup* const heir = group->Previous ? group->Previous

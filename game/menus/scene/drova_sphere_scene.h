@@ -2,7 +2,7 @@
 
 #include "game/menus/scene/cover_flow_layout.h"
 #include "game/menus/scene/menu_scene.h"
-#include "game/menus/scene/style_handle.h"
+#include "game/menus/scene/menu_scene_style.h"
 
 #include <optional>
 
@@ -141,7 +141,7 @@ private:
 
     void UpdateScroll(float seconds);
     void UpdateDrag(CMenuSceneGroup& group, bool isDragging);
-    void SnapFocus(CMenuSceneGroup& group) const;
+    static void SnapFocus(CMenuSceneGroup& group, float push);
     GmVec2 GetSceneUnits(GmVec2 onScreen) const;
     float GetAspect() const;
     void UpdateCamera();

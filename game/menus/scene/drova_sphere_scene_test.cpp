@@ -2,8 +2,11 @@
 
 #include "input/keys.h"
 #include "input/port.h"
+#include "plug/geometry/solid.h"
+#include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
+#include "tests/allocations.h"
 #include "tests/menus.h"
 
 #include <random>
@@ -82,6 +85,33 @@ TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
     EXPECT_EQ(log, "1:2 1:3 2:3 ");
 }
 
+// The first click on an item only brings the focus there.
+TEST_F(CSphereScene, AClickChoosesWhatHasTheFocus)
+{
+    std::vector<SMenuSceneItem> items(2);
+    for (SMenuSceneItem& item : items) {
+        item.Model = new CPlugSolid;
+        item.Model->SetTree(CMwNodRef<CPlugTree>(new CPlugTree).Get());
+    }
+    CMenuSceneGroup& group = AddGroup(CGameCoverFlowDesc::Linear, std::move(items));
+    View.SetCurrentGroup(group, 0);
+    const CMwNodRef<CSceneMobil> second = View.GetScene()->Mobils[1];
+    CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+    picker.Picker->Result.Corpus = second->Item->GetCorpora()[0];
+    picker.Picker->Result.Tree = second->GetTree();
+    picker.SetInput({}, true);
+    picker.ProcessHover();
+    for (const auto kind : { SMenuSceneEvent::Focus, SMenuSceneEvent::Select }) {
+        View.OnPointer({ Input("_MouseButLeft"), 1 });
+        EXPECT_FALSE(View.HasEvents());
+        EXPECT_TRUE(View.OnPointer({ Input("_MouseButLeft"), 0 }));
+        ASSERT_TRUE(View.HasEvents());
+        const SMenuSceneEvent event = View.PopEvent();
+        EXPECT_EQ(event.Kind, kind);
+        EXPECT_EQ(event.Node, group.GetItems()[1].Node);
+    }
+}
+
 TEST_F(CSphereScene, TheCameraArrivesAtTheSameTimeAtEveryFrameRate)
 {
     const auto getArrival = [this](u32 frames) {
@@ -99,6 +129,15 @@ TEST_F(CSphereScene, TheCameraArrivesAtTheSameTimeAtEveryFrameRate)
         return float(frame) / float(frames);
     };
     EXPECT_NEAR(getArrival(30), getArrival(240), 0.02f);
+}
+
+TEST_F(CSphereScene, AFrameWithoutChangesAsksForNoMemory)
+{
+    View.SetCurrentGroup(AddGroup(CGameCoverFlowDesc::Linear, std::vector<SMenuSceneItem>(100)), 3);
+    for (u32 now = 0; now < 3000; now += 10) View.Update(now, 0.01f);
+    const CAllocations frame;
+    View.Update(3000, 0.01f);
+    EXPECT_EQ(frame.GetBytes(), 0u);
 }
 
 TEST_F(CSphereScene, LightsPointWhereTheMoodSays)

@@ -79,9 +79,9 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
     const bool hasFocus = group.m_Focused != -1;
     const bool isAllowed = group.IsEditable && group.Arrangement != CGameCoverFlowDesc::Free &&
                            (!hasFocus || group.m_Items[u32(group.m_Focused)].HasContent);
-    if (!isAllowed) return false;
     const bool wasEditing = IsEditing;
-    if (event.Input == Input("_LControl")) IsEditing = event.Value != 0;
+    if (event.Input == Input("_LControl")) IsEditing = event.Value != 0 && isAllowed;
+    if (!isAllowed) return false;
 
     bool isTaken = false;
     if (IsEditing && hasFocus) {

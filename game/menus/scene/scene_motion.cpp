@@ -185,9 +185,12 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
     const bool isDragging = m_IsScrolling && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
     UpdateDrag(*m_Current, isDragging);
-    if (mouse && !isDragging && !IsEditing && m_Current->IsList && layout.AutoSnapFocus && m_Current->m_Focused == -1 &&
-        std::fabs(mouse->KineticScrollVel.x) < layout.SpeedMove)
-        SnapFocus(*m_Current);
+    const float push = mouse ? mouse->KineticScrollVel.x : 0;
+    if (!isDragging && !IsEditing && m_Current->IsList && layout.AutoSnapFocus && m_Current->m_Focused == -1 &&
+        std::fabs(push) < layout.SpeedMove) {
+        if (mouse) mouse->KineticScrollVel = {};
+        SnapFocus(*m_Current, push);
+    }
 
     CMenuSceneGroup& group = *m_Current;
     const bool isScrolled = isDragging && !IsEditing;
@@ -228,11 +231,9 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     m_IsScrolling = false;
 }
 
-void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group) const
+// To the nearest item, or on to the next one when there was a push that way.
+void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
-    CInputDeviceMouse& mouse = *m_InputPort->Mouse;
-    const float push = mouse.KineticScrollVel.x;
-    mouse.KineticScrollVel = {};
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));
     const auto getDistance = [x](const auto& item) { return std::hypot(item.X - x, item.Y); };
     const auto nearest = std::ranges::min_element(group.m_Shown, {}, getDistance);

@@ -1,4 +1,4 @@
-#include "game/menus/scene/style_handle.h"
+#include "game/menus/scene/menu_scene_style.h"
 
 #include "game/current_game.h"
 #include "game/resources.h"

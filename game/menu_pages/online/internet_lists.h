@@ -1,0 +1,49 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+#include "game/online/request_params.h"
+
+class CGameControlCard;
+
+// The lists of the Internet page, which the master server fills page by page as the player looks at them: servers,
+// players and zones of the zone where he is, and his favourite servers anywhere.
+class CInternetLists : public CGameMenusPart {
+    MW_PART(CInternetLists, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void SetUp(bool reset);
+    void MenuInternetLeague_UpdateRequests(); // after another zone or filter was chosen: from the first page
+    void MenuInternetLeague_ShowServersOrPlayers(bool servers);
+    void MenuInternetLeague_ShowServersSimple(bool suggested);
+    void MenuInternetLeague_RefreshServersSimple();
+    void MenuInternetLeague_HideFocusedServer();
+    void MenuInternetLeague_CleanGrids();
+
+private:
+    enum EList : u32 { kZones, kServers, kPlayers, kSimpleServers, kListCount };
+    struct SList;
+    static const SList kLists[kListCount];
+    void SetUpList(EList list, bool reset);
+    void SetUpFrame(EList list);
+    CGameMasterServerRequestParams MakeParams(EList list) const;
+
+    void OnZonePicked();
+    template <EList List> void OnPicked();
+    void MenuInternetLeague_SwitchServersPlayers();
+
+    // Searches by a name or an address.
+    void MenuInternetLeague_BrowseServers();
+    void MenuInternetLeague_BrowsePlayers();
+    using FSearch = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);
+    void Browse(EList list, const char* type, FSearch search);
+
+    // Cards of servers.
+    void MenuInternetLeague_SetupServerCard(CControlBase* control);
+    void MenuInternetLeague_OnServerCardFocused(CGameControlCard* card);
+    void OnServerCardLeft(CGameControlCard*) { MenuInternetLeague_HideFocusedServer(); }
+    void MenuInternetLeague_OnChangeBuddyState(CGameCtnNetServerInfo* player, bool);
+    void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
+    CGameControlCard* FindFocusedServerCard() const;
+
+    bool m_AreSuggested = false; // else his favourites
+};

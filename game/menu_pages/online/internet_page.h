@@ -1,0 +1,59 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+#include <optional>
+
+class CGameControlGridCard;
+
+// Where players find each other on the Internet. They go from zone to zone, and see who is there; or only their
+// favourite servers, or the ladder.
+//   internet_lists.h   servers, players and zones
+//   server_filters.h   which of them
+//   ladder_lists.h     the ladder
+class CInternetPage : public CGameMenusPart {
+    MW_PART(CInternetPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    void MenuInternetLeague_Init(bool reset); // else with what was found before
+    void MenuInternetLeague_OnRefresh();      // of what is in view
+    void MenuInternetLeague_UpdateRankings();
+    bool MenuInternetLeague_JoinServer(CMwNod& item); // false for what is none
+
+    CControlBase* Find(const char* control) const;
+    CGameControlGridCard* FindGrid(const char* list) const;
+    bool IsInView(const char* list) const;
+    void Reload(const char* list); // if it is in view
+
+    CFastStringInt MenuInternet_RootZonePath, MenuInternet_BrowseZonePath;
+    float Level = 0; // of the player
+
+private:
+    enum class EView : s32 { Rankings = -1, All, Favourites };
+    void MenuInternetLeague();
+    void MenuInternetLeague_OnAll();
+    void MenuInternetLeague_OnFavorites();
+    void MenuInternetLeague_OnRankings();
+    void MenuInternetLeague_OnCreate();
+    void MenuInternetLeague_OnBack();
+    void MenuInternetLeague_OnRefreshSimple();
+    void MenuInternetLeague_OnHierarchyUp();
+    void MenuInternetLeague_OnHierarchyItemSelected();
+    void MenuInternetLeague_SetView(EView view);
+    void RememberView() const;
+    void SetUpZones();
+    void BrowseZone();
+    void OnLadderScoresChanged() { MenuInternetLeague_UpdateRankings(); }
+    CFastStringInt GetZoneName() const;
+    CFastStringInt GetZoneDescription() const;
+    CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameInternetLeague"); }
+
+    struct SZoneLevel {
+        CFastStringInt Name, Description;
+    };
+    std::vector<SZoneLevel> MenuInternet_ZoneStack; // the last one is where the player is
+    CFastStringInt MenuInternet_Path;               // as he reads it
+    EView m_View = EView::All;
+    std::optional<u32> m_LastZoneClick; // ms
+};

@@ -1,0 +1,207 @@
+#include "game/menu_pages/online/ladder_lists.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/menu_pages/fixed_actions.h"
+#include "game/menu_pages/online/internet_page.h"
+#include "game/menu_pages/online/online_grids.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/menu_controls.h"
+#include "game/online/ladder_rankings.h"
+#include "game/online/master_server.h"
+#include "game/online/remote_buffer_pool.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
+#include "game/scores/league_manager.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CLadderLists, MenusPart<CLadderLists>) = { 0x438, {
+    AtNumber(0x132, ACTION(MenuInternetLeague_OnLadderHierarchyUp)),
+    AtNumber(0x134, ACTION(MenuInternetLeague_SwitchLeaguesPlayersLadder)),
+    VALUE(CFastStringInt, MenuInternet_LadderCurrentLeagueName, .Access = kRead, GET(GetZoneName)),
+} };
+// clang-format on
+
+constexpr const char *kZonesLadder = "FrameZonesLadder", *kPlayersLadder = "FramePlayersLadder";
+
+static CGameRemoteBufferPool* GetRankingsPool()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server ? server->GetRemotePool("Rankings") : nullptr;
+}
+
+// What the master server has sent for the list so far.
+static CMwNodRef<CGameRemoteBuffer> FindRankings(const CGameControlGridCard* grid)
+{
+    const CGameRemoteBufferPool* const pool = GetRankingsPool();
+    return grid && pool ? pool->FindBuffer(grid->GetRemoteParams()) : nullptr;
+}
+
+CGameControlGridCard* CLadderLists::FindGrid(const char* frame) const
+{
+    return Menus.Part<CInternetPage>().FindGrid(frame);
+}
+CFastStringInt CLadderLists::GetZoneName() const { return SplitZonePath(MenuInternet_LadderZonePath).Name; }
+
+// The lists.
+
+static CGameMasterServerRequestParams MakeLadderParams(const char* frame, const CFastStringInt& zone)
+{
+    return { { "t", frame == kZonesLadder ? "1" : "0" }, { "st", "g" }, { "f", zone }, { "b", "0" } };
+}
+
+void CLadderLists::SetUp(bool reset)
+{
+    for (const char* const frame : { kZonesLadder, kPlayersLadder }) SetUpLadder(frame, reset);
+}
+
+void CLadderLists::SetUpLadder(const char* frame, bool reset)
+{
+    CControlBase* const ladder = Menus.Part<CInternetPage>().Find(frame);
+    if (auto* const own = FindNamed<CGameControlCard>(ladder, "CardLocalRanking")) {
+        own->SetSelectionEnabled(false);
+        own->SetIsVisible(false);
+    }
+    SetControlText(FindControlByName(ladder, "LabelTitle"), Translated(u"Ladder"));
+    BindMenuControls(Menus, ladder,
+                     { { "EntryCurrentLeague", "MenuInternet_LadderCurrentLeagueName", { .IsDisabled = true } },
+                       { "ButtonChange", "MenuInternetLeague_SwitchLeaguesPlayersLadder" },
+                       { "ButtonUp", "MenuInternetLeague_OnLadderHierarchyUp" } });
+    CGameControlGridCard* const grid = FindGrid(frame);
+    if (!grid) return;
+    BindControlMemberAndState(FindControlByName(ladder, "EntryCount"), grid, "Remote_SpecificOverTotalCount",
+                              { .IsDisabled = true });
+    if (reset) {
+        ResetOnlineGrid(*grid);
+        const bool isOfZones = frame == kZonesLadder;
+        if (isOfZones) grid->SetSelectCallback({ *this, &CLadderLists::MenuInternetLeague_OnLadderZoneSelected });
+        grid->SetRangeReadyCallback({ *this, isOfZones ? &CLadderLists::MenuInternetLeague_OnZonesLadderPage
+                                                       : &CLadderLists::MenuInternetLeague_OnPlayersLadderPage });
+    }
+    grid->SetRemoteParams(MakeLadderParams(frame, MenuInternet_LadderZonePath));
+    grid->SetRemotePool(GetRankingsPool());
+}
+
+void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
+{
+    auto& page = Menus.Part<CInternetPage>();
+    m_FormerlyZones.reset();
+    m_ShowsZones = showsZones;
+    CControlBase *const zones = page.Find(kZonesLadder), *const players = page.Find(kPlayersLadder);
+    if (!zones || !players) return;
+    SetControlVisible(zones, showsZones);
+    SetControlVisible(players, !showsZones);
+    page.Reload(showsZones ? kZonesLadder : kPlayersLadder);
+}
+
+void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_ShowsZones); }
+
+// From zone to zone.
+
+void CLadderLists::EnterZone(const CFastStringInt& path)
+{
+    MenuInternet_LadderZonePath = path;
+    for (const char* const frame : { kZonesLadder, kPlayersLadder })
+        if (CGameControlGridCard* const grid = FindGrid(frame)) {
+            grid->SetDataMode(CGameControlGrid::kRemoteItems); // whose first page is next
+            grid->SetRemoteParams(MakeLadderParams(frame, path));
+            grid->UpdateFromDatas();
+        }
+}
+
+void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
+{
+    const CMwNod* const picked = GetPicked(FindGrid(kZonesLadder));
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !server || !server->LeaguesManager) return;
+    const CGameLeague* const zone = server->LeaguesManager->FindLeague(
+        MenuInternet_LadderZonePath, static_cast<const CGameLadderRanking*>(picked)->Name);
+    if (!zone) return;
+    EnterZone(zone->GetPathAndName());
+    Menus.Part<CInternetPage>().Reload(kZonesLadder);
+}
+
+// Where a zone stands among those of its parent, as far as they have come.
+static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& name)
+{
+    CMwNodRef<CMwNod> entry;
+    for (u32 i = 0; list && list->GetItem(i, &entry) && entry; ++i)
+        if (entry->IsKindOf(ClassIdOf<CGameLadderRanking>) &&
+            static_cast<const CGameLadderRanking&>(*entry).Name == name)
+            return i;
+    return 0;
+}
+
+void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
+{
+    auto& page = Menus.Part<CInternetPage>();
+    const SZonePath zone = SplitZonePath(MenuInternet_LadderZonePath);
+    if (zone.Parent.empty() || MenuInternet_LadderZonePath == page.MenuInternet_RootZonePath) return;
+    EnterZone(zone.Parent);
+    if (m_FormerlyZones)
+        MenuInternetLeague_ShowLadder(*m_FormerlyZones);
+    else
+        page.Reload(m_ShowsZones ? kZonesLadder : kPlayersLadder);
+    CGameControlGridCard* const grid = FindGrid(kZonesLadder);
+    if (grid && m_ShowsZones)
+        grid->SetCurrentPage(FindRankingOf(FindRankings(grid).Get(), zone.Name) /
+                             std::max(grid->GetItemsPerPage(), 1u));
+}
+
+// What has come.
+
+void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
+{
+    const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
+    if (!isShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0) return;
+    const bool formerlyZones = m_FormerlyZones.value_or(m_ShowsZones);
+    MenuInternetLeague_ShowLadder(false);
+    m_FormerlyZones = formerlyZones;
+}
+
+static bool IsOwnZone(const CFastStringInt& name)
+{
+    const auto* const account = GetOwnAccount();
+    return account && std::ranges::find(account->LeagueSteps, name) != account->LeagueSteps.end();
+}
+
+void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
+{
+    CGameControlGridCard* const grid = FindGrid(kPlayersLadder);
+    const CMwNodRef<CGameRemoteBuffer> list = FindRankings(grid);
+    if (!isShown || !list || !list->LocalData || !list->LocalData->IsKindOf(ClassIdOf<CGameLadderRankingPlayer>))
+        return;
+    if (!IsOwnZone(GetZoneName())) grid->ClearLocalData(); // his place stands only where he belongs
+    LearnOwnRanking(*list);
+}
+
+// Ranks that the master server tells are better than those that are computed.
+static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
+                                                     const CFastStringInt& zone)
+{
+    if (!entry.IsKindOf(ClassIdOf<CGameLadderRankingPlayer>)) return false;
+    const auto& ranking = static_cast<const CGameLadderRanking&>(entry);
+    CFastString digits = ranking.ScoreStr;
+    std::erase(digits, ' ');
+    u32 points = 0;
+    if (!ParseNatural(digits, &points) || points == kNoScore || ranking.Ranking == kNoScore) return false;
+    return scores.SetZoneRanking(zone, ranking.Ranking, float(points));
+}
+
+void CLadderLists::LearnOwnRanking(const CGameRemoteBuffer& list)
+{
+    CGameOnlineScores* const online = Menus.App ? Menus.App->Scores.get() : nullptr;
+    const CMwNodRef<CGameLadderScores> scores = online ? online->LadderScores : nullptr;
+    if (!scores) return;
+    const CFastStringInt zone = MenuInternet_LadderZonePath;
+    bool hasChanged = MenuInternetLeague_StoreOwnLadderRanking(*list.LocalData, *scores, zone);
+    CMwNodRef<CMwNod> entry;
+    for (u32 i = 0; list.GetItem(i, &entry) && entry; ++i)
+        hasChanged |= MenuInternetLeague_StoreOwnLadderRanking(*entry, *scores, zone);
+    if (hasChanged) online->OnLadderRankingsTold();
+}

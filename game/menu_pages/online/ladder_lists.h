@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+#include <optional>
+
+class CGameControlGridCard;
+class CGameRemoteBuffer;
+
+// The ladder on the Internet page: which zone of a zone is best, or which of its players. Where there are no zones the
+// players come by themselves.
+class CLadderLists : public CGameMenusPart {
+    MW_PART(CLadderLists, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void SetUp(bool reset);
+    bool ShowsZones() const { return m_ShowsZones; }
+    CFastStringInt MenuInternet_LadderZonePath;
+
+private:
+    void SetUpLadder(const char* frame, bool reset);
+    void EnterZone(const CFastStringInt& path);
+    void MenuInternetLeague_ShowLadder(bool showsZones);
+    void MenuInternetLeague_SwitchLeaguesPlayersLadder();
+    void MenuInternetLeague_OnLadderZoneSelected();
+    void MenuInternetLeague_OnLadderHierarchyUp();
+    void MenuInternetLeague_OnZonesLadderPage(bool isShown);
+    void MenuInternetLeague_OnPlayersLadderPage(bool isShown);
+    void HideOwnRankingElsewhere();
+    void LearnOwnRanking(const CGameRemoteBuffer& list);
+    CGameControlGridCard* FindGrid(const char* frame) const;
+    CFastStringInt GetZoneName() const;
+
+    bool m_ShowsZones = true;
+    std::optional<bool> m_FormerlyZones; // what was shown before the players came by themselves
+};

@@ -1,0 +1,168 @@
+#include "game/menu_pages/online/server_creation_page.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/menu_pages/map_choosers.h"
+#include "game/menu_pages/online/session_menus.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x410, {
+    VALUE(CGameCtnNetServerInfo*, MenuMultiPlayerNetworkCreate_ServerInfo, .Access = kRead, GET(GetServerInfo)),
+    ACTION(MenuMultiPlayerNetworkCreate),
+    ACTION(MenuMultiPlayerNetworkCreate_OnBack),
+    ACTION(MenuMultiPlayerNetworkCreate_OnAdvanced),
+    ACTION(MenuMultiPlayerNetworkCreate_OnStart),
+} };
+// clang-format on
+
+static bool IsLadderAllowed()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return CurrentGame().IsConnectedToMasterServer && server && server->HasFeature("LadderMatchCreate");
+}
+
+static CGamePlayerProfileChunk_GameSettings* GetOwnGameSettings()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+}
+
+CGameCtnNetServerInfo* CServerCreationPage::GetServerInfo() const
+{
+    const CGameCtnNetwork* const session = Menus.Network.Get();
+    return session && session->ServerInfo ? &session->GetCtnServerInfo() : nullptr;
+}
+
+void CServerCreationPage::CreateServer()
+{
+    if (Menus.Part<CMapBrowser>().GetSelection().empty())
+        MenuMultiPlayerNetworkCreate();
+    else
+        Menus.MenuResult = SGameNetMenus::kCreate;
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate()
+{
+    CGameMenuFrame* const frame = GetFrame();
+    const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+    Menus.SetupCardHeader(frame, Translated(isOnline ? u"Multiplayer" : u"Local Network"),
+                          Translated(u"Create a server"), isOnline ? "Multiplayer" : "Lan");
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuMultiPlayerNetworkCreate_OnBack" },
+                       { "CardOk", "MenuMultiPlayerNetworkCreate_OnStart" },
+                       { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
+                       { "CardScriptParams", "MenuMultiPlayerNetworkCreate_OnScriptParams" },
+                       { "CardLoadSettings", "MenuMultiPlayerNetworkCreate_OnLoadSettings" } });
+    MenuMultiPlayerNetworkCreate_LoadFromProfile();
+    Menus.Part<CMapBrowser>().ClearSelection();
+    Menus.MenuResult = 0;
+    for (CFastString* const password : { &Menus.PasswordString, &Menus.PasswordString2, &Menus.PasswordString3 })
+        password->clear();
+    MenuMultiPlayerNetworkCreate_UpdateFrame();
+    Menus.ShowPageFrame(frame);
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
+{
+#define SERVER_MEMBER(name) "MenuMultiPlayerNetworkCreate_ServerInfo." name
+    enum EShown { Always, Advanced, WithLadder };
+    static constexpr struct {
+        const char *Label, *Control, *Member;
+        EShown Shown;
+    } kSettings[] = {
+        { "LabelServerName", "EntryServerName", SERVER_MEMBER("ServerName"), Always },
+        { "LabelMaxPlayers", "EntryMaxPlayers", SERVER_MEMBER("NextMaxPlayerCount"), Always },
+        { "LabelComment", "EntryComment", SERVER_MEMBER("Comment"), Always },
+        { "LabelMaxSpectators", "EntryMaxSpectators", SERVER_MEMBER("NextMaxSpectatorCount"), Advanced },
+        { "LabelLadderLimitMax", "EntryLadderLimitMax", SERVER_MEMBER("LadderServerLimitMax"), WithLadder },
+        { "LabelLadderLimitMin", "EntryLadderLimitMin", SERVER_MEMBER("LadderServerLimitMin"), WithLadder },
+        { "LabelLadderMode", "EnumLadderMode", SERVER_MEMBER("NextLadderMode"), WithLadder },
+        { "LabelPassword", "EntryPassword", "PasswordString", Advanced },
+        { "LabelPasswordForSpectator", "EntryPasswordForSpectator", "PasswordString2", Advanced },
+        { "LabelAllowDownload", "ButtonAllowDownload", SERVER_MEMBER("AllowDownload"), Advanced },
+    };
+#undef SERVER_MEMBER
+    CGameMenuFrame* const frame = GetFrame();
+    const auto* const settings = GetOwnGameSettings();
+    const bool isAdvanced = settings && settings->AdvancedCreate;
+    for (const auto& [label, control, member, shown] : kSettings) {
+        const bool isShown = shown == Always || (isAdvanced && (shown == Advanced || IsLadderAllowed()));
+        SetControlVisible(FindControlByName(frame, label), isShown);
+        BindMenuControls(Menus, frame, { { control, member, { .IsHidden = !isShown } } });
+    }
+    for (const auto& [label, entry, member] :
+         { std::tuple("LabelCallVotePercent", "EntryCallVotePercent", "CallVotePercent"),
+           std::tuple("LabelCallVoteTimeOut", "EntryCallVoteTimeOut", "CallVoteTimeOut") }) {
+        SetControlVisible(FindControlByName(frame, label), isAdvanced);
+        BindControlMemberAndState(FindControlByName(frame, entry), Menus.Network.Nod(), member,
+                                  { .IsHidden = !isAdvanced });
+    }
+    SetControlVisible(FindControlByName(frame, "QuadBgAdvancedParameters"), isAdvanced);
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_LoadFromProfile()
+{
+    auto* const settings = GetOwnGameSettings();
+    CGameCtnNetServerInfo* const server = GetServerInfo();
+    if (!settings || !server) return;
+    if (settings->ServerName.empty()) settings->ServerName = CurrentGame().Profile->EnsureAccountSettings().NickName;
+    server->AllowDownload = settings->AllowDownload;
+    server->SetServerName(settings->ServerName);
+    server->SetMaxCounts(std::max(settings->MaxPlayerCount, 1u), settings->MaxSpectatorCount);
+    server->Comment = settings->ServerComment;
+    using enum CGameCtnNetServerInfo::ELadderMode;
+    server->NextLadderMode = IsLadderAllowed() && settings->LadderMode != 0 ? Forced : NoLadder;
+    server->ApplyPendingChanges();
+}
+
+bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
+{
+    CGameCtnNetServerInfo* const server = GetServerInfo();
+    if (!server) return false;
+    if (server->LadderServerLimitMin > server->LadderServerLimitMax) {
+        Menus.BasicDialogs->DoMessage(
+            Translated(u"Please, make sure that 'ladder limit max' is greater than 'ladder limit min'."), u"OK");
+        return false;
+    }
+    server->PublishedLadderLimitMax = server->LadderServerLimitMax;
+    server->PublishedLadderLimitMin = server->LadderServerLimitMin;
+    server->ApplyNextMaxCounts();
+    auto* const settings = GetOwnGameSettings();
+    if (!settings) return true;
+    settings->AllowDownload = server->AllowDownload;
+    settings->ServerName = server->ServerName;
+    server->GetMaxCounts(&settings->MaxPlayerCount, &settings->MaxSpectatorCount);
+    settings->ServerComment = server->Comment;
+    if (IsLadderAllowed()) settings->LadderMode = u32(server->NextLadderMode);
+    if (Menus.App) Menus.App->SaveCurrentProfile();
+    return true;
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnBack()
+{
+    Menus.Part<CMapBrowser>().ClearSelection();
+    Menus.RunAction(CurrentGame().IsConnectedToMasterServer ? "MenuInternetLeague" : "MenuMultiPlayerNetworkLan");
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()
+{
+    if (auto* const settings = GetOwnGameSettings()) settings->AdvancedCreate = !settings->AdvancedCreate;
+    MenuMultiPlayerNetworkCreate_UpdateFrame();
+}
+
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
+{
+    if (MenuMultiPlayerNetworkCreate_SaveToProfile())
+        Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Server);
+}

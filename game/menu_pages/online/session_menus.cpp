@@ -1,0 +1,134 @@
+#include "game/menu_pages/online/session_menus.h"
+
+#include "game/application/account/buddies.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/menu_pages/online/internet_page.h"
+#include "game/menu_pages/online/lan_page.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/session/ctn_network.h"
+#include "game/session/rounds/map_list.h"
+
+// clang-format off
+MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x400, {
+    ANSWER_AND_CLOSE(DialogJoin_OnJoinAsSpectator, kAsSpectator),
+} };
+// clang-format on
+
+CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
+{
+    if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
+    m_Session = static_cast<CGameCtnNetwork*>(&network);
+    m_Session->NetMenus = &menus.Part<CSessionMenus>();
+    m_Session->ChangeFavourite = [app = m_Session->App](CFastString server, bool adds) {
+        return app ? FavouriteAddOrRemove(*app, std::move(server), adds) : CMwRoutineOf<bool>();
+    };
+}
+
+CSessionMenus::CUse::~CUse()
+{
+    if (!m_Session) return;
+    m_Session->NetMenus = nullptr;
+    m_Session->ChangeFavourite = nullptr;
+    m_Menus->Part<CSessionMenus>().ForgetResult();
+}
+
+// Finding a game.
+
+void CSessionMenus::Join(CGameNetServerInfo& server)
+{
+    MenuResultServer = &server;
+    Menus.MenuResult = kJoin;
+}
+
+void CSessionMenus::ForgetResult()
+{
+    MenuResultServer = {};
+    Menus.MenuResult = kNone;
+}
+
+void CSessionMenus::ShowInternetPage(bool searchesAnew)
+{
+    Menus.Part<CInternetPage>().MenuInternetLeague_Init(searchesAnew);
+}
+void CSessionMenus::ShowLanPage() { Menus.Part<CLanPage>().MenuMultiPlayerNetworkLan(); }
+void CSessionMenus::SetSearching(bool) { OnServersChanged(); }
+void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerNetworkLan_UpdateGrids(); }
+
+// The maps that the player has chosen are the server's from now on.
+void CSessionMenus::TakeMaps()
+{
+    auto& browser = Menus.Part<CMapBrowser>();
+    std::vector<CGameServerMaps::SMap> maps;
+    for (const auto& map : browser.GetSelection()) maps.push_back({ map });
+    if (CGameCtnNetwork* const session = Menus.Network.Get()) session->Maps->Set(std::move(maps));
+    browser.ClearSelection();
+}
+
+u32 CSessionMenus::TakeResult()
+{
+    const u32 result = std::exchange(Menus.MenuResult, kNone);
+    if (result == kCreate) TakeMaps();
+    return result;
+}
+
+CMwRoutineOf<u32> CSessionMenus::ShowServerInfoCard()
+{
+    const CMwNodRef<CGameCtnMenus> menus = &Menus;
+    if (const auto search = std::exchange(OpenSearch, {})) co_await WaitForAnswer(menus, search);
+    co_return TakeResult();
+}
+
+// Joining.
+
+namespace {
+
+// What the dialog says of the server, as long as it is open.
+class CShownServer {
+public:
+    CShownServer(const CMwNodRef<CGameMenuFrame>& frame, CGameNetServerInfo& server) : m_Frame(frame) { Bind(&server); }
+    CShownServer(const CShownServer&) = delete;
+    ~CShownServer() { Bind(nullptr); }
+
+private:
+    void Bind(CMwNod* server)
+    {
+        for (const auto& [entry, member] :
+             { std::pair("EntryServerName", "ServerName"), std::pair("EntryPlayerCount", "PlayerCount"),
+               std::pair("EntryPlayerMaxCount", "MaxPlayerCount"), std::pair("EntryPing", "Ping"),
+               std::pair("EntryComment", "Comment"), std::pair("EntrySpectatorCount", "SpectatorCount"),
+               std::pair("EntrySpectatorMaxCount", "MaxSpectatorCount") })
+            BindControlMemberAndState(FindControlByName(m_Frame.Get(), entry), server, member, { .IsDisabled = true });
+    }
+    const CMwNodRef<CGameMenuFrame> m_Frame;
+};
+
+} // namespace
+
+CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, bool)
+{
+    const CMwNodRef<CGameCtnMenus> menus = &Menus;
+    const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
+    if (!frame) co_return EGameRole::Player;
+    const CShownServer shown(frame, *server);
+    BindMenuControls(*menus, frame.Get(),
+                     { { "ButtonJoin", "Dialog_OnValidate" },
+                       { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },
+                       { "ButtonCancel", "Dialog_OnCancel" } });
+    menus->LastString.clear();
+    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame.Get()));
+    if (answer == kAsSpectator) co_return EGameRole::Spectator;
+    if (answer != CDialogLayer::kOk) co_return std::nullopt;
+    co_return EGameRole::Player;
+}
+
+SGameNetMenus::SPasswords CSessionMenus::GetPasswords()
+{
+    return { Menus.PasswordString, Menus.PasswordString2, Menus.PasswordString3 };
+}
+
+void CSessionMenus::ShowLoadingPage(bool isShown)
+{
+    Menus.RunAction(isShown ? "LoadingChallenge_Show" : "LoadingChallenge_Hide");
+}

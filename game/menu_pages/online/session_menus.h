@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+#include "game/session/rounds/surroundings.h"
+
+class CGameCtnNetwork;
+
+// What the session asks of the menus while the player looks for a game, or makes one. Its pages give their results
+// here.
+class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
+    MW_PART(CSessionMenus, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    // The session has the menus for as long as this lives.
+    class CUse {
+    public:
+        CUse(CGameCtnMenus& menus, CGameNetwork& network);
+        CUse(const CUse&) = delete;
+        ~CUse();
+
+    private:
+        const CMwNodRef<CGameCtnMenus> m_Menus;
+        CMwNodRef<CGameCtnNetwork> m_Session;
+    };
+
+    void Join(CGameNetServerInfo& server);
+    void ForgetResult();
+    CGameCtnMenus::CAnswer OpenSearch; // of a server or a player, while it is open
+
+    void ShowInternetPage(bool searchesAnew) override;
+    void ShowLanPage() override;
+    void SetSearching(bool isSearching) override;
+    void OnServersChanged() override;
+    u32 TakeResult() override;
+    CMwNodRef<CGameNetServerInfo> GetSelectedServer() override { return MenuResultServer; }
+    CMwRoutineOf<u32> ShowServerInfoCard() override;
+    CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+                                                        bool isOnInternet) override;
+    SPasswords GetPasswords() override;
+    void ShowLoadingPage(bool isShown) override;
+
+private:
+    static constexpr u32 kAsSpectator = 3;
+    void TakeMaps();
+
+    CMwNodRef<CGameNetServerInfo> MenuResultServer;
+};

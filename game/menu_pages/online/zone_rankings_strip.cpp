@@ -1,0 +1,128 @@
+#include "game/menu_pages/online/zone_rankings_strip.h"
+
+#include "control/frame_animated.h"
+#include "control/layout.h"
+#include "control/lookup.h"
+#include "control/text/ordinal.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/ctn_menus.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
+#include "game/scores/league_manager.h"
+#include "plug/file/file_img.h"
+
+#include <algorithm>
+
+// The lines.
+
+using FRankedZones = std::vector<CMwNodRef<CGameLeague>>;
+
+// The line after the last one looks like the first, to which it jumps back unseen.
+static void RepeatFirst(FRankedZones& zones)
+{
+    if (!zones.empty()) zones.push_back(CMwNodRef(zones.front()));
+}
+
+static FRankedZones ZoneRankings_CollectZones()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    const CGameLeagueManager *const told = server ? server->LeaguesManager.Get() : nullptr, *const known =
+                                                                                                CurrentGame()
+                                                                                                    .Zones.Get();
+    const auto* const account = GetOwnAccount();
+    FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
+    if (known && account && account->League) {
+        const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
+        zones.insert(zones.end(), own.begin(), own.end());
+    }
+    return zones;
+}
+
+static FRankingRows MakeRankingRows(const FRankedZones& zones, const CGamePlayerOfficialScores& record)
+{
+    FRankingRows rows;
+    for (const CMwNodRef<CGameLeague>& zone : zones) {
+        const CGameHighScore* const score = record.FindZone(zone->GetPathAndName());
+        if (!score) continue;
+        const bool isRanked = score->GetRank() != kNoScore;
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt1 = zone->Name;
+        if (isRanked) row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(score->Count)) });
+        row.StrInt3 = isRanked ? FormatOrdinal(score->GetRank()) : Translated(u"Not ranked");
+        row.Nod1 = zone->GetLogoImage();
+    }
+    return rows;
+}
+
+static FRankingRows MakeSoloRankingRows(const CGamePlayerOfficialScores* record)
+{
+    if (!record) return {};
+    FRankedZones zones = ZoneRankings_CollectZones();
+    RepeatFirst(zones);
+    return MakeRankingRows(zones, *record);
+}
+
+FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
+{
+    const auto* const scores = GetOwnScores();
+    return MakeSoloRankingRows(
+        scores && campaign ? scores->FindPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type))
+                           : nullptr);
+}
+
+FRankingRows ZoneRankings_FillSkillRows()
+{
+    const auto* const scores = GetOwnScores();
+    return MakeSoloRankingRows(scores ? scores->SoloRecord.Get() : nullptr);
+}
+
+FRankingRows ZoneRankings_FillLadderRows()
+{
+    const auto* const scores = GetOwnScores();
+    const CGamePlayerOfficialScores* const record = scores ? scores->LadderRecord.Get() : nullptr;
+    if (!record) return {};
+    FRankedZones zones = ZoneRankings_CollectZones();
+    std::erase_if(zones, [&](const CMwNodRef<CGameLeague>& zone) {
+        const CGameHighScore* const score = record->FindZone(zone->GetPathAndName());
+        return !score || score->GetRank() == 0;
+    });
+    RepeatFirst(zones);
+    return MakeRankingRows(zones, *record);
+}
+
+// The strip.
+
+static CFastString NameRankingCard(CMwNod* row) { return row ? "CardRankingBig" : "Empty"; }
+
+static CGameControlGridCard* FindStripGrid(CControlBase* frame)
+{
+    return FindNamed<CGameControlGridCard>(frame, "GridRankings");
+}
+
+void ZoneRankings_ShowStrip(const CGameCtnMenus& menus, CControlBase* frame, const FRankingRows& rows)
+{
+    CGameControlGridCard* const grid = FindStripGrid(frame);
+    auto* const scroller = FindNamed<CControlFrameAnimated>(frame, "FrameAnimatedRankings");
+    SetUpPageGrid(grid, NameRankingCard);
+    FillPageGrid(grid, rows);
+    if (scroller) scroller->ResetScroll();
+    CGameControlCard* const first = grid && !rows.empty() ? grid->GetCard(0) : nullptr;
+    SetControlVisible(FindControlByName(frame, "SubFrameRankings"), first);
+    CControlBase* const line = FindControlByName(first, "QuadBg");
+    if (!line) return;
+    const CControlLayout* const layout = grid->MainLayout.Get();
+    const float step = line->GetHeight() + 2 * (layout ? layout->PaddingVertical : 0);
+    if (scroller)
+        scroller->SetupAutoScroll(menus.RankingScrollDelay, false, u32(rows.size()) - 1, 0, step,
+                                  menus.RankingScrollSpeed);
+    SetControlVisible(grid, true);
+    SetControlVisible(scroller, true);
+}
+
+void ZoneRankings_ClearStrip(CControlBase* frame) { EmptyPageGrid(FindStripGrid(frame)); }

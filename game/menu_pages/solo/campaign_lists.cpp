@@ -1,0 +1,177 @@
+#include "game/menu_pages/solo/campaign_lists.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/cards/kinds/league.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menu_pages/solo/campaign_page.h"
+#include "game/menu_pages/solo/campaign_rows.h"
+#include "game/menu_pages/solo/solo_scores.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
+#include "game/profile/profile.h"
+#include "game/scores/league_manager.h"
+
+// clang-format off
+MW_PART_TABLE(CCampaignLists, MenusPart<CCampaignLists>) = { 0x45C, {
+    ACTION(MenuCampaigns_Show),
+    ACTION(MenuSolo_OnBrowse),
+    ACTION(MenuSolo_OnBack),
+    ACTION(MenuGroupCampaigns_Show),
+    ACTION(MenuGroupCampaigns_OnBack),
+    MENU_RESULT(MenuGroupCampaigns_OnAdd, 69),
+} };
+// clang-format on
+
+constexpr const char *kSoloList = "FrameSoloCampaign", *kGroupList = "FrameGroupCampaign";
+
+CGameControlGridCard* CCampaignLists::FindGrid(const char* frame) const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindPage(frame), "GridCampaigns");
+}
+
+void CCampaignLists::TellNoCampaign() const
+{
+    Menus.BasicDialogs->DoMessage(Translated(u"Error: the campaign was not found"), u"OK");
+}
+
+static void QuietToolBar(const CGameCtnMenus& menus)
+{
+    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    if (menus.App && menus.App->SystemOverlay) menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
+}
+
+// For one player.
+
+void CCampaignLists::MenuCampaigns_Show()
+{
+    constexpr u32 kOwnIcon = 47;
+    if (Menus.App) {
+        Menus.App->Scores->StartUpdateSoloScores();
+        Menus.App->Scores->StartUpdateScoresComputerScripts();
+    }
+    CGameMenuFrame* const frame = Menus.FindPage(kSoloList);
+    MenuCampaigns_ShowGameModes(m_AreGameModesShown);
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    BindMenuControls(Menus, frame, { { "CardBrowse", "MenuSolo_OnBrowse" }, { "CardBack", "MenuSolo_OnBack" } });
+    auto rows = ListCampaigns(Menus.App.Get(), false);
+    CControlListItem& own = *rows.emplace_back(new CControlListItem);
+    own.StrInt1 = Translated(u"My Campaign");
+    own.Nat1 = kOwnIcon;
+    ShowCampaigns(FindGrid(kSoloList), rows, { *this, &CCampaignLists::MenuSolo_OnItemSelected });
+    Menus.Part<CSoloScores>().ShowSkillsAlone(frame);
+    Menus.CurrentPage = 23;
+    QuietToolBar(Menus);
+    Menus.ShowPageFrame(frame);
+}
+
+// The player's own campaign has a view of its own, on screens that know several kinds of games.
+void CCampaignLists::MenuSolo_OnItemSelected()
+{
+    CGameControlGridCard* const grid = FindGrid(kSoloList);
+    if (!GetPicked(grid)) return;
+    if (CGameCtnCampaign* const campaign = GetPickedCampaign(grid)) return MenuCampaigns_OpenCampaign(campaign);
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile || !Menus.App) return;
+    if (FindControlByName(Menus.FindPage(kSoloList), "FrameGameModesSK"))
+        MenuCampaigns_ShowGameModes(true);
+    else
+        MenuCampaigns_OpenCampaign(profile->GetOwnCampaign(Menus.App->VehicleCollection).Get());
+}
+
+void CCampaignLists::MenuCampaigns_ShowGameModes(bool areShown)
+{
+    m_AreGameModesShown = areShown;
+    CGameMenuFrame* const frame = Menus.FindPage(kSoloList);
+    SetControlVisible(FindControlByName(frame, "FrameCampaigns"), !areShown);
+    SetControlVisible(FindControlByName(frame, "FrameGameModesSK"), areShown);
+}
+
+void CCampaignLists::MenuCampaigns_OpenCampaign(CGameCtnCampaign* campaign)
+{
+    if (!campaign) return TellNoCampaign();
+    const CMwNodRef<CGameCtnCampaign> held = campaign;
+    Clean();
+    Menus.Part<CCampaignPage>().IsFromList = true;
+    Menus.Part<CCampaignPage>().OpenCampaign(campaign, CCampaignPage::EForm::Solo);
+}
+
+void CCampaignLists::MenuSolo_OnBrowse()
+{
+    Clean();
+    Menus.RunAction("MenuPlayChallenge_OnDefault");
+}
+
+void CCampaignLists::MenuSolo_OnBack()
+{
+    if (m_AreGameModesShown) return MenuCampaigns_ShowGameModes(false);
+    Clean();
+    Menus.ShowPage(1);
+}
+
+void CCampaignLists::Clean()
+{
+    for (const char* const frame : { kSoloList, kGroupList }) EmptyPageGrid(FindGrid(frame));
+    Menus.Part<CSoloScores>().Clean();
+}
+
+// For groups of players.
+
+static CFastString NameGroupCard(CMwNod* nod)
+{
+    return nod && nod->IsKindOf(ClassIdOf<CGameLeague>) ? "GroupWithSettings" : "Empty";
+}
+
+void CCampaignLists::MenuGroupCampaigns_Show()
+{
+    CGameMenuFrame* const frame = Menus.FindPage(kGroupList);
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    for (const char* const hidden : { "FrameLadder", "SubFrameZones", "FrameScores" })
+        SetControlVisible(FindControlByName(frame, hidden), false);
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuGroupCampaigns_OnBack" },
+                       { "CardAdd", "MenuGroupCampaigns_OnAdd", { .IsHidden = true } } });
+    CGameControlGridCard* const grid = FindGrid(kGroupList);
+    SetUpPageGrid(grid, NameGroupCard, { *this, &CCampaignLists::MenuGroupCampaigns_OpenGroup });
+    if (grid) grid->GetCardManager()->CardCreatedCallback = { *this, &CCampaignLists::OnGroupCardCreated };
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    if (server && server->SubscribedGroupsManager) FillPageGrid(grid, server->SubscribedGroupsManager->GetLeagues());
+    Menus.CurrentPage = 33;
+    QuietToolBar(Menus);
+    Menus.ShowPageFrame(frame);
+}
+
+void CCampaignLists::OnGroupCardCreated(CControlBase* card)
+{
+    if (card && card->IsKindOf(ClassIdOf<CGameControlCardLeague>))
+        static_cast<CGameControlCardLeague*>(card)->UnsubscribeCallback = { *this, &CCampaignLists::OnGroupPicked };
+}
+
+void CCampaignLists::OnGroupPicked(CGameLeague* group)
+{
+    ChosenGroup = group;
+    if (group) Menus.MenuResult = 70;
+}
+
+void CCampaignLists::MenuGroupCampaigns_OpenGroup()
+{
+    const CMwNod* const picked = GetPicked(FindGrid(kGroupList));
+    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLeague>) || !Menus.App) return;
+    const CMwId id(static_cast<const CGameLeague*>(picked)->Login);
+    const CMwNodRef<CGameCtnCampaign> campaign = FindCampaign(*Menus.App, id, true);
+    if (!campaign) return TellNoCampaign();
+    Clean();
+    Menus.Part<CCampaignPage>().OpenCampaign(campaign.Get(), CCampaignPage::EForm::Group);
+}
+
+void CCampaignLists::MenuGroupCampaigns_OnBack()
+{
+    Clean();
+    Menus.ShowPage(1);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+class CGameControlGridCard;
+
+// Campaigns to choose from: those of the game and the player's own, or those of his groups.
+class CCampaignLists : public CGameMenusPart {
+    MW_PART(CCampaignLists, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    void MenuCampaigns_Show();
+    void MenuGroupCampaigns_Show();
+    CMwNodRef<CGameLeague> ChosenGroup; // to be managed, with the result 70
+
+private:
+    void MenuSolo_OnItemSelected();
+    void MenuSolo_OnBrowse();
+    void MenuSolo_OnBack();
+    void MenuCampaigns_ShowGameModes(bool areShown);
+    void MenuCampaigns_OpenCampaign(CGameCtnCampaign* campaign);
+
+    void MenuGroupCampaigns_OnBack();
+    void MenuGroupCampaigns_OpenGroup();
+    void OnGroupCardCreated(CControlBase* card);
+    void OnGroupPicked(CGameLeague* group);
+    CGameControlGridCard* FindGrid(const char* frame) const;
+    void TellNoCampaign() const;
+
+    bool m_AreGameModesShown = false;
+};

@@ -1,0 +1,406 @@
+#include "game/menu_pages/solo/campaign_page.h"
+
+#include "control/frame_animated.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/cards/card_generic.h"
+#include "game/cards/kinds/map.h"
+#include "game/dialogs/card_leagues.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/dialogs/player/map_rankings.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menu_pages/solo/map_window.h"
+#include "game/menu_pages/solo/solo_scores.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/profile/profile.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CCampaignPage, MenusPart<CCampaignPage>) = { 0x440, {
+    MENUS_ACTION(MenuCampaign_Show, ShowForm<EForm::Solo>),
+    MENUS_ACTION(MenuCampaign_ShowCoop, ShowForm<EForm::Coop>),
+    MENUS_ACTION(MenuCampaign_ShowGroup, ShowForm<EForm::Group>),
+    ACTION(ResetCampaignSelection),
+    ACTION(MenuCampaign_OnBack),
+    ACTION(MenuCampaign_OnRankings),
+    MENUS_ACTION(MenuSolo_SetModeStart, SelectGroup<0>),
+    MENUS_ACTION(MenuSolo_SetModeEasy, SelectGroup<1>),
+    MENUS_ACTION(MenuSolo_SetModeNormal, SelectGroup<2>),
+    MENUS_ACTION(MenuSolo_SetModeHard, SelectGroup<3>),
+    MENUS_ACTION(MenuSolo_SetModeExtreme, SelectGroup<4>),
+    ACTION(MenuCampaignChallenges_OnChallengeGridPrevPage),
+    ACTION(MenuCampaignChallenges_OnChallengeGridNextPage),
+    ACTION(MenuCampaignChallenges_OnToggleLadder),
+    ACTION(MenuCampaignChallenges_OnChallengeCardRemovedConfirmed),
+    ACTION(OnSoloScoresChanged),
+    ACTION(OnScoresRequestDone),
+} };
+// clang-format on
+
+static bool AreSkillsRanked()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server && server->HasFeature("SoloSkillsScores");
+}
+
+CControlBase* CCampaignPage::Find(const char* control) const
+{
+    return FindControlByName(Menus.FindPage("FrameSolo"), control);
+}
+CGameControlGridCard* CCampaignPage::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindPage("FrameSolo"), "GridChallenges");
+}
+bool CCampaignPage::IsShown() const
+{
+    const CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
+    return frame && Menus.Menus->IsDisplayed && Menus.CurrentFrame.Get() == frame;
+}
+
+// The campaign. The rules of its maps follow it.
+
+CGameCtnCampaign* CCampaignPage::GetCampaign() const { return Menus.App ? Menus.App->CurrentCampaign.Get() : nullptr; }
+
+void CCampaignPage::SetCampaign(CGameCtnCampaign* campaign)
+{
+    if (Menus.App) Menus.App->CurrentCampaign = campaign;
+    if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
+        static_cast<CGameCtnMenusDrovaSphere&>(Menus).CurrentCampaign = campaign;
+}
+
+const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& CCampaignPage::GetMaps() const
+{
+    static const std::vector<CMwNodRef<CGameCtnChallengeInfo>> s_None;
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    const CGameCtnChallengeGroup* const group = campaign ? campaign->GetGroup(m_Group) : nullptr;
+    return group ? group->Maps : s_None;
+}
+
+void CCampaignPage::OpenCampaign(CGameCtnCampaign* campaign, EForm form)
+{
+    SetCampaign(campaign);
+    m_Page = 0;
+    m_Group = kNoGroup;
+    MenuCampaign_Show(form);
+}
+
+void CCampaignPage::ResetCampaignSelection()
+{
+    IsFromList = false;
+    OpenCampaign(GetCampaign(), EForm::Solo);
+}
+
+// The page.
+
+void CCampaignPage::MenuCampaign_Show(EForm form)
+{
+    m_Form = form;
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    if (form == EForm::Solo && Menus.App) {
+        Menus.App->Scores->StartUpdateSoloScores();
+        if (campaign) Menus.App->Scores->RequestCampaignScores(campaign->CampaignId);
+    }
+    CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
+    Menus.SetupCardHeader(
+        frame, form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"), {}, {});
+    if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? 17 : 34;
+    BindMenuControls(
+        Menus, frame,
+        { { "CardBack", "MenuCampaign_OnBack" },
+          { "CardMyTracks", "MenuPlayChallenge_OnMyMaps" },
+          { "CardDownloadedTracks", "MenuPlayChallenge_OnDownloaded" },
+          { "CardDifficultyStart", "MenuSolo_SetModeStart" },
+          { "CardDifficultyEasy", "MenuSolo_SetModeEasy" },
+          { "CardDifficultyNormal", "MenuSolo_SetModeNormal" },
+          { "CardDifficultyHard", "MenuSolo_SetModeHard" },
+          { "CardDifficultyExtreme", "MenuSolo_SetModeExtreme" },
+          { "CardBrowse", "", { .IsHidden = true } },
+          { "CardRankings", "MenuCampaign_OnRankings" },
+          { "ButtonPrev", "MenuCampaignChallenges_OnChallengeGridPrevPage" },
+          { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
+          { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
+    MenuCampaign_Init();
+    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
+    Menus.ShowPageFrame(frame);
+    MenuCampaign_Update();
+}
+
+static CFastString NameMapPicture(CMwNod* nod)
+{
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return "ChallengeInfoPictureEmpty";
+    return static_cast<CGameCtnChallengeInfo*>(nod)->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
+}
+
+void CCampaignPage::MenuCampaign_Init()
+{
+    Mark(nullptr);
+    Menus.Part<CMapBrowser>().ClearSelection();
+    SetUpPageGrid(FindGrid(), NameMapPicture, { *this, &CCampaignPage::MenuCampaign_OnMapClicked });
+    Menus.Part<CSoloScores>().MenuSolo_InitScores(Menus.FindPage("FrameSolo"));
+}
+
+void CCampaignPage::MenuCampaign_Update()
+{
+    if (!IsShown()) return;
+    ShowGroups();
+    ShowMaps();
+    PlacePage(0);
+}
+
+void CCampaignPage::Clean()
+{
+    MenuCampaign_SavePage();
+    if (IsShown()) Menus.Part<CSoloScores>().Clean();
+    Mark(nullptr);
+    EmptyPageGrid(FindGrid());
+}
+
+void CCampaignPage::MenuCampaign_OnBack()
+{
+    Clean();
+    Menus.CurrentFrame = {};
+    Menus.RunAction(m_Form == EForm::Group  ? "MenuGroupCampaigns_Show"
+                    : m_Form == EForm::Coop ? "MenuCoopCampaign"
+                    : IsFromList            ? "MenuCampaigns_Show"
+                                            : "MenuMain");
+    if (!Menus.CurrentFrame) Menus.ShowPage(1);
+}
+
+// Groups.
+
+void CCampaignPage::ShowGroups()
+{
+    constexpr u32 kFirstPicture = 39, kNoPicture = 48;
+    const bool hasGroup = m_Group != kNoGroup;
+    SetControlVisible(Find("FrameChallenges"), hasGroup);
+    SetControlVisible(Find("FrameFirst"), hasGroup && m_Form != EForm::Group);
+    SetControlSelected(Find("CardRankings"), !hasGroup);
+    const auto* const groups = FindNamed<CControlContainer>(Menus.FindPage("FrameSolo"), "GridDifficulty");
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    for (u32 i = 0; groups && i < groups->GetChilds().size(); ++i) {
+        CControlBase* const card = groups->GetChilds()[i].Get();
+        SetControlSelected(card, i == m_Group);
+        if (!card->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) continue;
+        const CGameCtnChallengeGroup* const group = campaign ? campaign->GetGroup(i) : nullptr;
+        static_cast<CGameControlCardGeneric*>(card)->GetOwnData().Nat1 =
+            group && group->Unlocked ? kFirstPicture + i : kNoPicture;
+        card->Draw();
+    }
+}
+
+void CCampaignPage::MenuSolo_SetMode(u32 group)
+{
+    MenuCampaign_SavePage();
+    m_Group = group;
+    MenuCampaign_LoadPage();
+    MenuCampaign_Update();
+}
+
+void CCampaignPage::MenuCampaign_OnRankings()
+{
+    MenuCampaign_SavePage();
+    m_Group = kNoGroup;
+    m_Page = 0;
+    MenuCampaign_Update();
+}
+
+// The player finds each group as he has left it.
+
+void CCampaignPage::MenuCampaign_SavePage() const
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    if (!profile || !campaign || m_Group == kNoGroup) return;
+    profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->SetPage(campaign->CampaignId, m_Group, m_Page);
+}
+
+void CCampaignPage::MenuCampaign_LoadPage()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    const bool isKnown = profile && campaign && m_Group != kNoGroup;
+    m_Page =
+        isKnown ? profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->GetPage(campaign->CampaignId, m_Group) : 0;
+}
+
+// Maps.
+
+void CCampaignPage::ShowMaps()
+{
+    const auto& maps = GetMaps();
+    CGameControlGridCard* const grid = FindGrid();
+    const u32 cellCount = grid ? grid->GetItemsPerPage() : 0;
+    const SMapWindow window(cellCount, u32(maps.size()), m_Page);
+    m_Page = window.Page;
+    if (m_Marked && std::ranges::find(maps, m_Marked.Get(), &CMwNodRef<CGameCtnChallengeInfo>::Get) == maps.end())
+        Mark(nullptr);
+
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> shown(maps.empty() ? 0 : cellCount);
+    for (u32 cell = 0; cell < shown.size(); ++cell)
+        if (const s32 index = window.First + s32(cell); index >= 0 && size_t(index) < maps.size())
+            shown[cell] = maps[size_t(index)];
+    FillPageGrid(grid, shown);
+    ShapeCards();
+    const CGameCtnApp* const app = Menus.App.Get();
+    const CMwNodRef<CGameCtnCampaign> campaign = GetCampaign();
+    if (app && std::ranges::find(app->OfficialCampaigns, campaign) != app->OfficialCampaigns.end())
+        for (const auto& map : shown)
+            if (map) app->Scores->AddMapRecordsRequest(*map);
+
+    for (const auto& [button, isAtEnd] :
+         { std::pair("ButtonPrev", window.Page == 0), std::pair("ButtonNext", window.Page + 1 >= window.PageCount) }) {
+        SetControlVisible(Find(button), window.PageCount > 1);
+        SetControlReadOnly(Find(button), isAtEnd);
+    }
+    SetControlVisible(Find("FrameChallengeRankings"), m_Marked && m_Form != EForm::Group && AreSkillsRanked());
+}
+
+// Only the page that is seen can be clicked. New players are told how maps are unlocked.
+void CCampaignPage::ShapeCards()
+{
+    constexpr u32 kMostTold = 5;
+    CGameControlGridCard* const grid = FindGrid();
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    const bool isOwn = profile && campaign && profile->IndexOfCampaign(*campaign) >= 0;
+    const u32 clickCount = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount : 0;
+    const u32 cellCount = grid ? grid->GetItemsPerPage() : 0;
+    const SMapWindow window(cellCount, u32(GetMaps().size()), m_Page);
+    for (u32 cell = 0; cell < cellCount; ++cell) {
+        CGameControlCard* const card = grid->GetCard(cell);
+        if (!card) continue;
+        card->SetReadOnly(!window.IsSeen(cell));
+        if (!card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>)) continue;
+        auto& mapCard = static_cast<CGameControlCardCtnChallengeInfo&>(*card);
+        mapCard.ShowInfo = clickCount <= kMostTold;
+        mapCard.RemoveAllowed = isOwn;
+        mapCard.RemoveHook = {};
+        if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
+        mapCard.RebindActions();
+    }
+}
+
+void CCampaignPage::TurnPage(bool isForth)
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    const SMapWindow window(grid ? grid->GetItemsPerPage() : 0, u32(GetMaps().size()), m_Page);
+    if (isForth ? window.Page + 1 >= window.PageCount : window.Page == 0) return;
+    m_Page = isForth ? window.Page + 1 : window.Page - 1;
+    ShowMaps();
+    PlacePage(isForth ? -1 : 1);
+}
+
+void CCampaignPage::PlacePage(s32 from)
+{
+    constexpr float kSlideTime = 0.3f; // seconds
+    auto* const slide = FindNamed<CControlFrameAnimated>(Menus.FindPage("FrameSolo"), "FrameAnimatedChallenges");
+    CGameControlGridCard* const grid = FindGrid();
+    if (!slide || !grid) return;
+    if (from == 0 && slide->IsScrolling()) return; // the maps were shown anew meanwhile
+    const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
+    slide->ResetScroll();
+    const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);
+    GmIso4 firstPlace, nextPlace;
+    if (!first || !next || !grid->GetChildRelativeLocation(&firstPlace, *first) ||
+        !grid->GetChildRelativeLocation(&nextPlace, *next))
+        return;
+    const GmVec3 step = firstPlace.Transl - nextPlace.Transl; // by which the next page comes here
+    const float place = float(s32(window.GetSeenThird()) + from);
+    slide->OffsetChildren(place * step.x, place * step.y);
+    if (from != 0) slide->StartScroll(float(-from) * step.x, float(-from) * step.y, kSlideTime);
+}
+
+void CCampaignPage::MenuCampaign_OnMapClicked()
+{
+    CMwNod* const picked = GetPicked(FindGrid());
+    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
+    auto& map = static_cast<CGameCtnChallengeInfo&>(*picked);
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!map.Unlocked) {
+        if (profile) ++profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount;
+        ShapeCards();
+    } else if (m_Marked.Get() == &map)
+        Play(map);
+    else
+        Mark(&map);
+}
+
+void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
+{
+    if (m_Marked) {
+        m_Marked->Selected = false;
+        Menus.Part<CMapRankings>().Clean();
+    }
+    m_Marked = map;
+    if (map) map->Selected = true; // as its card shows it
+    ShapeCards();
+    CControlBase* const rankings = Find("FrameChallengeRankings");
+    const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
+    if (hasRankings && rankings) {
+        SetControlText(FindControlByName(rankings, "LabelTitle"),
+                       FormatArgs(Translated(u"Official time rankings for %1"), { map->Name }));
+        Menus.Part<CMapRankings>().SetupRankingsGrid(rankings, { .Map = map });
+    }
+    SetControlVisible(rankings, hasRankings);
+}
+
+void CCampaignPage::Play(CGameCtnChallengeInfo& map)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> held = &map;
+    Clean();
+    Menus.Part<CMapBrowser>().ClearSelection();
+    Menus.SelectedChallengeInfo = held;
+    Menus.MenuResult = 1;
+}
+
+// A campaign of the player's own loses a map.
+
+void CCampaignPage::OnMapRemoved()
+{
+    CMwNod* const picked = GetPicked(FindGrid());
+    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
+    m_Removed = static_cast<CGameCtnChallengeInfo*>(picked);
+    Menus.BasicDialogs->DoAskYesNo(
+        { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
+          .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });
+}
+
+void CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed()
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_Removed, {}).Get();
+    if (!map) return;
+    MenuCampaign_RemoveMap(*map);
+    MenuCampaign_Update();
+}
+
+void CCampaignPage::MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map)
+{
+    if (m_Marked.Get() == &map) Mark(nullptr);
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) profile->RemoveMap(map);
+}
+
+// Scores.
+
+void CCampaignPage::MenuCampaignChallenges_OnToggleLadder() { Menus.Part<CSoloScores>().ToggleLadder(); }
+
+void CCampaignPage::OnSoloScoresChanged()
+{
+    if (!IsShown()) return;
+    Menus.Part<CSoloScores>().MenuSolo_RefreshScores();
+    Menus.Part<CCardLeagues>().ResetLeagueOnMapCards(nullptr, FindGrid());
+    MenuCampaign_Update();
+}
+void CCampaignPage::OnScoresRequestDone() { MenuCampaign_Update(); }

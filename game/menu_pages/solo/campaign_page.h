@@ -1,0 +1,59 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+class CGameControlGridCard;
+
+// The maps of a campaign, in groups of rising difficulty. The first click on a map shows who is best there, the second
+// one plays it.
+class CCampaignPage : public CGameMenusPart {
+    MW_PART(CCampaignPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back leads
+    void OpenCampaign(CGameCtnCampaign* campaign, EForm form);
+    void MenuCampaign_Show(EForm form);
+    bool IsFromList = false; // of campaigns, else from the main page
+    void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);
+
+private:
+    static constexpr u32 kNoGroup = 0xFFFFFFFF;
+    template <EForm Form> void ShowForm() { MenuCampaign_Show(Form); }
+    template <u32 Group> void SelectGroup() { MenuSolo_SetMode(Group); }
+    void ResetCampaignSelection();
+    void MenuCampaign_Init();
+    void MenuCampaign_Update();
+    void MenuCampaign_OnBack();
+    void MenuCampaign_OnMapClicked();
+    void MenuCampaign_OnRankings();
+    void MenuSolo_SetMode(u32 group);
+    void MenuCampaign_SavePage() const;
+    void MenuCampaign_LoadPage();
+    void MenuCampaignChallenges_OnChallengeGridPrevPage() { TurnPage(false); }
+    void MenuCampaignChallenges_OnChallengeGridNextPage() { TurnPage(true); }
+    void MenuCampaignChallenges_OnToggleLadder();
+    void MenuCampaignChallenges_OnChallengeCardRemovedConfirmed();
+    void OnSoloScoresChanged();
+    void OnScoresRequestDone();
+
+    void ShowGroups();
+    void ShowMaps();
+    void ShapeCards();
+    void TurnPage(bool isForth);
+    void PlacePage(s32 from); // slides there from a neighbour, 1 or -1; 0: at once
+    void Mark(CGameCtnChallengeInfo* map);
+    void Play(CGameCtnChallengeInfo& map);
+    void OnMapRemoved();
+
+    CControlBase* Find(const char* control) const;
+    CGameControlGridCard* FindGrid() const;
+    bool IsShown() const;
+    CGameCtnCampaign* GetCampaign() const;
+    void SetCampaign(CGameCtnCampaign* campaign);
+    const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // of the group
+
+    EForm m_Form = EForm::Solo;
+    u32 m_Group = kNoGroup, m_Page = 0;
+    CMwNodLink<CGameCtnChallengeInfo> m_Marked, m_Removed;
+};

@@ -1,0 +1,48 @@
+#include "game/menu_pages/solo/campaign_rows.h"
+
+#include "game/application/ctn_app.h"
+#include "game/cards/card_generic.h"
+#include "game/cards/kinds/row_types.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/page_grids.h"
+#include "system/fids.h"
+
+FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
+{
+    constexpr u32 kIcon = 49, kStarIcon = 50;
+    using enum CGameCtnCampaign::EPlayers;
+    FCampaignRows rows;
+    for (u32 i = 0; app && i < app->OfficialCampaigns.size(); ++i) {
+        const CMwNodRef<CGameCtnCampaign>& campaign = app->OfficialCampaigns[i];
+        const auto players = campaign ? campaign->RequiredPlayersCount : TrioOnly;
+        if (areCoop ? players != MultiOnly : players != SoloOnly && players != All) continue;
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt1 = campaign->Name;
+        row.Nat1 = !areCoop && MatchWildcard(campaign->IconId.GetText(), "*DrovaStar*", false) ? kStarIcon : kIcon;
+        row.Nat2 = i;
+        row.Nod1.SetNod(campaign.Get());
+    }
+    return rows;
+}
+
+static CFastString NameCampaignCard(const CControlListItem* row) { return row ? "Campaign" : ""; }
+
+// They show their rows, not what a screen gave them.
+static void ShapeCampaignCard(CControlBase* card)
+{
+    if (card && card->IsKindOf(ClassIdOf<CGameControlCardGeneric>))
+        static_cast<CGameControlCardGeneric*>(card)->SetUseOwnData(false);
+}
+
+void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect)
+{
+    SetUpPageGrid(grid, {}, onSelect);
+    if (grid) SetRowTypes<NameCampaignCard, ShapeCampaignCard>(*grid);
+    FillPageGrid(grid, rows);
+}
+
+CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid)
+{
+    const CMwNod* const row = GetPicked(grid);
+    return row ? static_cast<CGameCtnCampaign*>(static_cast<const CControlListItem*>(row)->Nod1.Get()) : nullptr;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <algorithm>
+
+// The maps of a group that lie in its grid: three pages side by side, so that one can slide to the next. The player
+// sees the one in the middle. Up to three pages lie there for good.
+struct SMapWindow {
+    SMapWindow(u32 cellCount, u32 mapCount, u32 page)
+        : MapsPerPage(std::max(cellCount / 3, 1u)), PageCount((mapCount + MapsPerPage - 1) / MapsPerPage),
+          Page(std::min(page, std::max(PageCount, 1u) - 1)),
+          First(PageCount > 3 ? (s32(Page) - 1) * s32(MapsPerPage) : 0)
+    {
+    }
+    u32 GetSeenThird() const { return PageCount > 3 ? 1 : Page; }
+    bool IsSeen(u32 cell) const { return cell / MapsPerPage == GetSeenThird(); }
+
+    const u32 MapsPerPage, PageCount, Page;
+    const s32 First; // the map in the first cell; cells before map 0 are empty
+};

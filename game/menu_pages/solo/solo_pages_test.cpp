@@ -1,0 +1,219 @@
+#include "game/cards/kinds/map.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/solo/campaign_page.h"
+#include "game/menu_pages/solo/map_window.h"
+#include "game/menu_pages/solo/solo_scores.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/scores/high_score.h"
+#include "tests/online_menus.h"
+
+namespace {
+
+struct SoloPages : testing::Test, SOnlineMenus {
+    SoloPages()
+    {
+        Menus->Menus = NewMenu(R"(FrameMain:
+            FrameSoloCampaign: Button CardBack, Button CardBrowse
+            FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
+        for (const char* picture :
+             { "ChallengeInfoPicture", "ChallengeInfoPictureLocked", "ChallengeInfoPictureEmpty" })
+            AddCardType(picture, ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection", "ButtonRemove" });
+        AddCardType("Campaign", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+        Campaign->CampaignId = CMwId("C");
+        Campaign->Name = u"Green";
+        Campaign->AddChallengeGroup();
+        Game->OfficialCampaigns = { Campaign };
+        Grid = &AddGrid(Menus->FindPage("FrameSolo"), "GridChallenges");
+        Grid->SetPageSize(3, 5);
+        Campaigns = &AddGrid(Menus->FindPage("FrameSoloCampaign"), "GridCampaigns");
+    }
+    void AddMaps(int count)
+    {
+        for (int i = 0; i < count; ++i) {
+            const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
+            map->Name = Widen(std::to_string(i));
+            map->MapIdent.Id = CMwId("M" + std::to_string(i));
+            Campaign->GetGroup(0)->AddChallenge(*map, false);
+        }
+    }
+    void Open()
+    {
+        Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
+        Press(Menus->Menus, "CardDifficultyStart");
+    }
+    std::string GetShownMaps() const
+    {
+        std::string maps;
+        for (const auto& map : Grid->GetNodsToDisplay())
+            maps += map ? ToUtf8(static_cast<const CGameFid&>(*map).Name) + ' ' : "- ";
+        return maps;
+    }
+
+    const CMwNodRef<CGameCtnCampaign> Campaign = new CGameCtnCampaign;
+    CGameControlGridCard *Grid, *Campaigns;
+};
+
+} // namespace
+
+TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
+{
+    AddMaps(20);
+    Open();
+    const char* const pages[] = { "- - - - - 0 1 2 3 4 5 6 7 8 9 ", "0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 ",
+                                  "5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 ",
+                                  "10 11 12 13 14 15 16 17 18 19 - - - - - " };
+    for (const char* page : pages) {
+        EXPECT_EQ(GetShownMaps(), page);
+        EXPECT_TRUE(Grid->GetCard(4)->IsReadOnly && !Grid->GetCard(5)->IsReadOnly && Grid->GetCard(10)->IsReadOnly);
+        EXPECT_EQ(Find(Menus->Menus, "ButtonPrev")->IsReadOnly, page == pages[0]);
+        EXPECT_EQ(Find(Menus->Menus, "ButtonNext")->IsReadOnly, page == pages[3]);
+        Press(Menus->Menus, "ButtonNext");
+    }
+    // The player finds the group as he has left it.
+    Press(Menus->Menus, "CardBack");
+    Open();
+    EXPECT_EQ(GetShownMaps(), pages[3]);
+
+    while (Campaign->GetMapCount() > 15) Campaign->GetGroup(0)->RemoveChallenge(*Campaign->GetMapByGlobalIndex(15));
+    Open();
+    EXPECT_EQ(GetShownMaps(), "0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 ");
+    EXPECT_TRUE(Grid->GetCard(9)->IsReadOnly && !Grid->GetCard(10)->IsReadOnly) << "the last page is seen";
+}
+
+TEST(MapWindows, AreHarmlessWhenThereIsLittle)
+{
+    const struct {
+        u32 Cells, Maps, Page, PageCount;
+        s32 First;
+    } cases[] = { { 2, 20, 19, 20, 18 }, { 2, 20, 0, 20, -1 }, { 0, 3, 9, 3, 0 }, { 15, 0, 4, 0, 0 } };
+    for (const auto& [cells, maps, page, pageCount, first] : cases) {
+        const SMapWindow window(cells, maps, page);
+        EXPECT_EQ(window.PageCount, pageCount);
+        EXPECT_EQ(window.First, first);
+        EXPECT_LE(window.Page, page);
+    }
+}
+
+TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
+{
+    AddMaps(3);
+    Campaign->GetMapByGlobalIndex(1)->Unlocked = false;
+    Open();
+    PressOnCard(*Grid, 3); // an empty cell
+    PressOnCard(*Grid, 1);
+    PressOnCard(*Grid, 1);
+    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount, 2u);
+    PressOnCard(*Grid, 0);
+    PressOnCard(*Grid, 2);
+    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_TRUE(Grid->GetCard(2)->IsCardSelected());
+    PressOnCard(*Grid, 2);
+    EXPECT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(Menus->SelectedChallengeInfo.Get(), Campaign->GetMapByGlobalIndex(2));
+    EXPECT_EQ(Grid->GetItemCount(), 0u);
+}
+
+// Nobody needs a mouse, and whoever has played is shown where he was.
+TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
+{
+    AddMaps(1);
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    float y = 0.9f;
+    for (const CMwNodRef<CControlBase>& control : CFastArray(page.GetChilds())) {
+        page.RemoveControl(*control);
+        page.AddControl(*control, { 0, y -= 0.2f, 0 });
+    }
+    Menus->CurrentPage = 17;
+    Game->CurrentCampaign = Campaign;
+    for (const int visit : { 1, 2 }) {
+        u32 result = 0;
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+            *result = co_await menus->DoMenus();
+        };
+        CMwRoutine routine = run(Menus.Get(), &result);
+        bool isPressed = false;
+        for (int frame = 0; frame < 60 && routine.Resume(); ++frame) {
+            EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
+            const CControlBase* const focused = Menus->Menus->GetCurrentFocusedControl();
+            const std::string name = focused ? focused->GetIdName() : "";
+            const bool isMapShown = Grid->GetItemCount() != 0;
+            const bool isThere = name == (isMapShown ? "ButtonSelection" : "CardDifficultyStart");
+            Key(isThere ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN, isPressed = !isPressed);
+            Frame();
+        }
+        EXPECT_EQ(result, 1u) << visit;
+        EXPECT_EQ(Menus->SelectedChallengeInfo.Get(), Campaign->GetMapByGlobalIndex(0));
+        EXPECT_TRUE(Menus->Part<CMapBrowser>().GetSelection().empty());
+        Game->HideMenu(Menus->Menus.Get(), false);
+    }
+}
+
+TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
+{
+    const CMwNodRef<CGameCtnCampaign> ofTwo = new CGameCtnCampaign;
+    ofTwo->RequiredPlayersCount = CGameCtnCampaign::EPlayers::DuoOnly;
+    Game->OfficialCampaigns.push_back(ofTwo);
+    Menus->ShowPage(23);
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameSoloCampaign");
+    ASSERT_EQ(Campaigns->GetItemCount(), 2u) << "and the player's own";
+    PressOnCard(*Campaigns, 0);
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
+    EXPECT_EQ(Game->CurrentCampaign.Get(), Campaign.Get());
+    Press(Menus->Menus, "CardBack");
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameSoloCampaign");
+    PressOnCard(*Campaigns, 1);
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
+    EXPECT_GE(Profile->IndexOfCampaign(*Game->CurrentCampaign), 0);
+    Press(Menus->Menus, "CardBack");
+    Press(Menus->Menus, "CardBack");
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
+}
+
+TEST_F(SoloPages, FriendsStandByTheirMedals)
+{
+    auto& account = Profile->EnsureAccountSettings();
+    account.NickName = u"Me";
+    const struct {
+        const char* Login;
+        int Medals;
+    } buddies[] = { { "five", 5 }, { "silent", -1 }, { "twelve", 12 }, { "zero", 0 } };
+    for (const auto& [login, medals] : buddies) {
+        CGameBuddy& buddy = account.FindOrAddBuddy(login);
+        if (medals >= 0) buddy.GetOrAddLadder(Campaign->CampaignId).Points = u32(medals);
+    }
+    Campaign->NbGoldMedals = 5;
+    Campaign->NbAuthorMedals = 3;
+    std::string ladder;
+    for (const auto& row : BuildMedalLadder(*Campaign))
+        ladder += ToUtf8(row->StrInt1 + u':' + row->StrInt2 + u'=' + row->StrInt3 + u' ');
+    EXPECT_EQ(ladder, "1:twelve=12 2:Me=8 3:five=5 4:zero=0 :silent= ");
+}
+
+TEST_F(SoloPages, ThePlayerIsAmongTheBest)
+{
+    auto& account = Profile->EnsureAccountSettings();
+    account.OnlineLogin = "me";
+    std::vector<CMwNodRef<CGameHighScore>> best;
+    for (const char* login : { "ann", "bob", "eve" }) best.emplace_back(new CGameHighScore)->Login = login;
+    const CMwNodRef<CGameHighScore> own = new CGameHighScore;
+    own->SetRank(1234);
+    own->Time = 77;
+    const struct {
+        size_t Room;
+        const char* Logins;
+        u32 OwnRow;
+    } cases[] = { { 5, "ann bob eve me ", 3 }, { 3, "ann bob me ", 2 }, { 1, "me ", 0 }, { 0, "", kNoPlace } };
+    for (const auto& [room, logins, ownRow] : cases) {
+        const SSkillLadder ladder = BuildSkillLadder(best, own.Get(), room);
+        std::string listed;
+        for (const auto& row : ladder.Rows) listed += row->Str1 + ' ';
+        EXPECT_EQ(listed, logins);
+        EXPECT_EQ(ladder.OwnRow, ownRow);
+        if (ownRow != kNoPlace) EXPECT_EQ(ladder.Rows[ownRow]->StrInt1, u"1 234");
+    }
+    EXPECT_EQ(BuildSkillLadder(best, nullptr, 5).OwnRow, kNoPlace);
+}

@@ -1,0 +1,295 @@
+#include "game/menu_pages/solo/solo_scores.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/online/zone_rankings_strip.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/ladder_rankings.h"
+#include "game/online/master_server.h"
+#include "game/online/remote_buffer_pool.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
+#include "game/scores/league.h"
+#include "game/scores/scores.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x458, {
+    FIELD(MenuSoloLadderBoth_ShowSkillPointsOrElseMedals),
+    ACTION(OnSkillScoresChanged),
+} };
+// clang-format on
+
+constexpr const char *kMedalScoresFrame = "FrameScoresMedals", *kMedalLadder = "FrameLadderMedals",
+                     *kSkillScoresFrame = "FrameScoresSkillPoints", *kSkillLadder = "FrameLadderSkillPoints";
+
+static bool IsRanked(const char* kind)
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server && server->HasFeature(kind);
+}
+static bool AreMedalsRanked() { return IsRanked("SoloMedalsScores"); }
+static bool AreSkillPointsRanked() { return IsRanked("SoloSkillsScores"); }
+
+CControlBase* CSoloScores::Find(const char* frame, const char* control) const
+{
+    CControlBase* const found = FindControlByName(m_Page.Get(), frame);
+    return control ? FindControlByName(found, control) : found;
+}
+CGameControlGridCard* CSoloScores::FindLadder(const char* frame) const
+{
+    return FindNamed<CGameControlGridCard>(Find(frame), "GridLadder");
+}
+CGameControlGridCard* CSoloScores::FindAchievements() const
+{
+    return FindNamed<CGameControlGridCard>(Find(kSkillLadder), "GridSoloAchievements");
+}
+
+static CFastString NameSkillRanking(CMwNod* row) { return row ? "SkillRanking" : "Empty"; }
+
+static const CGameCtnCampaign* GetShownCampaign(const CGameCtnMenus& menus)
+{
+    return menus.App ? menus.App->CurrentCampaign.Get() : nullptr;
+}
+
+// The frames.
+
+void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
+{
+    m_Page = page;
+    m_IsSkillsAlone = false;
+    if (AreMedalsRanked()) {
+        SetUpPageGrid(FindLadder(kMedalLadder), NameSkillRanking);
+        MenuSolo_FillMedalLadder();
+        BindControlMemberAndState(Find(kMedalScoresFrame, "EntryMedals"),
+                                  const_cast<CGameCtnCampaign*>(GetShownCampaign(Menus)), "NbMedals",
+                                  { .IsDisabled = true });
+    }
+    if (AreSkillPointsRanked()) {
+        MenuSolo_InitSkillLadder();
+        BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetOwnScores(), "GlobalSkillPoints",
+                                  { .IsDisabled = true });
+    }
+    ShowStrips();
+    MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = true;
+    MenuSolo_UpdateScoreFrames(false, false);
+}
+
+void CSoloScores::ShowSkillsAlone(CGameMenuFrame* page)
+{
+    m_Page = page;
+    m_IsSkillsAlone = true;
+    MenuSolo_InitSkillLadder();
+    ShowStrips();
+    BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetOwnScores(), "GlobalSkillPoints",
+                              { .IsDisabled = true });
+}
+
+void CSoloScores::ShowStrips()
+{
+    if (m_IsSkillsAlone) return ZoneRankings_ShowStrip(Menus, m_Page.Get(), ZoneRankings_FillSkillRows());
+    if (AreMedalsRanked())
+        ZoneRankings_ShowStrip(Menus, Find(kMedalScoresFrame), ZoneRankings_FillMedalRows(GetShownCampaign(Menus)));
+    if (AreSkillPointsRanked()) ZoneRankings_ShowStrip(Menus, Find(kSkillScoresFrame), ZoneRankings_FillSkillRows());
+}
+
+void CSoloScores::MenuSolo_RefreshScores()
+{
+    if (AreMedalsRanked() && !m_IsSkillsAlone) MenuSolo_FillMedalLadder();
+    if (AreSkillPointsRanked()) MenuSolo_FillSkillLadder();
+    ShowStrips();
+}
+
+void CSoloScores::OnSkillScoresChanged()
+{
+    if (m_IsSkillsAlone && m_Page && Menus.CurrentFrame.Get() == m_Page.Get()) MenuSolo_RefreshScores();
+}
+
+void CSoloScores::Clean()
+{
+    for (CControlBase* const strip : { Find(kMedalScoresFrame), Find(kSkillScoresFrame) })
+        ZoneRankings_ClearStrip(strip);
+    if (m_IsSkillsAlone) ZoneRankings_ClearStrip(m_Page.Get());
+    for (CGameControlGridCard* const grid :
+         { FindLadder(kMedalLadder), FindLadder(kSkillLadder), FindAchievements() }) {
+        if (grid) grid->ClearRemotePool();
+        EmptyPageGrid(grid);
+    }
+    m_Page = {};
+}
+
+// The player chooses, where there is a choice.
+void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders, bool showsScores)
+{
+    bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
+    const bool hasMedals = AreMedalsRanked(), hasSkills = AreSkillPointsRanked();
+    if (!hasMedals)
+        showsSkills = true;
+    else if (!hasSkills)
+        showsSkills = false;
+    const bool isAny = hasMedals || hasSkills;
+    SetControlVisible(Find(kMedalScoresFrame), isAny && showsScores && !showsSkills);
+    SetControlVisible(Find(kMedalLadder), isAny && showsLadders && !showsSkills);
+    SetControlVisible(Find(kSkillScoresFrame), isAny && showsScores && showsSkills);
+    SetControlVisible(Find(kSkillLadder), isAny && showsLadders && showsSkills);
+}
+
+void CSoloScores::ToggleLadder()
+{
+    MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = !MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
+    MenuSolo_UpdateScoreFrames(true, true);
+}
+
+// Friends by their medals.
+
+std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign& campaign)
+{
+    const auto* const account = GetOwnAccount();
+    std::vector<CMwNodRef<CControlListItem>> rows;
+    if (!account) return rows;
+    const auto add = [&rows](const CFastStringInt& name) -> CControlListItem& {
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt2 = name;
+        return row;
+    };
+    const auto count = [](CControlListItem& row, u32 medals) {
+        row.Nat1 = medals;
+        row.StrInt3 = Widen(Grouped(medals));
+    };
+    for (const CMwNodRef<CGameBuddy>& buddy : account->GetBuddies()) {
+        CControlListItem& row = add(buddy->NickName.empty() ? WidenLatin1(buddy->Login) : buddy->NickName);
+        if (const auto* const told = buddy->FindLadder(campaign.CampaignId)) count(row, told->Points);
+    }
+    count(add(account->NickName),
+          campaign.NbBronzeMedals + campaign.NbSilverMedals + campaign.NbGoldMedals + campaign.NbAuthorMedals);
+    std::ranges::stable_sort(rows, [](const auto& a, const auto& b) {
+        return std::pair(a->StrInt3.empty(), ~a->Nat1) < std::pair(b->StrInt3.empty(), ~b->Nat1);
+    });
+    for (size_t i = 0; i < rows.size() && !rows[i]->StrInt3.empty(); ++i) rows[i]->StrInt1 = Widen(Grouped(i + 1));
+    return rows;
+}
+
+void CSoloScores::MenuSolo_FillMedalLadder()
+{
+    const CGameCtnCampaign* const campaign = GetShownCampaign(Menus);
+    FillPageGrid(FindLadder(kMedalLadder),
+                 campaign ? BuildMedalLadder(*campaign) : std::vector<CMwNodRef<CControlListItem>>());
+}
+
+// The best of a zone by their skill points.
+
+static void ShowSkillRow(CControlListItem& row, const CGameHighScore& score, const CFastStringInt& name,
+                         const CFastString& login)
+{
+    row.StrInt1 = Widen(Grouped(score.GetRank()));
+    row.StrInt2 = name;
+    row.Str1 = login;
+    row.StrInt3 = Widen(std::to_string(s32(score.Time)));
+}
+
+SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, const CGameHighScore* own, size_t room)
+{
+    SSkillLadder ladder;
+    auto& rows = ladder.Rows;
+    for (const auto& score : best.first(std::min(best.size(), room)))
+        ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
+    const auto* const account = GetOwnAccount();
+    if (!own || !account || room == 0) return ladder;
+    const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
+    auto found = std::ranges::find_if(rows, isOwn);
+    if (found == rows.end()) {
+        if (rows.size() < room) rows.emplace_back(new CControlListItem);
+        found = rows.end() - 1;
+        ShowSkillRow(**found, *own, account->NickName, account->OnlineLogin);
+    }
+    ladder.OwnRow = u32(found - rows.begin());
+    return ladder;
+}
+
+void CSoloScores::MenuSolo_InitSkillLadder()
+{
+    CGameControlGridCard* const grid = FindLadder(kSkillLadder);
+    SetUpPageGrid(grid, NameSkillRanking);
+    if (!grid) return;
+    if (CurrentGame().IsConnectedToMasterServer)
+        grid->SetSelectCallback({ *this, &CSoloScores::MenuSolo_OnSkillLadderRowSelected });
+    SetControlVisible(Find("SubFrameZones"), true);
+    m_Zones->ZoneGrid_Fill(Find("SubFrameZones"), {}, { *this, &CSoloScores::MenuSolo_FillSkillLadder });
+    SetControlVisible(Find(kSkillLadder, "FrameSoloAchievements"), false);
+    MenuSolo_FillSkillLadder();
+}
+
+void CSoloScores::MenuSolo_FillSkillLadder()
+{
+    CGameControlGridCard* const grid = FindLadder(kSkillLadder);
+    if (!grid) return;
+    const CGameLeague* const zone = m_Zones->ZoneGrid_GetSelected();
+    const CFastStringInt key = zone ? zone->GetPathAndName() : u"";
+    CGameCampaignsScoresManager* const scores = Menus.App ? Menus.App->Scores->CampaignsScoresManager.Get() : nullptr;
+    const SGameZoneScores* const listed = scores ? scores->General->List.Find(key) : nullptr;
+    const auto* const own = GetOwnScores();
+    const SSkillLadder ladder =
+        BuildSkillLadder(listed ? std::span(listed->BestPlayers) : std::span<const CMwNodRef<CGameHighScore>>(),
+                         own && own->SoloRecord ? own->SoloRecord->FindZone(key) : nullptr, grid->GetItemsPerPage());
+    SetControlVisible(grid, listed);
+    FillPageGrid(grid, ladder.Rows);
+    if (ladder.OwnRow != kNoPlace) MenuSolo_SelectSkillLadderRow(ladder.OwnRow);
+}
+
+void CSoloScores::MenuSolo_OnSkillLadderRowSelected()
+{
+    const CGameControlGridCard* const grid = FindLadder(kSkillLadder);
+    if (grid && CurrentGame().IsConnectedToMasterServer) MenuSolo_SelectSkillLadderRow(grid->GetFocusedItemIndex());
+}
+
+void CSoloScores::MenuSolo_SelectSkillLadderRow(u32 index)
+{
+    CGameControlGridCard* const grid = FindLadder(kSkillLadder);
+    const CMwNodRef<CMwNod> row = grid ? grid->GetNodToDisplay(index) : nullptr;
+    if (!row) return;
+    grid->SetSelectedIndex(index);
+    MenuSolo_SetupAchievementsGrid(static_cast<const CControlListItem&>(*row));
+}
+
+// What one of them has achieved. The player may try the same.
+
+void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
+{
+    CGameControlGridCard* const grid = FindAchievements();
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    SetControlVisible(Find(kSkillLadder, "FrameSoloAchievements"), true);
+    if (!grid) return;
+    SetControlText(Find(kSkillLadder, "LabelSoloAchievementsTitle"),
+                   FormatArgs(Translated(u"Achievements of $<%1$>"), { player.StrInt2 }));
+    SetUpPageGrid(grid, [](CMwNod* entry) -> CFastString { return entry ? "Achievement" : "Empty"; },
+                  { *this, &CSoloScores::MenuSolo_OnAchievementSelected });
+    grid->ClearRemotePool();
+    grid->SetDataMode(CGameControlGrid::kRemoteItems);
+    grid->SetPageSize(10, 1);
+    grid->ForceHideArrows = grid->ForceHidePageCounter = false;
+    grid->SetRemoteParams({ { "t", "4" }, { "st", "-1||-1" }, { "f", player.Str1 }, { "b", "1" } });
+    grid->SetRemotePool(server ? server->GetRemotePool("Rankings") : nullptr);
+    grid->GoToFirstPage(true);
+}
+
+void CSoloScores::MenuSolo_OnAchievementSelected()
+{
+    const CMwNod* const picked = GetPicked(FindAchievements());
+    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !Menus.App) return;
+    const CFastStringInt& name = static_cast<const CGameLadderRanking*>(picked)->Name;
+    const CMwNodRef<CGameCtnChallengeInfo> map =
+        CGameCtnCampaign::FindMapByName(Menus.App->Scores->CollectCampaigns(), name);
+    if (!map || !map->Unlocked) return;
+    Menus.CleanAllPages();
+    Menus.SelectedChallengeInfo = map;
+    Menus.MenuResult = 1;
+}
