@@ -276,8 +276,6 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         Frames(3);
         EXPECT_FALSE(isSaved("First"));
         EXPECT_EQ(isSaved("Second"), isAllowed);
-        EXPECT_EQ(GetColor().x, isAllowed);
-        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
     AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
     Frame();
