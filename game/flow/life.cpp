@@ -7,6 +7,7 @@
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/settings.h"
+#include "game/flow/downloads/drova_code.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/online.h"
 #include "game/menus/ctn_menus.h"
@@ -23,6 +24,7 @@ void CGameCtnApp::Start()
     LoadInterfaceResources();
     CGameApp::Start();
     if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
+    ServeDrovaCodes(*this);
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
     if (Menus) {

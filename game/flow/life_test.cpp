@@ -6,6 +6,8 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
+#include "game/session/ctn_network.h"
+#include "game/session/web/web_resources.h"
 #include "platform/web.h"
 #include "tests/application.h"
 #include "tests/master_server_stand_in.h"
@@ -75,6 +77,19 @@ TEST_F(Life, EndsOnceWhoeverQuits)
     EXPECT_EQ(game->Log, "loop save outro save end ");
     game->Shutdown();
     EXPECT_EQ(game->Log, "loop save outro save end ") << "all is saved already";
+}
+
+TEST_F(Life, CodesFromTheWebAreCarriedOut)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    const auto& web = *static_cast<const CGameCtnNetwork&>(*game->Network).WebResources;
+    ASSERT_TRUE(web.ProcessDrovaCodeActionsList);
+    CMwRoutine run = web.ProcessDrovaCodeActionsList(
+        { .Actions = { { .Kind = SDrovaCodeAction::JoinServer, .Login = "home" } }, .NoConfirmation = true }, false);
+    while (run.Resume()) Program.Frame();
+    ASSERT_EQ(game->PendingDrovaCodeActions.size(), 1u);
+    EXPECT_EQ(game->PendingDrovaCodeActions[0].Texts[0], "home");
+    game->Shutdown();
 }
 
 TEST_F(Life, EndsWhateverGoesWrong)

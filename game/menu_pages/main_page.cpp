@@ -8,7 +8,7 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/online/server_info.h"
+#include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
@@ -82,10 +82,11 @@ bool CMainPage::JoinPendingServer()
     if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return false;
     const CGameBuddy* const buddy = profile->AccountSettings->FindBuddy(PendingBuddy);
     CMwNod* const server = buddy ? buddy->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return false;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return false;
+    const auto& host = static_cast<const CGameCtnNetServerInfo&>(*server);
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
-                                 .Server = *static_cast<CGameNetServerInfo*>(server)->GetServerHostName() };
+                                 .Server = host.IsServer() ? host.Login : *host.GetServerHostName() };
     PendingBuddy.clear();
     return true;
 }

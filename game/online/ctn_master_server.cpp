@@ -80,6 +80,7 @@ void GetPage(CGameMasterServer& server, SGameRemotePageRequest& page, const char
 
 CGameCtnMasterServer::CGameCtnMasterServer()
 {
+    CGameBuddy::s_ReadServer = ReadItem<CGameCtnNetServerInfo>;
     const auto add = [this](CGameRemoteBufferDataInfo* kind, u32 cacheDuration, u32 perPageCount) {
         kind->Default_CacheDuration = cacheDuration;
         kind->Default_PerPageCount = perPageCount;

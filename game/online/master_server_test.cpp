@@ -3,6 +3,7 @@
 #include "core/text/i18n.h"
 #include "game/current_game.h"
 #include "game/online/ctn_master_server.h"
+#include "game/online/ctn_server_info.h"
 #include "game/online/ladder_rankings.h"
 #include "game/online/master_server_session.h"
 #include "game/online/online_message.h"
@@ -402,7 +403,8 @@ TEST_F(GameMasterServer, ZonesAndFriends)
 
     Account().FindOrAddBuddy("old");
     Server.Answers["GetBuddies"] =
-        "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m></i></b><d>20121227100509</d></c>";
+        "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
+        "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
     const auto request = Client->GetBuddies();
     Account().FindOrAddBuddy("new").IsUsed = true; // while the answer is on its way
     EXPECT_TRUE(Ask(request));
@@ -410,6 +412,9 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);
     EXPECT_EQ(Account().FindBuddy("ann")->Path, u"World");
     EXPECT_EQ(Account().FindBuddy("ann")->Ladders.size(), 1u);
+    const CMwNodRef<CMwNod> server = Account().FindBuddy("ann")->Server;
+    ASSERT_TRUE(server && server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) << "where she plays";
+    EXPECT_EQ(static_cast<const CGameCtnNetServerInfo&>(*server).Login, "home");
     Ask(Client->GetBuddies());
     EXPECT_NE(Server.TakeAsked().back().Body.find("<d>20121227100509</d>"), std::string::npos);
 }

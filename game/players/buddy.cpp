@@ -66,6 +66,8 @@ void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
     WaitingConfirmation = fields.Number("w", 1) != 0;
     Invited = fields.Flag("i");
     IsOnline = fields.Flag("o");
+    const TiXmlElement* const server = entry.FirstChildElement("s");
+    Server = server && server->FirstChildElement() && s_ReadServer ? s_ReadServer(*server) : nullptr;
     const TiXmlElement* const medals = entry.FirstChildElement("m");
     for (auto* medal = medals ? medals->FirstChildElement("i") : nullptr; medal;
          medal = medal->NextSiblingElement("i")) {

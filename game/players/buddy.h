@@ -32,9 +32,11 @@ class CGameBuddy : public CMwNod {
     CMwNodRef<CSystemPackDesc> PackRef;
     bool Invited = false, WaitingConfirmation = true, CanReceiveMessages = false;
     std::vector<SLadder> Ladders;
+    static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr; // set by the master server
+
     bool IsUsed = false; // by the newest list of friends
     bool IsOnline = false;
-    CMwNodRef<CMwNod> Server;
+    CMwNodRef<CMwNod> Server; // that he plays on
     CMwNodRef<CGameAvatar> Avatar;
     CMwNodRef<CGameLeague> League;
 };

@@ -213,7 +213,8 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
     constexpr u32 kZero = SInputKey("ABNT_C1"); // for 0 is no key here
     static constexpr std::pair<s32, u32> kEditing[] = { { SDLK_x, 148 }, { SDLK_c, 149 }, { SDLK_v, 150 },
-                                                        { SDLK_z, 151 }, { SDLK_y, 152 }, { SDLK_a, 154 } };
+                                                        { SDLK_z, 151 }, { SDLK_y, 152 }, { SDLK_f, 153 },
+                                                        { SDLK_a, 154 } };
     const bool isPressed = event.state == SDL_PRESSED;
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed && !event.repeat) m_HiddenKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;

@@ -30,7 +30,11 @@ static double ListScores(u32 count)
         app->PlayerProfiles.push_back(profile);
     }
     app->Game.Profile = app->PlayerProfiles[0].Get();
-    return ProcessorTime([&] { RefreshChallengeInfos(*app); });
+    RefreshChallengeInfos(*app); // from now on it keeps its memory
+    for (const auto& map : MapInfoCache().GetInfos()) static_cast<CGameCtnChallengeInfo&>(*map).ReleaseScores();
+    const double time = ProcessorTime([&] { RefreshChallengeInfos(*app); });
+    MapInfoCache().ClearCache();
+    return time;
 }
 
 // "growth" is how many times as long it takes with ten times as many.

@@ -46,7 +46,7 @@ MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
 
 constexpr const char *kMapGrid = "GridChallenges", *kFolderGrid = "GridHierarchy";
 
-static CGameCtnChallengeInfo& MapOf(const CMwNodRef<CGameFid>& item)
+static CGameCtnChallengeInfo& MapOf(const CMwNodRef<CMwNod>& item)
 {
     return static_cast<CGameCtnChallengeInfo&>(*item);
 }
@@ -101,7 +101,6 @@ void CMapBrowser::MenuChooseChallenge_Clean()
     for (const char* name : { kMapGrid, kFolderGrid })
         if (CGameControlGridCard* const grid = FindGrid(name)) grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
     BindControlMember(FindControlByName(GetFrame(), "SelectedChallengeCard"), nullptr, "");
-    m_Shown.clear();
 }
 
 void CMapBrowser::MenuChooseChallenge_OnBack()
@@ -178,30 +177,29 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
 
 void CMapBrowser::ShowItems()
 {
-    CItems folders;
-    m_Shown.clear();
+    CItems folders, shown;
     if (!m_Choice.FlatOnly) {
         const auto accept = [](void* self, const CGameFid& map) {
             return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(map);
         };
         const CFastStringInt& text = MenuChooseChallenge_FilterString;
         const CItems found = text.empty() ? CItems() : MapInfoCache().FindByText(text);
-        m_Shown = CGameFid::FilterFids(
+        shown = CGameFid::FilterFids(
             text.empty() ? MapInfoCache().GetInfos() : found,
             { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
         if (m_Choice.ShowHierarchy) { // folders come first, and have a list of their own
-            const auto firstMap = std::ranges::find_if(m_Shown, [](const auto& item) { return !item->IsFolder(); });
-            folders.assign(m_Shown.begin(), firstMap);
-            m_Shown.erase(m_Shown.begin(), firstMap);
+            const auto firstMap = std::ranges::find_if(shown, [](const auto& item) { return !item->IsFolder(); });
+            folders.assign(shown.begin(), firstMap);
+            shown.erase(shown.begin(), firstMap);
         }
     }
     if (m_Choice.UseExtraList)
         for (const auto& map : ExtraMaps)
-            if (!map->IsFileGone()) m_Shown.emplace_back(map.Get());
-    FillGrid(kMapGrid, m_Shown);
+            if (!map->IsFileGone()) shown.emplace_back(map.Get());
+    FillGrid(kMapGrid, shown);
     FillGrid(kFolderGrid, folders);
     MenuChooseChallenge_ChallengesCount =
-        u32(std::ranges::count_if(m_Shown, [](const auto& item) { return !item->IsFolder(); }));
+        u32(std::ranges::count_if(shown, [](const auto& item) { return !item->IsFolder(); }));
     ShowSelection();
 }
 
@@ -319,12 +317,19 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
 }
 
+const CFastBuffer<CMwNodRef<CMwNod>>& CMapBrowser::GetShown() const
+{
+    static const CFastBuffer<CMwNodRef<CMwNod>> kNothing;
+    const CGameControlGridCard* const grid = FindGrid(kMapGrid);
+    return grid ? grid->GetNodsToDisplay() : kNothing;
+}
+
 void CMapBrowser::SelectAll(bool isSelected)
 {
     std::erase_if(m_Selection, [&](const auto& map) { return !isSelected && !(map->Selected = false); });
-    for (const CMwNodRef<CGameFid>& item : m_Shown) {
-        if (!isSelected || item->IsFolder() || item->Selected) continue;
-        item->Selected = true;
+    for (const CMwNodRef<CMwNod>& item : GetShown()) {
+        if (!isSelected || MapOf(item).IsFolder() || MapOf(item).Selected) continue;
+        MapOf(item).Selected = true;
         m_Selection.emplace_back(&MapOf(item));
     }
     if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
@@ -333,8 +338,9 @@ void CMapBrowser::SelectAll(bool isSelected)
 
 bool CMapBrowser::AreAllSelected() const
 {
-    return MenuChooseChallenge_ChallengesCount != 0 &&
-           std::ranges::all_of(m_Shown, [](const auto& item) { return item->IsFolder() || item->Selected; });
+    return MenuChooseChallenge_ChallengesCount != 0 && std::ranges::all_of(GetShown(), [](const auto& item) {
+               return MapOf(item).IsFolder() || MapOf(item).Selected;
+           });
 }
 
 void CMapBrowser::ShowSelection()

@@ -46,6 +46,7 @@ private:
     void SetFilter(const CFastStringInt& text);
 
     bool Select(CGameCtnChallengeInfo& map); // or no longer; false when it cannot be played
+    const CFastBuffer<CMwNodRef<CMwNod>>& GetShown() const;
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
@@ -65,7 +66,6 @@ private:
     ESource m_Source = kMyMaps;
     CFastStringInt m_SourcePaths[3] = { u"", u"My Maps\\", u"Downloaded\\" };
     SMenuChooseChallengeParams m_Choice;
-    CItems m_Shown;
     CMaps m_Selection;
     CMwNodLink<CGameCtnChallengeInfo> m_Removed; // once the player agrees
 };

@@ -1,6 +1,8 @@
+#include "game/cards/grid_card.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
 #include "game/user_folders.h"
 #include "tests/installation.h"
 #include "tests/menus.h"
@@ -24,6 +26,9 @@ static double FilterMaps(u32 count)
     MapInfoCache().SortAndRefreshCache();
     const CMwNodRef<CGameCtnMenus> menus = new CGameCtnMenus;
     menus->Menus = NewMenu("FramePlayChallenge2: Button ButtonOk");
+    const CMwNodRef<CGameControlGridCard> grid = CreateControl<CGameControlGridCard>();
+    grid->Id = CMwId("GridChallenges");
+    menus->FindPage("FramePlayChallenge2")->AddControl(*grid);
     auto& browser = menus->Part<CMapBrowser>();
     browser.SetSource(CMapBrowser::kDefaultMaps);
     browser.MenuChooseChallenge_Show();

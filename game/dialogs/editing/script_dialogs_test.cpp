@@ -3,6 +3,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/script_editor.h"
 #include "game/user_folders.h"
+#include "input/keys.h"
 #include "script/setting.h"
 #include "system/archive_nod.h"
 #include "system/file_operations.h"
@@ -28,6 +29,7 @@ struct ScriptDialogs : testing::Test, SGameMenus {
         Game->BasicDialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
             FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameAskString: Label LabelMessage, Entry EntryString, Button ButtonOk, Button ButtonCancel
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles)");
         Disk.Write("user/Scripts/Aa.Script.txt", kA);
         Disk.Write("user/Scripts/Bb.Script.txt", kB);
@@ -86,6 +88,13 @@ TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
     Press(Menus->SystemDialogs, "ButtonCompile");
     EXPECT_EQ(GetMessage(), u"Script compilation ended successfully.\r\n");
     EXPECT_EQ(getTimes(), before);
+
+    constexpr u32 kFind = 0x990000;
+    Game->BasicDialogs->HideDialogs();
+    Menus->SystemDialogs->OnInputEvent({ ::Input("_TextChar"), kFind });
+    WriteMember(*Menus, "DialogEditScript_TempSearchText", CFastStringInt(u"YIELD"));
+    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_EQ(Editor->GetSelection(), u"yield");
 
     // An error in a file that it includes is shown there.
     Editor->SetText(u"Void F() { yield; }\nVoid F( {}\n");

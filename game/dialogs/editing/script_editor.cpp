@@ -151,6 +151,9 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
                        { "ButtonCompile", "DialogEditScript_Compile" },
                        { "ButtonSave", "DialogEditScript_Save" },
                        { "ButtonIncludes", "DialogEditScript_ToggleIncludes" } });
+    SetControlUserCallCommand( // for Ctrl+F
+        frame, kCommandTextChar, this,
+        [](void* self, u32) { static_cast<CScriptEditorDialog*>(self)->DialogEditScript_Find(); }, 0);
     m_Editor = FindNamed<CControlScriptEditor>(frame, "ScriptEditor");
     if (m_Editor) {
         m_EditorSize = m_Editor->GetSize();

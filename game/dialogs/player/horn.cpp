@@ -46,6 +46,16 @@ static bool IsHorn(const CPlugFileSnd* sound)
 
 bool IsValidHornFile(CSystemFid& file) { return IsHorn(LoadHorn(file).Get()); }
 
+void PlayHorn(const CGameCtnApp& app, CSystemFid& file)
+{
+    const CMwNodRef<CPlugFileSnd> horn = LoadHorn(file);
+    if (!IsHorn(horn.Get()) || !app.AudioPort) return;
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    sound->PlugFile = horn;
+    sound->Mode = EPlugSoundMode::Static2d;
+    app.AudioPort->PlayOneShot2d(sound.Get(), EAudioBalanceGroup::Menus);
+}
+
 static CSystemFid* FindChosenFile(const CFastStringInt& folder, const CFastStringInt& name)
 {
     const CFastStringInt path = PathCanonical(folder, true) + PathSanitize(name, 0);
@@ -61,12 +71,7 @@ struct SHornPreview : CMwNod {
     {
         const CGameDialogs& dialogs = *App->BasicDialogs;
         CSystemFid* const file = FindChosenFile(dialogs.GetPath(), dialogs.String);
-        const CMwNodRef<CPlugFileSnd> horn = file ? LoadHorn(*file) : nullptr;
-        if (!IsHorn(horn.Get()) || !App->AudioPort) return;
-        const CMwNodRef<CPlugSound> sound = new CPlugSound;
-        sound->PlugFile = horn;
-        sound->Mode = EPlugSoundMode::Static2d;
-        App->AudioPort->PlayOneShot2d(sound.Get(), EAudioBalanceGroup::Menus);
+        if (file) PlayHorn(*App, *file);
     }
 
     const CMwNodLink<CGameCtnApp> App;
@@ -79,14 +84,30 @@ struct SKeepOwnHorns : CMwNod {
 
 } // namespace
 
+// Below the folder of horns. Empty: he has none.
+static CFastStringInt GetOwnHornPath()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CFastStringInt name =
+        profile ? profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name : CFastStringInt();
+    const CSystemFid* const file = name.empty() ? nullptr : UserFolders().FindFid(SSystemStdFolders::kRoots, name);
+    CFastStringInt path;
+    if (file) UserFolders().GetFidRelativePath(*file, kHornsFolder, &path);
+    return path;
+}
+
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     const CMwNodRef<SHornPreview> preview = new SHornPreview(app);
     constexpr u32 kArchives[] = { ClassIdOf<CPlugFileZip>, ClassIdOf<CPlugFilePack> };
+    const CFastStringInt own = GetOwnHornPath();
     const auto answer = dialogs->DoDialogOpen(
         { .Kind = kHornsFolder, .ClassId = ClassIdOf<CPlugFileSnd>, .FurtherClassIds = kArchives },
-        { .Message = Translated(u"Select your horn sound"), .OnPick = { *preview, &SHornPreview::OnPick } });
+        { .Message = Translated(u"Select your horn sound"),
+          .Name = PathGetFileName(own),
+          .Path = PathGetFolder(own),
+          .OnPick = { *preview, &SHornPreview::OnPick } });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
 
     CSystemFid* const file = FindChosenFile(dialogs->GetPath(), dialogs->GetChosenName());

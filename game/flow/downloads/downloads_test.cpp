@@ -10,6 +10,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "hms/lightmap/cache/container.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
 #include "tests/web_game.h"
@@ -145,6 +146,22 @@ TEST_F(FlowDownloads, DrovaCodesGoOnIfThePlayerWants)
     EXPECT_TRUE(App->DrovaCodeIdle);
 }
 
+TEST_F(FlowDownloads, ARefusedFileLeavesTheFormerOne)
+{
+    Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><nv><i><n>Drovacodes</n><v>1</v></i></nv></c>";
+    ASSERT_TRUE(Run(AskMasterServer(Client->Connect(""))));
+    Server.Files["/song"] = "new";
+    SDrovaCodeAction install = Act(SDrovaCodeAction::InstallSkin);
+    install.File = &GetUserFile(u"Media\\Musics\\Menu\\A.tga");
+    install.Url = GetUrl("/song");
+    for (const char* const former : { "", "former" }) {
+        if (*former) install.File->WriteContent(former);
+        Do({ install }, { "ButtonYes", "ButtonOk" });
+        EXPECT_EQ(Messages.back(), "Invalid file format");
+        EXPECT_EQ(Files.Disk.Read("user/Media/Musics/Menu/A.tga"), former);
+    }
+}
+
 TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
 {
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
@@ -156,6 +173,23 @@ TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
     ASSERT_EQ(App->PendingDrovaCodeActions.size(), 1u);
     EXPECT_EQ(App->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayMap);
     EXPECT_FALSE(play.File->Exists());
+
+    // What others have computed for it comes along.
+    const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(GetUserFile(u"Maps\\Here.Map.Kvz"));
+    const CMwNodRef<CHmsLightMapCache> lightMap = new CHmsLightMapCache;
+    for (const u64 other : { 1, 0 }) {
+        lightMap->Key.ChallengeJointId = map->GetContentHash() + other;
+        CHmsLightMapContainerWriter writer;
+        writer.AddDescription(*lightMap);
+        ASSERT_TRUE(writer.Close(GetUserFile(u"light.zip")));
+        Server.Files["/light"] = Files.Disk.Read("user/light.zip");
+        play.LightMapUrl = GetUrl("/light");
+        play.LightMapFile = &GetUserFile(u"Cache\\light.LightMap.zip");
+        Do({ play }, { "ButtonOk" });
+        EXPECT_EQ(bool(CHmsLightMapContainer::Find(*App->CacheFolder, lightMap->Key)), other == 0);
+    }
+    App->PendingDrovaCodeActions.resize(1);
+    play.LightMapFile = nullptr;
 
     play.Uid = "other";
     Server.Files["/map"] = "a map";

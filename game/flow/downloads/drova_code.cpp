@@ -10,6 +10,9 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/session/ctn_network.h"
+#include "game/session/web/web_resources.h"
+#include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
@@ -47,33 +50,72 @@ CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
     co_return true;
 }
 
-// What does not find its place is of no use.
-CMwRoutineOf<bool> KeepIf(CMwNodRef<CSystemFid> file, CMwRoutineOf<bool> installation)
+// A file that does not find its place is of no use: the one that it has replaced comes back.
+class CReplacement {
+public:
+    CReplacement(CSystemFid& file, const CFastStringInt& cache) : m_File(&file), m_Path(file.GetFullFileName())
+    {
+        if (!file.Exists()) return;
+        m_Former = CreateTempFileName(cache, "former");
+        MayBegin = !m_Former.empty() && CopyFileEnsuringFolder(m_Path, m_Former, false);
+    }
+    CReplacement(const CReplacement&) = delete;
+    ~CReplacement()
+    {
+        if (IsRefused && (m_Former.empty() || !MoveFileEnsuringFolder(m_Former, m_Path))) DeleteFileAndForget(*m_File);
+        if (!m_Former.empty()) RemoveFile(m_Former);
+    }
+
+    bool MayBegin = true; // there is room for both
+    bool IsRefused = false;
+
+private:
+    const CMwNodRef<CSystemFid> m_File;
+    const CFastStringInt m_Path;
+    CFastStringInt m_Former;
+};
+
+template <CMwRoutineOf<bool> (*Install)(SRun&, const SDrovaCodeAction&)>
+CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
 {
-    const bool isInstalled = co_await std::move(installation);
-    if (!isInstalled) DeleteFileAndForget(*file);
-    co_return isInstalled;
+    if (!action.File) co_return false;
+    const CSystemFids& cache = run.App.CacheFolder ? *run.App.CacheFolder : *action.File->Folder;
+    CReplacement file(*action.File, cache.GetFullDirName());
+    if (!file.MayBegin || !co_await Download(run, action)) co_return false;
+    file.IsRefused = true; // also when the game ends meanwhile
+    file.IsRefused = !co_await Install(run, action);
+    co_return !file.IsRefused;
+}
+
+// Then nobody has to compute the shadows of the map. It does without, too.
+CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CSystemFid> map)
+{
+    if (!action.LightMapFile) co_return;
+    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(action.LightMapFile, { action.LightMapUrl },
+                                                                      action.Name + u" LightMap", 0, false);
+    if (end.IsOk) InstallLightMapFile(run.App, *map, *action.LightMapFile);
 }
 
 CMwRoutineOf<bool> InstallMap(SRun& run, const SDrovaCodeAction& action)
 {
-    if (!co_await Download(run, action)) co_return false;
+    co_await FetchLightMap(run, action, action.File);
     const size_t queued = run.App.PendingDrovaCodeActions.size();
-    const bool isInstalled = co_await KeepIf(
-        action.File, InstallDownloadedMap(
-                         run.App, { .File = action.File, .Folder = action.Folder, .AsksToPlay = !run.HasSeveralMaps }));
+    const bool isInstalled = co_await InstallDownloadedMap(
+        run.App, { .File = action.File, .Folder = action.Folder, .AsksToPlay = !run.HasSeveralMaps });
     run.HasQueued |= run.App.PendingDrovaCodeActions.size() != queued;
     co_return isInstalled;
 }
 CMwRoutineOf<bool> InstallReplay(SRun& run, const SDrovaCodeAction& action)
 {
-    if (!co_await Download(run, action)) co_return false;
-    co_return co_await KeepIf(action.File, InstallDownloadedReplay(run.App, action.File));
+    return InstallDownloadedReplay(run.App, action.File);
 }
 CMwRoutineOf<bool> InstallSkin(SRun& run, const SDrovaCodeAction& action)
 {
-    if (!co_await Download(run, action)) co_return false;
-    co_return co_await KeepIf(action.File, InstallDownloadedSkin(run.App, action.File, action.Url));
+    return InstallDownloadedSkin(run.App, action.File, action.Url);
+}
+CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
+{
+    co_return InstallMacroblockFile(run.App, *action.File);
 }
 
 CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
@@ -82,11 +124,13 @@ CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
         action.Uid.empty() ? nullptr : MapInfoCache().FindByUid(CMwId(action.Uid));
     const CMwNodRef<CSystemFid> local = known ? known->GetFid() : nullptr;
     if (!local && !co_await Download(run, action)) co_return false;
+    const CMwNodRef<CSystemFid> map = local ? local : action.File;
+    co_await FetchLightMap(run, action, map);
     const SDrovaCodeAction::SOfficialServer& records = action.OfficialServer;
     Queue(run, { .Kind = local ? EPending::PlayMap : EPending::PlayDownloadedMap,
                  .Value = 1,
                  .Texts = { records.UploadUrl, records.LadderUrl, records.StartUrl, records.StopUrl, records.AdSuffix },
-                 .Wides = { (local ? local : action.File)->GetFullFileName(), records.Name } });
+                 .Wides = { map->GetFullFileName(), records.Name } });
     co_return true;
 }
 
@@ -140,21 +184,15 @@ CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
     co_return true;
 }
 
-CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
-{
-    if (!co_await Download(run, action)) co_return false;
-    co_return InstallMacroblockFile(run.App, *action.File);
-}
-
 constexpr struct SHandler {
     EKind Kind;
     CMwRoutineOf<bool> (*Run)(SRun& run, const SDrovaCodeAction& action);
     bool IsInstalling = false;
 } kHandlers[] = {
     { EKind::ShowMessage, ShowMessageOf },
-    { EKind::InstallMap, InstallMap, true },
-    { EKind::InstallReplay, InstallReplay, true },
-    { EKind::InstallSkin, InstallSkin, true },
+    { EKind::InstallMap, DownloadAnd<InstallMap>, true },
+    { EKind::InstallReplay, DownloadAnd<InstallReplay>, true },
+    { EKind::InstallSkin, DownloadAnd<InstallSkin>, true },
     { EKind::PlayMap, PlayMap },
     { EKind::PlayReplay, ShowReplay<EPending::PlayReplay> },
     { EKind::ViewReplay, ShowReplay<EPending::ViewReplay> },
@@ -167,7 +205,7 @@ constexpr struct SHandler {
     { EKind::Goto, Goto },
     { EKind::AddFavourite, AddFavourite },
     { EKind::InstallPack, InstallPack, true },
-    { EKind::InstallMacroblock, InstallMacroblock, true },
+    { EKind::InstallMacroblock, DownloadAnd<InstallMacroblock>, true },
     { EKind::InstallScript, Download, true },
 };
 
@@ -207,4 +245,14 @@ CMwRoutine ProcessDrovaCodeActionsList(FDownloads downloads, SDrovaCode code, bo
             co_await ShowMessage(run.App.BasicDialogs, Translated(u"DrovaCode complete"));
     }
     if (run.HasQueued && run.App.Menus) run.App.Menus->ResumeMenus();
+}
+
+void ServeDrovaCodes(const CGameCtnApp& app)
+{
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    CGameWebResources* const web = session ? session->WebResources.Get() : nullptr;
+    if (web)
+        web->ProcessDrovaCodeActionsList = [web](SDrovaCode code, bool mayInstall) {
+            return ProcessDrovaCodeActionsList(web->Downloads, std::move(code), mayInstall);
+        };
 }

@@ -12,6 +12,7 @@
 #include "game/replays/replay_names.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
+#include "hms/lightmap/cache/container.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -88,6 +89,18 @@ CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map)
         app.PendingDrovaCodeActions.push_back(
             { .Kind = SGamePendingAction::PlayMap, .Value = 1, .Wides = { target->GetFullFileName() } });
     co_return true;
+}
+
+void InstallLightMapFile(CGameCtnApp& app, CSystemFid& mapFile, CSystemFid& file)
+{
+    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(mapFile);
+    const auto container = CHmsLightMapContainer::Open(file);
+    const auto content = container ? container->LoadDescription<CHmsLightMapCache>() : nullptr;
+    const bool isOfMap = map && content && content->Key.ChallengeJointId == map->GetContentHash();
+    if (isOfMap && app.CacheFolder && !CHmsLightMapContainer::Find(*app.CacheFolder, content->Key))
+        MoveFileEnsuringFolder(file.GetFullFileName(),
+                               app.CacheFolder->GetFullDirName() + CHmsLightMapContainer::MakeFileName(*content));
+    DeleteFileAndRemoveFid(file);
 }
 
 // Replays.

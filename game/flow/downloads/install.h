@@ -13,6 +13,9 @@ struct SDownloadedMap {
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);
 CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
+// What others have computed for the map, unless it is here already. The file goes in any case.
+void InstallLightMapFile(CGameCtnApp& app, CSystemFid& map, CSystemFid& file);
+
 // Into the catalogue, where an open editor finds it the next time. False for a file that holds none.
 bool InstallMacroblockFile(CGameCtnApp& app, CSystemFid& file);
 

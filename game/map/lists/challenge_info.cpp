@@ -230,7 +230,11 @@ u32 CGameCtnChallengeInfo::GetSkillLevel() const
 void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)
 {
     if (time == kNoScore) return;
-    std::erase_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
+    const auto former =
+        std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
+    const bool isKnown = former != SoloScores.end();
+    if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return; // as with most maps
+    if (isKnown) SoloScores.erase(former);
     const CMwNodRef<CGameHighScore> score(new CGameHighScore);
     score->SetName(name);
     score->Login = login;
