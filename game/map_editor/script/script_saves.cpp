@@ -29,7 +29,7 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
-// It is saved just there where the question says, however the script has cut the path in two.
+// It is saved where the question says, however the script has cut the path in two.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
 {
     const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt file) -> CMwRoutine {
