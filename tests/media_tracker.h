@@ -3,6 +3,7 @@
 #include "control/editors/time_line.h"
 #include "control/frame.h"
 #include "control/lookup.h"
+#include "control/values/enum.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/media_context.h"
 #include "game/clips/zizuz_uzeveda_context.h"
@@ -121,6 +122,10 @@ struct SMediaTrackerStage : SGameProgram {
         };
         add(addFrame("FrameTimeLine"), "TimeLine2", CreateControl<CControlTimeLine2>().Get());
         add(addFrame("FrameBlockText"), "EntryRot", CreateControl(ClassIdOf<CControlEntry>));
+        CControlContainer& colors = addFrame("FrameBlockFxColors");
+        for (const char* const name : { "FrameBlockFxColorsNearZ", "FrameBlockFxColorsFarZ" })
+            add(colors, name, CreateControl<CControlFrame>().Get());
+        add(colors, "EnumZMode", CreateControl(ClassIdOf<CControlEnum>));
         CControlContainer& editing = addFrame("FrameEditing");
         for (const char* const name : { "ButtonInsertKey", "ButtonRemoveKey" })
             add(editing, name, CreateControl(ClassIdOf<CControlButton>));

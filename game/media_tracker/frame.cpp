@@ -1,5 +1,6 @@
 #include "game/application/ctn_app.h"
 #include "game/clips/clip_viewer.h"
+#include "game/map/document/challenge.h"
 #include "game/media_tracker/block_editor.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
@@ -12,6 +13,7 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "scene/helpers/helper_drawer.h"
+#include "scene/scene3d.h"
 
 #include <algorithm>
 

@@ -2,6 +2,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/replays.h"
+#include "game/clips/clip_viewer.h"
 #include "game/clips/config_script.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"

@@ -11,6 +11,7 @@
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/replays/replay_record.h"
+#include "tests/fixtures.h"
 #include "tests/media_tracker.h"
 
 #include <gtest/gtest.h>
@@ -106,6 +107,19 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     WriteMember(*Editor, "TextPosX", 9.f); // of no key
     Frame();
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
+}
+
+TEST_F(MediaTracker, ColorsAreEditedNearOrFar)
+{
+    Add<CGameCtnMediaBlockFxColors>(0, 4);
+    Open();
+    Editor->Select(0, 0, 0);
+    EXPECT_TRUE(Find("FrameBlockFxColorsNearZ")->GetIsVisible());
+    EXPECT_FALSE(Find("FrameBlockFxColorsFarZ")->GetIsVisible());
+    static_cast<CControlEnum*>(Find("EnumZMode"))->Incr();
+    Frame();
+    EXPECT_FALSE(Find("FrameBlockFxColorsNearZ")->GetIsVisible());
+    EXPECT_TRUE(Find("FrameBlockFxColorsFarZ")->GetIsVisible());
 }
 
 TEST_F(MediaTracker, BlocksAndTracksComeAndGo)

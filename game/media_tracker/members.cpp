@@ -113,13 +113,6 @@ template <class T> void StepTarget(Editor& editor, T& target, bool isNext)
 
 CFastStringInt GetFileName(const CSystemPackDesc* file) { return file ? file->Name : CFastStringInt(); }
 
-CGameCtnGhost* GetSelectedGhost(const Editor& editor)
-{
-    const auto* const block = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
-    CGameGhost* const ghost = block ? block->GhostModel.Get() : nullptr;
-    return ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>) ? static_cast<CGameCtnGhost*>(ghost) : nullptr;
-}
-
 void OnSoundChanged(Editor& editor)
 {
     editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->OnParamsModified();
@@ -226,10 +219,10 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, OnSoundChanged),
     OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, OnSoundChanged),
     OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, OnSoundChanged),
-    EDITS(CFastStringInt, GhostName, GetSelectedGhost(e) ? GetSelectedGhost(e)->Driver.Nickname : CFastStringInt(),
-        if (GetSelectedGhost(e) && e.CanEdit()) GetSelectedGhost(e)->Driver.Nickname = value, e.MarkModified()),
-    READS(CFastStringInt, GhostSkin, GetSelectedGhost(e) ? GetSelectedGhost(e)->Driver.GetSkinName() : CFastStringInt()),
-    READS(s32, GhostRaceTime, GetSelectedGhost(e) ? s32(GetSelectedGhost(e)->Result.RaceTime) : -1),
+    EDITS(CFastStringInt, GhostName, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.Nickname : CFastStringInt(),
+        if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.MarkModified()),
+    READS(CFastStringInt, GhostSkin, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.GetSkinName() : CFastStringInt()),
+    READS(s32, GhostRaceTime, e.GetSelectedGhost() ? s32(e.GetSelectedGhost()->Result.RaceTime) : -1),
     OF_BLOCK(float, GhostStartOffset, CGameCtnMediaBlockGhost, StartOffset),
     OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
     OF_BLOCK(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight),
@@ -259,5 +252,6 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
       .Get = { [](CMwNod& nod, SMwParamValue& out) {
                    out.Ptr = static_cast<CMwNod*>(static_cast<Editor&>(nod).GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectInertialTracking>());
                }, EMwParam::Class } },
+    FIELD(FxColorsZMode),
 } };
 // clang-format on

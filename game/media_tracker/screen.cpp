@@ -5,8 +5,6 @@
 #include "game/cameras/game_camera.h"
 #include "game/cards/card.h"
 #include "game/clips/block_kinds.h"
-#include "game/clips/blocks/fade.h"
-#include "game/clips/blocks/text.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/block_frames.h"
 #include "game/media_tracker/clip_edits.h"
@@ -15,6 +13,7 @@
 #include "game/resources.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
+#include "scene/sector.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -184,6 +183,7 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     BOTH_ROWS("FrameBlock3dStereo", "SepUpToMax", "StereoSepUpToMax"),
     BOTH_ROWS("FrameBlock3dStereo", "ScreenDist", "StereoScreenDist"),
     { "FrameBlockFxColors", "SliderFxIntensity", "FxColorsFxIntensity" },
+    { "FrameBlockFxColors", "EnumZMode", "FxColorsZMode" },
     { "FrameBlockFxColorsNearZ", "EntryZ", "FxColorsZ_Near" },
     COLOR_ROWS("FrameBlockFxColorsNearZ", ""),
     { "FrameBlockFxColorsFarZ", "SliderBlendZ", "FxColorsIntensityF" },
@@ -300,13 +300,13 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Clips = FindNamed<CControlListCard>(m_Root.Get(), "ListCardClip");
     m_Tracks = FindNamed<CControlListCard>(m_Root.Get(), "ListCardTrack");
     BindControls();
-    BindColors();
+    BindDetails();
 }
 
 CTrackerScreen::~CTrackerScreen()
 {
     for (const SBound& bound : m_Bound) BindControlMember(bound.Control.Get(), nullptr, {});
-    for (const auto& chooser : { m_TextColor, m_FadeColor })
+    for (const auto& chooser : { m_TextColor, m_FadeColor, m_TrailColor })
         if (chooser) chooser->Listener = {};
     for (const auto& list : { m_Clips, m_Tracks })
         if (list) list->OnPageChanged = nullptr, list->ClearListCards();
@@ -332,32 +332,6 @@ void CTrackerScreen::BindControls()
         BindControlMember(FindControlByName(keys, "ButtonAdvanced"), &m_Editor, "ButFrameKeyAdvanced");
         SetControlVisible(FindControlByName(keys, "FrameAdvanced"), false);
     }
-}
-
-void CTrackerScreen::BindColors()
-{
-    m_TextColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TextColorChooser");
-    m_FadeColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TransFadeColorChooser");
-    for (const auto& chooser : { m_TextColor, m_FadeColor })
-        if (chooser) chooser->SetHueSliderColor({ 0.17f, 0.898f, 0.898f });
-    if (m_TextColor) m_TextColor->Listener = MwBind<&CTrackerScreen::OnTextColor, GmColor, bool>(*this);
-    if (m_FadeColor) m_FadeColor->Listener = MwBind<&CTrackerScreen::OnFadeColor, GmColor, bool>(*this);
-}
-
-void CTrackerScreen::OnTextColor(GmColor color, bool)
-{
-    auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
-    if (!text) return;
-    text->SetColor(color);
-    m_Editor.MarkModified();
-}
-
-void CTrackerScreen::OnFadeColor(GmColor color, bool)
-{
-    auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();
-    if (!fade) return;
-    fade->Color = color;
-    m_Editor.MarkModified();
 }
 
 CControlContainer* CTrackerScreen::FindBlockFrameControl(const SBlockFrame& frame) const
@@ -418,13 +392,7 @@ void CTrackerScreen::Refresh()
     CControlBase* const smooth = FindControlByName(m_Root.Get(), "ButtonSmoothSpeed");
     SetControlVisible(smooth, path);
     SetControlReadOnly(smooth, !path || path->GetKeyCount() < 3);
-    const SGameCtnMediaClipTrigger* const trigger = m_Editor.GetTrigger();
-    SetFrameVisible("EntryClipTriggerCondValue", trigger && trigger->Condition != 0);
-    if (const auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>(); text && m_TextColor)
-        m_TextColor->SetColor(text->GetColor());
-    if (const auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();
-        fade && m_FadeColor)
-        m_FadeColor->SetColor(fade->Color);
+    RefreshDetails();
     Update();
     if (!m_TimeLine) return;
     const auto [clip, selectedTrack, selectedBlock, selectedKey] = m_Editor.GetSelection();
@@ -461,6 +429,7 @@ void CTrackerScreen::Update()
                                                      : true;
         SetControlReadOnly(control.Get(), !isAvailable || !hasUse);
     }
+    for (const auto& [control, isShown] : m_Details) SetControlVisible(control.Get(), isShown(m_Editor));
     if (m_TimeLine && m_Editor.MediaClipPlayer->IsPlaying()) m_TimeLine->SetTime(m_Editor.GetTime());
 }
 

@@ -41,19 +41,22 @@ private:
     };
 
     void BindControls();
-    void BindColors();
+    void BindDetails(); // screen_details.cpp
+    void RefreshDetails() const;
     void RefreshLists();
     void RefreshFrames() const;
     void SetFrameVisible(const char* frame, bool isVisible) const;
     void OnTextColor(GmColor color, bool isDragging);
     void OnFadeColor(GmColor color, bool isDragging);
+    void OnTrailColor(GmColor color, bool isDragging);
 
     CGameCtnZizuzUzeveda& m_Editor;
     CMwNodRef<CScene2d> m_Scene; // "InterfaceScene"
     CMwNodRef<CControlContainer> m_Root;
     std::vector<SBound> m_Bound;
+    std::vector<std::pair<CMwNodLink<CControlBase>, bool (*)(const CGameCtnZizuzUzeveda&)>> m_Details;
     const std::unique_ptr<CTimeLineIo> m_Io;
     CMwNodLink<CControlTimeLine2> m_TimeLine;
     CMwNodLink<CControlListCard> m_Clips, m_Tracks;
-    CMwNodLink<CControlColorChooser2> m_TextColor, m_FadeColor;
+    CMwNodLink<CControlColorChooser2> m_TextColor, m_FadeColor, m_TrailColor;
 };

@@ -6,6 +6,7 @@
 #include "game/application/script_editor.h"
 #include "game/clips/blocks/image.h"
 #include "game/clips/blocks/shoot.h"
+#include "game/clips/blocks/sound.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/clip_viewer.h"
@@ -20,6 +21,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/replays/race_ghost.h"
 #include "system/archive_nod.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 

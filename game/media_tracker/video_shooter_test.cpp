@@ -7,6 +7,7 @@
 #include "game/user_folders.h"
 #include "hms/view/camera.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/played_clip.h"
 

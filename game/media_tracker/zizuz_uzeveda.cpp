@@ -6,6 +6,7 @@
 #include "game/application/maps/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/block_kinds.h"
+#include "game/clips/blocks/ghost.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
@@ -22,6 +23,9 @@
 #include "game/menus/pop_up.h"
 #include "game/menus/safe_frame.h"
 #include "game/replays/race_ghost.h"
+#include "game/scene/game_mobil.h"
+#include "hms/view/viewport.h"
+#include "scene/pocs/camera.h"
 
 #include <algorithm>
 #include <cmath>
@@ -147,6 +151,13 @@ CGameCtnMediaTrack* CGameCtnZizuzUzeveda::GetSelectedTrack() const
 CGameCtnMediaBlock* CGameCtnZizuzUzeveda::GetSelectedBlock() const
 {
     return m_Selection.Block >= 0 ? GetSelectedTrack()->Blocks[u32(m_Selection.Block)].Get() : nullptr;
+}
+
+CGameCtnGhost* CGameCtnZizuzUzeveda::GetSelectedGhost() const
+{
+    const auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
+    CGameGhost* const ghost = block ? block->GhostModel.Get() : nullptr;
+    return ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>) ? static_cast<CGameCtnGhost*>(ghost) : nullptr;
 }
 
 SGameCtnMediaClipTrigger* CGameCtnZizuzUzeveda::GetTrigger() const

@@ -15,6 +15,10 @@ class CTrackerCameras;
 class CTrackerScreen;
 class CMapModes;
 
+// A colour effect has colours for what is near and for what is far: those that the user edits.
+enum class EFxColorsZ : u32 { Near, Far };
+template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Near", "|FxColors|Far" } };
+
 // Edits cut scenes, the media tracker: one clip, or in turn those that start in the cells of a map. A player shows the
 // clip meanwhile; the present time is his. Most of what the user does is one of 45 commands: buttons and keys queue
 // them, and the next frame runs them. What takes longer ends the run for a moment.
@@ -72,6 +76,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
         CGameCtnMediaBlock* const block = GetSelectedBlock();
         return block && block->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(block) : nullptr;
     }
+    CGameCtnGhost* GetSelectedGhost() const;
     SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null for one without a group
 
     // Changes. Whatever is new is selected.
@@ -107,6 +112,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool IsCameraClip = true;  // it is seen through its own cameras
     bool IsUiVisible = true;
     bool DrawGhostPaths = false, DrawCameraPaths = false;
+    EFxColorsZ FxColorsZMode = EFxColorsZ::Near;
     SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } }; // of the free camera
     CMwNodRef<CGameSafeFrame> SafeFrame;
     CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // null: the selected block has none

@@ -14,6 +14,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/editing/map_dialogs.h"
@@ -130,6 +131,8 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             const CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)
                 editor->GetScreen()->EditSnapCamera();
+            if (answer == CEditorMenus::kObjectives && editor && editor->EditorMapType) // its script has its own
+                editor->EditorMapType->AddEvent(CGameCtnEditorPluginScriptEvent::EditObjectives);
             co_return EEdit::GoOn;
         }
     }

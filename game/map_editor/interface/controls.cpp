@@ -130,6 +130,7 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
     SetShown(screen, "ButtonInventoryTraffic", editor.Features & (kTrafficFeature | kBodiesFeature));
     SetShown(screen, "ButtonOffZone", editor.Features & kOffZoneFeature);
     SetShown(screen, "ButtonReplay", !isPuzzle);
+    if (auto* const test = FindNamed<CControlButton>(&screen, "ButtonTest")) test->IconId = CMwId("Drive");
     SetControlReadOnly(FindControlByName(FindControlByName(&screen, "FrameBackground"), "QuadBg"), false);
 }
 
@@ -153,6 +154,7 @@ template <EInventory... pages> bool ShowsPage(const CGameCtnEditorCommon& editor
     const EInventory page = editor.GetModes().GetInventory(editor.ShowsMacroDecals);
     return ((page == pages) || ...);
 }
+template <EInventory page> bool HasPage(const CGameCtnEditorCommon& editor) { return editor.HasArticles(page); }
 template <bool hasBodies> bool ShowsTraffic(const CGameCtnEditorCommon& editor)
 {
     const bool areBodies = editor.Features & CGameCtnEditorCommon::kBodiesFeature;
@@ -184,6 +186,8 @@ constexpr SModeControl kPressed[] = {
 };
 
 constexpr SModeControl kShown[] = {
+    { "ButtonInventoryBlocks", HasPage<EInventory::Blocks> },
+    { "ButtonInventoryTerraform", HasPage<EInventory::Terrain> },
     { "FrameScriptTools", IsPlacing<EPlaceMode::Plugin> },
     { "FrameCopyPasteTools", IsPlacing<EPlaceMode::CopyPaste> },
     { "ButtonSelectionBoxSymmetrise", [](const auto& editor) { return bool(editor.CopyPasteMacroBlockInfo); } },

@@ -41,7 +41,7 @@ struct EditorInterface : testing::Test, SPlacementStage {
         const CMwNodRef<CGameCtnArticle> article = Environment.Ground.Collection->ArticleBlockInfoList.back();
         article->Desc.IsInternal = false;
         article->SetPage(page);
-        article->NbAvailableCurrent = count;
+        if (count) Map->BlockStock->SetCount(article->Ident, s32(count));
         return article;
     }
 };
@@ -137,15 +137,36 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_EQ(many->NbAvailableCurrent, 999u);
     EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
 
-    // The simple editor sorts what the map has in stock by its count.
-    Map->BlockStock = new CGameCtnCollectorList;
+    // The simple editor sorts what the map has in stock by its count. Its only directory is open from the beginning.
     Map->BlockStock->SetCount(many->Ident, 45);
-    App->Resources->InterfaceEditorSimpleFid.Nod = NewEditorScreen("");
+    App->Resources->InterfaceEditorSimpleFid.Nod = NewEditorScreen("Frame FrameInventoryDirectories "
+                                                                   "Frame FrameInventoryArticlesBlocks");
     Use(new CTestMapEditor(CGameCtnEditorCommon::EMapEditor::Simple));
     const auto* const third = GetInventory().GetRoot(EInventory::Blocks)->GetChildDirectory(0);
     ASSERT_TRUE(third);
     EXPECT_EQ(third->Name, "3");
     EXPECT_EQ(third->GetChildArticle(0)->Name, "Many");
+    EXPECT_FALSE(IsShown("FrameInventoryDirectories"));
+    EXPECT_TRUE(IsShown("FrameInventoryArticlesBlocks"));
+    ASSERT_TRUE(Edit->CurrentBlockInfo);
+    EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Many"));
+}
+
+TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
+{
+    AddBlock("Endless", "");
+    const CMwNodRef<CGameCtnArticle> counted = AddBlock("Counted", "", 5);
+    Show("Button ButtonInventoryBlocks Button ButtonInventoryTerraform",
+         new CTestMapEditor(CGameCtnEditorCommon::EMapEditor::Puzzle));
+    EXPECT_EQ(GetInventory().GetRoot(EInventory::Blocks)->ChildNodes.size(), 1u);
+    EXPECT_FALSE(Edit->HasArticles(EInventory::Terrain));
+    EXPECT_TRUE(IsShown("ButtonInventoryBlocks"));
+    EXPECT_FALSE(IsShown("ButtonInventoryTerraform"));
+    EXPECT_FALSE(GetInventory().ChangeStock(counted.Get(), true));
+    counted->NbAvailableCurrent = 2; // three are built
+    Edit->Suspend();
+    Edit->Resume();
+    EXPECT_EQ(counted->NbAvailableCurrent, 2u);
 }
 
 TEST_F(EditorInterface, ChosenArticlesArePlaced)

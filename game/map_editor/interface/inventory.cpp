@@ -31,6 +31,7 @@ CEditorInventory::CEditorInventory(CGameCtnEditorCommon& editor, CControlContain
         m_SubPanels[1] = FindPanel(screen, "FrameInventoryArticlesSubDir2");
     }
     for (SPanel& page : m_Pages) page.Directory = new CGameCtnArticleNodeDirectory;
+    m_Stock = TakeStock();
 }
 
 CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, std::string_view frame) const
@@ -44,8 +45,23 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
 
 // Articles.
 
+// The map says how many there are of some blocks. From then on their articles know what is left.
+CEditorInventory::FArticles CEditorInventory::TakeStock() const
+{
+    const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
+    FArticles articles;
+    if (!map || !map->BlockStock || !map->Collection) return articles;
+    for (const CGameCtnCollectorList::SStock& entry : map->BlockStock->Stocks)
+        if (CGameCtnArticle* const article = map->Collection->FindBlockInfoArticle(entry)) {
+            article->NbAvailableMax = article->NbAvailableCurrent = entry.Count;
+            articles.emplace_back(article);
+        }
+    return articles;
+}
+
 CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
 {
+    if (m_Editor.IsLimited()) return page == EInventory::Blocks ? m_Stock : FArticles();
     const CGameCtnCollection& collection = *m_Editor.Challenge->Collection;
     const auto choose = [](const FArticles& all, auto isIt) {
         FArticles chosen;
@@ -72,29 +88,11 @@ CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
     }
 }
 
-// Where the map says how many there are of each block, there are no others.
-CEditorInventory::FArticles CEditorInventory::TakeStock(FArticles articles) const
-{
-    const CGameCtnCollectorList* const stock = m_Editor.Challenge->BlockStock.Get();
-    if (m_Editor.IsLimited()) articles.clear();
-    if (!stock) return articles;
-    for (const CGameCtnCollectorList::SStock& entry : stock->Stocks) {
-        CGameCtnArticle* const article = m_Editor.Challenge->Collection->FindBlockInfoArticle(entry);
-        if (!article) continue;
-        article->NbAvailableMax = article->NbAvailableCurrent = entry.Count;
-        if (std::ranges::find(articles, article, &CMwNodRef<CGameCtnArticle>::Get) == articles.end())
-            articles.push_back(article);
-    }
-    return articles;
-}
-
 void CEditorInventory::Fill()
 {
     if (!m_Editor.Challenge || !m_Editor.Challenge->Collection) return;
-    FillPage(EInventory::Blocks, TakeStock(GetArticles(EInventory::Blocks)));
-    if (m_IsSimple) return;
-    for (const EInventory page : { EInventory::Terrain, EInventory::Macroblocks, EInventory::Items, EInventory::Traffic,
-                                   EInventory::MacroDecals })
+    for (const EInventory page : { EInventory::Blocks, EInventory::Terrain, EInventory::Macroblocks, EInventory::Items,
+                                   EInventory::Traffic, EInventory::MacroDecals })
         FillPage(page, GetArticles(page));
 }
 
@@ -137,11 +135,13 @@ void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles 
 bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
 {
     constexpr u32 kMost = 999;
-    if (!article) return false;
+    if (!article || m_Editor.IsLimited()) return false; // who solves a puzzle takes what there is
     u32& amount = article->NbAvailableCurrent;
     if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
-    if (m_Editor.Challenge && m_Editor.Challenge->BlockStock)
-        m_Editor.Challenge->BlockStock->SetCount(article->Ident, s32(amount));
+    if (CGameCtnChallenge* const map = m_Editor.Challenge.Get(); map && map->BlockStock) {
+        map->BlockStock->SetCount(article->Ident, s32(amount));
+        map->IsModified = true;
+    }
     article->UpdateAmountString(true, true);
     return true;
 }
@@ -172,7 +172,8 @@ void CEditorInventory::Show(EInventory page)
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);
     m_Page = page;
-    for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), i == u32(page));
+    const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1; // else the only one is open
+    for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), hasChoice && i == u32(page));
     FillList(0);
 }
 
@@ -225,10 +226,15 @@ void CEditorInventory::FillList(u32 level)
         FillRows<1>(*panel);
     else
         FillRows<2>(*panel);
-    for (u32 i = 0; i < panel->Directory->ChildNodes.size(); ++i) {
-        const CGameCtnArticle* const article = GetArticle(level, i);
-        if (m_Page != EInventory::Plugins && article && article == GetSelected(m_Page)) panel->List->SelectCard(i);
-    }
+    for (u32 i = 0; i < panel->Directory->ChildNodes.size(); ++i)
+        if (const CGameCtnArticle* const article = GetArticle(level, i); article && IsChosen(*article))
+            panel->List->SelectCard(i);
+}
+
+// Plug-ins are marked while they are open, whoever has chosen them.
+bool CEditorInventory::IsChosen(const CGameCtnArticle& article) const
+{
+    return m_Page == EInventory::Plugins ? m_Editor.Plugins->IsOpen(article.Name) : &article == GetSelected(m_Page);
 }
 
 // Directories.
@@ -317,7 +323,7 @@ void CEditorInventory::SelectIcon(u32 index)
 
 bool CEditorInventory::StepBack()
 {
-    for (u32 level = kSubPanels; level > 0; --level)
+    for (u32 level = m_IsSimple ? 0 : kSubPanels; level > 0; --level)
         if (m_SubPanels[level - 1].Directory) return ClosePanelsFrom(level), true;
     if (!GetSelected(m_Page)) return false;
     m_Selected[u32(m_Page)] = nullptr;
@@ -330,7 +336,9 @@ void CEditorInventory::SelectFirst(EInventory page)
     const CGameCtnArticleNode* node = GetRoot(page);
     while (node && node->IsDirectory()) node = static_cast<const CGameCtnArticleNodeDirectory*>(node)->GetChild(0);
     if (node) m_Selected[u32(page)] = node->Article.Get();
-    if (page == m_Page) FillList(0);
+    if (page != m_Page) return;
+    FillList(0);
+    if (m_IsSimple && !m_SubPanels[0].Directory) OpenDirectory(0, 0);
 }
 
 void CEditorInventory::MarkPlugin(const CFastStringInt& name, bool isOpen)

@@ -44,7 +44,8 @@ private:
     void AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const;
     void AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const;
     FArticles GetArticles(EInventory page) const;
-    FArticles TakeStock(FArticles articles) const;
+    FArticles TakeStock() const;
+    bool IsChosen(const CGameCtnArticle& article) const;
 
     SPanel* GetPanel(u32 level); // 0: the page itself; null for none
     void FillList(u32 level);
@@ -64,6 +65,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
+    FArticles m_Stock; // those that the map counts
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;

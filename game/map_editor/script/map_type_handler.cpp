@@ -28,6 +28,8 @@ MW_CLASS_TABLE(CGameCtnEditorMapTypeScriptHandler) = {
 
 void CGameCtnEditorMapTypeScriptHandler::Update()
 {
+    const bool isDriven = IsSwitchedToPlayground();
+    if (std::exchange(m_WasDriven, isDriven) && !isDriven) ValidationEndRequested = true;
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
 }
 

@@ -30,7 +30,8 @@ private:
 
     bool CustomEditAnchorData = false; // the script edits them itself
     CFastStringInt ValidabilityRequirementsMessage;
-    bool ValidationEndRequested = false;
+    bool ValidationEndRequested = false; // whoever drove the map has left it
+    bool m_WasDriven = false;
     FEvents m_Events;
 };
 template <>

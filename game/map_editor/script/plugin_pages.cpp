@@ -80,6 +80,7 @@ void CPluginPages::Show()
 void CPluginPages::Update()
 {
     const auto held = Hold(this);
+    m_TextsOfRun = 0;
     Show();
     for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end some
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
@@ -92,12 +93,13 @@ void CPluginPages::OnInputEvent(const SInputValue& event)
             page->OnInputEvent(event);
 }
 
-// Its script may look at the page at once.
+// Its script may look at the page at once, unless it writes one after the other: these are shown when it pauses.
 void CPluginPages::SetDrovalinkText(const CFastString& text)
 {
+    constexpr u32 kMostAtOnce = 10;
     if (!m_MainLayer) return;
     m_MainLayer->SetPage(text);
-    Show();
+    if (m_TextsOfRun++ < kMostAtOnce) Show();
 }
 
 CGameDrovalinkPage* CPluginPages::GetDrovalinkPage() const

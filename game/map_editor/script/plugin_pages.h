@@ -37,4 +37,5 @@ private:
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
     std::vector<SShownLayer> m_Shown;
+    u32 m_TextsOfRun = 0; // that its script has written since it paused
 };

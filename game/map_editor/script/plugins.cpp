@@ -63,7 +63,7 @@ void CMapEditorPlugins::Update()
 {
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
-    if (!m_Editor.Challenge) return;
+    if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
     if (m_Editor.Challenge->GetMapType() != m_MapType) StartMapType();
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     const auto events = isRunning ? std::exchange(m_Events, {}) : CGameCtnEditorPluginScriptHandler::FEvents();
@@ -187,6 +187,8 @@ void CMapEditorPlugins::Toggle(const CFastStringInt& name)
     else if (script && !Load(script, true) && m_Editor.EditorInterface)
         m_Editor.GetScreen()->MarkPlugin(name, false);
 }
+
+bool CMapEditorPlugins::IsOpen(const CFastStringInt& name) const { return FindLoaded(FindScript(name).Get()); }
 
 void CMapEditorPlugins::RefreshMacroblockModels() const
 {

@@ -22,7 +22,8 @@ public:
     void UnloadAll();
     void SaveSettings() const;               // UnloadAll does it, too
     void Toggle(const CFastStringInt& name); // as the user chooses it
-    void RefreshMacroblockModels() const;    // of all scripts
+    bool IsOpen(const CFastStringInt& name) const;
+    void RefreshMacroblockModels() const; // of all scripts
 
     // The one that is edited: CGameCtnEditorCommon::PluginToEdit. While its text changes it does not run.
     void ChooseToEdit(const CFastStringInt& name);
@@ -32,7 +33,7 @@ public:
 
     void StartMapType(); // in place of the former one; a race needs none
 
-    CGameTask SaveTask; // what a script has asked for
+    CGameTask SaveTask; // what a script has asked for: all of them wait until the user has answered
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;

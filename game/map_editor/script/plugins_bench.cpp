@@ -22,7 +22,7 @@ static double MeasureWaitingPlugins(u32 blockCount)
         if (!plugin->Start(*stage.Editor, *script)) std::abort();
     }
     stage.Frames(10);
-    return ProcessorTime([&] { stage.Frames(1000); });
+    return ProcessorTime([&] { stage.Frames(10000); });
 }
 
 // "growth" is how many times as long they take as on an empty map.

@@ -334,6 +334,7 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
     auto* const screen = Edit->GetScreen()->GetPluginFrame();
     ASSERT_TRUE(screen);
     Write("Pages", InMain(R"(
+        for (I, 1, 20) DrovalinkText = "<label text=\"" ^ I ^ "\"/>";
         DrovalinkText = """<label id="Main" text="Hello"/>""";
         for (I, 1, 3) {
             declare Layer <=> UILayerCreate();
@@ -409,6 +410,26 @@ TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
     EXPECT_TRUE(Edit->EditorPlugins.empty());
 }
 
+TEST_F(EditorPlugins, AreMarkedInTheirListWhileTheyAreOpen)
+{
+    App->Resources->InterfaceEditorFid.Nod =
+        NewEditorScreen("Frame FrameInventoryArticlesPlugins { ListCard ListCardArticles }");
+    for (const char* name : { "A", "B" }) Write(name, EachFrame(""));
+    Profile->EditorSettings->SetPlugin({ u"B.Script.txt", true, {} });
+    Use(new CPlacingEditor);
+    auto* const list = FindNamed<CControlListCard>(Edit->FrameRoot.Get(), "ListCardArticles");
+    list->AllowMultipleSelection = true;
+    const auto getMarks = [&] { return std::pair(list->IsCardSelected(0), list->IsCardSelected(1)); };
+    Edit->SetPlaceMode(EPlaceMode::Plugin);
+    EXPECT_EQ(getMarks(), std::pair(false, true));
+    Edit->GetScreen()->SelectIcon(0);
+    EXPECT_EQ(getMarks(), std::pair(true, true));
+    Edit->GetScreen()->SelectIcon(1);
+    EXPECT_EQ(getMarks(), std::pair(true, false));
+    EXPECT_TRUE(Find(u"A"));
+    EXPECT_FALSE(Find(u"B"));
+}
+
 TEST_F(EditorPlugins, FailAlone)
 {
     Write("Broken", InMain("Fly();"));
@@ -449,6 +470,8 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
     EXPECT_EQ(include("Libs/Both.Script.txt"), 3);
     EXPECT_EQ(include("Libs/Game.Script.txt"), 2);
     EXPECT_EQ(include("../x.Script.txt"), 0);
+    disk.Write("user/Scripts/Libs/Count.Script.txt", "Integer Get() { return Blocks.count; }");
+    EXPECT_EQ(include("Libs/Count.Script.txt"), Map->Blocks.size()) << "what it includes sees the map, too";
 }
 
 TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
@@ -474,4 +497,52 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::NotValidable);
     EXPECT_FALSE(choose(u"Race"));
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
+}
+
+// A script that asks again and again does not take the question away from the user who answers it.
+TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
+{
+    Write("Asks", EachFrame(R"(SaveMap("Sub/Mine", "Cup");)"));
+    Write("Counts", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
+    Write("Climbs", InMain(R"(SaveMap("../Mine", "");)"));
+    Edit->Plugins->Reload();
+    Toggle(u"Climbs");
+    Frames(3);
+    EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
+    for (const char16_t* name : { u"Asks", u"Counts" }) Toggle(name);
+    const auto answer = [&](const char* button) {
+        Frames(3);
+        EXPECT_EQ(GetMessage(),
+                  "A script is trying to save the map\ndestination: CupSub\\Mine\nYou should save only if "
+                  "you trust this script");
+        SMwMemberPath path;
+        path.SetFromText(*App->BasicDialogs, button);
+        EXPECT_EQ(App->BasicDialogs->ParamSetByPath(path, nullptr), kParamDone);
+        Frames(1);
+        return Edit->GetStatus();
+    };
+    EXPECT_EQ(answer("AskYesNo_No"), EEditorStatus::Running);
+    EXPECT_EQ(answer("AskYesNo_Yes"), EEditorStatus::SaveFromScript);
+    EXPECT_EQ(Edit->ScriptSave.Name, u"Mine");
+    EXPECT_EQ(Edit->ScriptSave.Folder, u"CupSub\\");
+}
+
+TEST_F(EditorPlugins, EmptyTheMap)
+{
+    const auto hasBlocks = [&] {
+        return std::ranges::any_of(Map->Blocks, [](const auto& block) { return !block->IsTerrain(); });
+    };
+    for (const char* sweep : { "RemoveAllBlocks", "RemoveAll", "RemoveAllBlocksAndTerrain" }) {
+        SCOPED_TRACE(sweep);
+        ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+        Map->IsModified = false;
+        Run("foreach (Block in Blocks) { declare Coord = Block.Coord; " + std::string(sweep) + "(); break; }");
+        EXPECT_FALSE(hasBlocks());
+        EXPECT_TRUE(Map->IsModified);
+    }
+    for (const char* sweep : { "RemoveAllTerrain", "RemoveAllOffZone", "RemoveAllObjects", "CopyPaste_Remove" }) {
+        ASSERT_TRUE(hasBlocks() || Place(*Environment.House, { 3, 2, 3 }));
+        Run(std::string(sweep) + "();");
+        EXPECT_TRUE(hasBlocks()) << sweep;
+    }
 }

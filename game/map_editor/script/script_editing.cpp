@@ -20,7 +20,7 @@ CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
     const CFastStringInt name = script->Fid->FileName;
     editor.Plugins->Reload();
     editor.Plugins->ChooseToEdit(name);
-    if (editor.PluginToEdit) editor.Plugins->Toggle(name);
+    if (!editor.Plugins->IsOpen(name)) editor.Plugins->Toggle(name); // one of that name may have been open before
 }
 
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)

@@ -59,6 +59,8 @@ TEST(EditorScriptObjects, AnchorsFollowTheirModel)
     EXPECT_EQ(block.WaypointSpecialProperty->Tag, "Spawn");
     EXPECT_EQ(block.WaypointSpecialProperty->Order, 5u);
     EXPECT_TRUE(stage.Map->IsModified);
+    stage.Map->IsModified = false;
     setOrder(0);
     EXPECT_FALSE(block.WaypointSpecialProperty);
+    EXPECT_TRUE(stage.Map->IsModified);
 }

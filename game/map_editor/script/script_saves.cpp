@@ -30,17 +30,18 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
+// It is saved where the question says, however the script has cut the path in two.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
 {
-    const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt name,
-                         CFastStringInt folder) -> CMwRoutine {
-        const CFastStringInt question = u"A script is trying to save the map\ndestination: " + folder + name;
+    const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt file) -> CMwRoutine {
+        const CFastStringInt question = u"A script is trying to save the map\ndestination: " + file;
         if (!co_await AskYesNo(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
-        asked->ScriptSave = { name, folder };
+        const CFastStringInt folder = PathGetFolder(file);
+        asked->ScriptSave = { file.substr(folder.size()), folder };
         asked->SetStatus(EEditorStatus::SaveFromScript);
     };
-    if (editor.App && IsNameOfFile(ToPath(path + fileName)))
-        editor.Plugins->SaveTask.Start(save(&editor, fileName, ToPath(path)));
+    const CFastStringInt file = ToPath(path + fileName);
+    if (editor.App && IsNameOfFile(file)) editor.Plugins->SaveTask.Start(save(&editor, file));
 }
 
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)

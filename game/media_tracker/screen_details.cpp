@@ -1,0 +1,95 @@
+#include "control/editors/color_chooser2.h"
+#include "control/values/enum.h"
+#include "game/clips/blocks/fade.h"
+#include "game/clips/blocks/text.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/screen.h"
+#include "game/replays/race_ghost.h"
+
+// What bound members alone cannot show: colours, names for numbers, and what has a use only now and then.
+
+namespace {
+
+struct SDetail {
+    const char *Frame, *Control;
+    bool (*IsShown)(const CGameCtnZizuzUzeveda& editor);
+};
+
+bool SnapsToFrames(const CGameCtnZizuzUzeveda& editor) { return editor.SnapTimeToFrames; }
+bool HasFocusDistance(const CGameCtnZizuzUzeveda& editor) { return editor.Values->Blur.ForceZ; }
+bool ShowsNearColors(const CGameCtnZizuzUzeveda& editor) { return editor.FxColorsZMode == EFxColorsZ::Near; }
+bool ShowsFarColors(const CGameCtnZizuzUzeveda& editor) { return !ShowsNearColors(editor); }
+bool HasTriggerCondition(const CGameCtnZizuzUzeveda& editor)
+{
+    const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();
+    return trigger && trigger->Condition != 0;
+}
+
+constexpr SDetail kDetails[] = {
+    { "FrameTimeButtons", "ButtonPrevFrame", SnapsToFrames },
+    { "FrameTimeButtons", "ButtonNextFrame", SnapsToFrames },
+    { "FrameClipInfo", "EntryClipTriggerCondValue", HasTriggerCondition },
+    { "FrameBlockFxColors", "FrameBlockFxColorsNearZ", ShowsNearColors },
+    { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
+    { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
+    { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
+};
+
+} // namespace
+
+void CTrackerScreen::BindDetails()
+{
+    for (const SDetail& detail : kDetails)
+        if (CControlBase* const control =
+                FindControlByName(FindControlByName(m_Root.Get(), detail.Frame), detail.Control))
+            m_Details.emplace_back(control, detail.IsShown);
+    m_TextColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TextColorChooser");
+    m_FadeColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "TransFadeColorChooser");
+    m_TrailColor = FindNamed<CControlColorChooser2>(m_Root.Get(), "ColorChooserGhostTrail");
+    for (const auto& chooser : { m_TextColor, m_FadeColor, m_TrailColor })
+        if (chooser) chooser->SetHueSliderColor({ 0.17f, 0.898f, 0.898f });
+    if (m_TextColor) m_TextColor->Listener = MwBind<&CTrackerScreen::OnTextColor, GmColor, bool>(*this);
+    if (m_FadeColor) m_FadeColor->Listener = MwBind<&CTrackerScreen::OnFadeColor, GmColor, bool>(*this);
+    if (m_TrailColor) m_TrailColor->Listener = MwBind<&CTrackerScreen::OnTrailColor, GmColor, bool>(*this);
+}
+
+void CTrackerScreen::RefreshDetails() const
+{
+    if (const auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>(); text && m_TextColor)
+        m_TextColor->SetColor(text->GetColor());
+    if (const auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();
+        fade && m_FadeColor)
+        m_FadeColor->SetColor(fade->Color);
+    if (const CGameCtnGhost* const ghost = m_Editor.GetSelectedGhost(); ghost && m_TrailColor)
+        m_TrailColor->SetColor(ghost->Driver.LightTrailColor);
+    if (auto* const ghosts = FindNamed<CControlEnum>(m_Root.Get(), "EnumRefGhost")) {
+        ghosts->ValueNames.clear();
+        for (u32 i = 0; i < m_Editor.GhostList.size(); ++i)
+            ghosts->ValueNames.push_back("ZizuzUzevedaGhost" + std::to_string(i));
+        SetControlReadOnly(ghosts, ghosts->ValueNames.empty() || m_Editor.IsModal());
+    }
+}
+
+void CTrackerScreen::OnTextColor(GmColor color, bool)
+{
+    auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
+    if (!text) return;
+    text->SetColor(color);
+    m_Editor.MarkModified();
+}
+
+void CTrackerScreen::OnFadeColor(GmColor color, bool)
+{
+    auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();
+    if (!fade) return;
+    fade->Color = color;
+    m_Editor.MarkModified();
+}
+
+void CTrackerScreen::OnTrailColor(GmColor color, bool)
+{
+    CGameCtnGhost* const ghost = m_Editor.GetSelectedGhost();
+    if (!ghost) return;
+    ghost->SetLightTrailColor(color);
+    m_Editor.MarkModified();
+}
