@@ -1,3 +1,6 @@
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/stream.h"
 #include "game/application/local_game.h"
 #include "game/flow/mode_rules.h"
 #include "game/map/document/challenge.h"
@@ -10,7 +13,23 @@
 
 namespace {
 
-struct LocalPlay : SLocalPlay {};
+struct LocalPlay : SLocalPlay {
+    // What the player is told until then. He agrees to everything.
+    template <class F> std::string ReadUntil(F isDone)
+    {
+        std::string said;
+        const CGameDialogs& dialogs = *Game->BasicDialogs;
+        EXPECT_TRUE(FramesUntil([&] {
+            if (dialogs.IsDialogShown()) {
+                CGameMenuFrame* const frame = dialogs.Dialogs->GetCurrentFrame();
+                said += ToUtf8(FindNamed<CControlLabel>(frame, "LabelMessage")->GetText());
+                FindControlByName(frame, "ButtonOk")->OnAction();
+            }
+            return isDone();
+        })) << Lines.Text;
+        return said;
+    }
+};
 
 } // namespace
 
@@ -37,6 +56,29 @@ TEST_F(LocalPlay, AChangedMapComesBackFromItsTrial)
     Statuses = { 11 };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2");
+}
+
+TEST_F(LocalPlay, PackedMapsAreNotEdited)
+{
+    class CPacked : public CSystemLoader {
+    public:
+        explicit CPacked(const std::string& bytes) : m_Bytes(bytes.begin(), bytes.end()) {}
+        u64 GetSize() const override { return m_Bytes.size(); }
+        std::unique_ptr<CClassicBuffer> Open() const override
+        {
+            return std::make_unique<CClassicBufferMemory>(m_Bytes);
+        }
+        CSystemFid* GetContainerFid() const override { return nullptr; }
+
+    private:
+        const std::vector<u8> m_Bytes;
+    };
+    Edit({});
+    UserFolders()
+        .FindFid(kMapsFolder, u"Oasis.Map.Kvz")
+        ->SetLoader(std::make_unique<CPacked>(Environment.Files.Disk.Read("user/Maps/Oasis.Map.Kvz")));
+    EXPECT_EQ(ReadUntil([&] { return Menus->VisitCount == 2; }), "You cannot edit a packed map.");
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 12 2");
 }
 
 TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
@@ -128,8 +170,12 @@ TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
             co_return;
         }
     };
-    for (const auto& [replays, states] : { std::pair(u"a.Replay.kvz;b.Replay.kvz", "0 1 11 shot shot"),
-                                           std::pair(u"a.Replay.kvz;c.Replay.kvz", "0 1 11 shot") }) {
+    const struct {
+        const char16_t* Replays;
+        const char *States, *Message;
+    } cases[] = { { u"a.Replay.kvz;b.Replay.kvz", "0 1 11 shot shot", "" },
+                  { u"a.Replay.kvz;c.Replay.kvz", "0 1 11 shot", "Could not load replay!" } };
+    for (const auto& [replays, states, message] : cases) {
         for (const char16_t* const name : { u"Replays\\a.Replay.kvz", u"Replays\\b.Replay.kvz" }) {
             const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
             replay->SetChallenge(Environment.NewMap().Get());
@@ -139,9 +185,10 @@ TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
             Game->Flow = std::make_shared<CShootingFlow>(*Game);
             Flow = static_cast<CLoggingFlow*>(Game->Flow.get());
             Flow->Replays = replays;
+            Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
             Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
         });
-        FramesUntil([&] { return Game->TerminateCount != 0; });
+        EXPECT_EQ(ReadUntil([&] { return Game->TerminateCount != 0; }), message);
         EXPECT_EQ(Flow->States, states);
         EXPECT_EQ(Game->TerminateCount, 1u);
     }

@@ -8,6 +8,23 @@
 
 #include <gtest/gtest.h>
 
+namespace {
+
+struct SRuledGame : SPlayedGame<> {
+    explicit SRuledGame(const char* script)
+    {
+        CreateUserFolders();
+        Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", script);
+        Game->LocalGameKind = kLocalMap;
+        Game->SoloModeScriptName = u"Short";
+        Game->Network->InitNetwork(nullptr, 0);
+        Play();
+    }
+    const CGameCtnNetwork& GetSession() const { return static_cast<const CGameCtnNetwork&>(*Game->Network); }
+};
+
+} // namespace
+
 // Who plays alone has rounds, too: the script of his mode rules them from the first map to the last.
 TEST(ModeRules, AScriptRulesWhoPlaysAlone)
 {
@@ -23,15 +40,9 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
           2, "5 5 12 " },
     };
     for (const auto& [script, mapCount, states] : cases) {
-        SPlayedGame game;
-        CreateUserFolders();
-        game.Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", script);
-        game.Game->LocalGameKind = kLocalMap;
-        game.Game->SoloModeScriptName = u"Short";
+        SRuledGame game(script);
         game.Game->Flow->Playlist.resize(mapCount);
-        game.Game->Network->InitNetwork(nullptr, 0);
-        game.Play();
-        const auto& session = static_cast<const CGameCtnNetwork&>(*game.Game->Network);
+        const CGameCtnNetwork& session = game.GetSession();
         std::string seen;
         {
             CModeRules rules(*game.Game);
@@ -50,5 +61,18 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
         EXPECT_EQ(seen, states) << script;
         EXPECT_FALSE(session.ModeScript);
         EXPECT_FALSE(game.Player->ForcedSpectator);
+    }
+}
+
+TEST(ModeRules, MapsForRacesNeedNoScript)
+{
+    for (const auto& [type, isRuled] :
+         { std::pair(u"Race", false), { u"Skarnvelde\\Race", false }, { u"Duel", true } }) {
+        const SRuledGame game("main() { while (True) yield; }");
+        game.Map->ChallengeParameters->MapType = type;
+        CModeRules rules(*game.Game);
+        auto playing = rules.Play();
+        EXPECT_TRUE(playing.Resume());
+        EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type);
     }
 }
