@@ -21,11 +21,12 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         const char* States; // after the main menu
     } cases[] = {
         { 3, " 11 2" }, // no replay
-        { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" }, { 9, " 4" },
-        { 1, " 5 5 12 2" }, // no map
-        { 2, " 2" },        // no environment was chosen
-        { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },   { 32, " 2" },
-        { 33, " 256 2" },    { 39, " 256 2" },    { 45, " 2" },   { 56, " 2" },   { 99, " 2" }, // unknown
+        { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" },
+        { 9, " 4" },         { 1, " 5 5 12 2" }, // no map
+        { 2, " 2" },                             // no environment was chosen
+        { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },
+        { 32, " 2" },        { 33, " 256" },                                    // he looks for a server
+        { 39, " 256" },      { 45, " 2" },        { 56, " 2" },   { 99, " 2" }, // unknown
     };
     for (const auto& [result, states] : cases) {
         SCOPED_TRACE(result);
@@ -33,7 +34,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         Play();
         EXPECT_EQ(Flow->States, CFastString("0 1 2") + states);
         EXPECT_EQ(Game->TerminateCount, result == 9);
-        EXPECT_EQ(Menus->VisitCount, result == 9 ? 1u : 2u);
+        EXPECT_EQ(Menus->VisitCount, Flow->States.ends_with(" 2") ? 2u : 1u);
     }
 }
 

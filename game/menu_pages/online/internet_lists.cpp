@@ -19,7 +19,7 @@
 #include "net/socket/address.h"
 
 // clang-format off
-MW_PART_TABLE(CInternetLists, MenusPart<CInternetLists>) = { 0x428, {
+MW_PART_TABLE(CInternetLists, MenusPart<CInternetLists>) = { 0x4A8, {
     AtNumber(0x12B, MENUS_ACTION(MenuInternetLeague_OnServerSelected, OnPicked<kServers>)),
     AtNumber(0x12C, MENUS_ACTION(MenuInternetLeague_OnPlayerSelected, OnPicked<kPlayers>)),
     AtNumber(0x12F, ACTION(MenuInternetLeague_BrowseServers)),

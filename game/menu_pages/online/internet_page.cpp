@@ -25,7 +25,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CInternetPage, MenusPart<CInternetPage>) = { 0x418, {
+MW_PART_TABLE(CInternetPage, MenusPart<CInternetPage>) = { 0x498, {
     AtNumber(0x122, ACTION(MenuInternetLeague_OnAll)),
     AtNumber(0x123, ACTION(MenuInternetLeague_OnFavorites)),
     AtNumber(0x124, ACTION(MenuInternetLeague_OnRankings)),

@@ -20,7 +20,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CLadderLists, MenusPart<CLadderLists>) = { 0x438, {
+MW_PART_TABLE(CLadderLists, MenusPart<CLadderLists>) = { 0x4B8, {
     AtNumber(0x132, ACTION(MenuInternetLeague_OnLadderHierarchyUp)),
     AtNumber(0x134, ACTION(MenuInternetLeague_SwitchLeaguesPlayersLadder)),
     VALUE(CFastStringInt, MenuInternet_LadderCurrentLeagueName, .Access = kRead, GET(GetZoneName)),

@@ -8,7 +8,7 @@
 #include "game/session/ctn_network.h"
 
 // clang-format off
-MW_PART_TABLE(CLanPage, MenusPart<CLanPage>) = { 0x404, {
+MW_PART_TABLE(CLanPage, MenusPart<CLanPage>) = { 0x484, {
     FIELD(MenuMultiPlayerNetworkLan_ServersCount, .Access = kRead),
     FIELD(MenuMultiPlayerNetworkLan_PlayersCount, .Access = kRead),
     ACTION(MenuMultiPlayerNetworkLan),

@@ -17,7 +17,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x410, {
+MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x490, {
     VALUE(CGameCtnNetServerInfo*, MenuMultiPlayerNetworkCreate_ServerInfo, .Access = kRead, GET(GetServerInfo)),
     ACTION(MenuMultiPlayerNetworkCreate),
     ACTION(MenuMultiPlayerNetworkCreate_OnBack),

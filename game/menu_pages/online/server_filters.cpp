@@ -14,7 +14,7 @@
 #include "game/online/master_server.h"
 
 // clang-format off
-MW_PART_TABLE(CServerFilters, MenusPart<CServerFilters>) = { 0x430, {
+MW_PART_TABLE(CServerFilters, MenusPart<CServerFilters>) = { 0x4B0, {
     AtNumber(0x12D, ACTION(MenuInternetLeague_OnFilterGameMode)),
     AtNumber(0x12E, ACTION(MenuInternetLeague_OnFilterEnvironment)),
     AtNumber(0x13A, ACTION(DialogChooseGameModeFilter_OnGameModeChoosen)),

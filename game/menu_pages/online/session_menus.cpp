@@ -11,7 +11,7 @@
 #include "game/session/rounds/map_list.h"
 
 // clang-format off
-MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x400, {
+MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
     ANSWER_AND_CLOSE(DialogJoin_OnJoinAsSpectator, kAsSpectator),
 } };
 // clang-format on

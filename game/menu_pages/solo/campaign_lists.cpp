@@ -19,7 +19,7 @@
 #include "game/scores/league_manager.h"
 
 // clang-format off
-MW_PART_TABLE(CCampaignLists, MenusPart<CCampaignLists>) = { 0x45C, {
+MW_PART_TABLE(CCampaignLists, MenusPart<CCampaignLists>) = { 0x4DC, {
     ACTION(MenuCampaigns_Show),
     ACTION(MenuSolo_OnBrowse),
     ACTION(MenuSolo_OnBack),

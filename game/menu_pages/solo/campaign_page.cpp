@@ -28,7 +28,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CCampaignPage, MenusPart<CCampaignPage>) = { 0x440, {
+MW_PART_TABLE(CCampaignPage, MenusPart<CCampaignPage>) = { 0x4C0, {
     MENUS_ACTION(MenuCampaign_Show, ShowForm<EForm::Solo>),
     MENUS_ACTION(MenuCampaign_ShowCoop, ShowForm<EForm::Coop>),
     MENUS_ACTION(MenuCampaign_ShowGroup, ShowForm<EForm::Group>),

@@ -23,7 +23,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x458, {
+MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x4D8, {
     FIELD(MenuSoloLadderBoth_ShowSkillPointsOrElseMedals),
     ACTION(OnSkillScoresChanged),
 } };
