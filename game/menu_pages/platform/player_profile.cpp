@@ -30,7 +30,7 @@
 #include "system/paths.h"
 
 // clang-format off
-MW_PART_TABLE(CPlayerProfileDialog, MenusPart<CPlayerProfileDialog>) = { 0x420, {
+MW_PART_TABLE(CPlayerProfileDialog, MenusPart<CPlayerProfileDialog>) = { 0xA20, {
     ACTION(DialogPlayerProfile),
     ACTION(DialogPlayerProfile_OnOk),
     ACTION(DialogPlayerProfile_OnPrevPlayer),

@@ -27,7 +27,7 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0x400, {
+MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
     ACTION(MenuDrovaSphere_Show),
     ACTION(MenuDrovaSphere_AskQuit),
     ACTION(MenuDrovaSphere_OnButtonBack),
