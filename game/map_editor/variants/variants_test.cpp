@@ -4,11 +4,17 @@
 #include "game/application/maps/undo_stack.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/catalog/article.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/placement/items.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/resources.h"
 #include "plug/sound/sound.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/fids.h"
 #include "tests/map_placement.h"
 
 #include <gtest/gtest.h>
@@ -312,4 +318,23 @@ TEST_F(MapBuilding, EachKindBeginsWhereItsUserDoes)
     EXPECT_EQ(atStart.Camera.Target.x, 64);
     EXPECT_EQ(close.Coord, (GmNat3{ 6, 2, 10 }));
     EXPECT_EQ(close.Camera.Distance, 200);
+}
+
+TEST_F(MapBuilding, SavedMacroblocksAreOfferedOnce)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
+    village->Ident = SMapEnvironment::Ident(CMwId("Village"));
+    village->Blocks = { { .Ident = Environment.House->Ident } };
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Village.Macroblock.Kvz", *village,
+                                                 CSystemEngine::s_Instance->GetUserFolder()));
+    const CScopedValue opened(App->Editor, CMwNodRef<CGameCtnEditor>(&GetEditor()));
+    const auto article = CGameCtnArticle::CreateFromFid(*village->Fid);
+    EXPECT_TRUE(article && article->IsMacroBlock());
+    EXPECT_EQ(article->Ident.Collection.GetText(), "Moon");
+    EXPECT_TRUE(CurrentGame().Catalog && CurrentGame().Catalog->FindChapterByCollection(article->Ident.Collection));
+    EXPECT_EQ(Environment.Ground.Collection->CollectionId.GetText(), "Moon");
+    for (u32 i = 0; i < 2; ++i) {
+        EXPECT_TRUE(OfferMacroblock(*App, *village->Fid));
+        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), 1u);
+    }
 }
