@@ -5,6 +5,7 @@
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/pending_actions.h"
+#include "game/menu_pages/platform/start_page.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -31,6 +32,8 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         return;
     }
     menus.CurrentFrame = {};
+    const bool isHome = menus.CurrentPage == 1 || menus.CurrentPage == 30;
+    if (isHome && menus.Part<CStartPage>().GetScene() && !CurrentGame().Title) menus.CurrentPage = 31;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == 0) menus.ShowPage(1); // not every page can be shown again
     menus.Part<CMainPage>().WarnOfNewerAccount();
@@ -53,16 +56,30 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     background.SetMap(menus.Platform ? menus.Platform->GetBackgroundMap() : nullptr);
 }
 
+// The scene of the start page, for as long as the menus run.
+class CSceneInMenus {
+public:
+    explicit CSceneInMenus(CGameCtnMenusDrovaSphere& menus) : m_Page(menus.Part<CStartPage>()) { m_Page.EnterMenus(); }
+    CSceneInMenus(const CSceneInMenus&) = delete;
+    ~CSceneInMenus() { m_Page.LeaveMenus(); }
+    void Update() { m_Page.Update(); }
+
+private:
+    CStartPage& m_Page;
+};
+
 static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     ChooseBackground(*menus);
     EndLaunchedAction(*menus);
     menus->MenuResult = 0;
+    CSceneInMenus scene(*menus);
     bool isEntered = false;
     u32 idleSince = MwGetTime(EMwClock::Computer);
     for (;; co_await NextFrame()) {
         if (menus->Background) menus->Background->Update();
         menus->Part<CNetPages>().Update();
+        scene.Update();
         const CGameCtnApp* const app = menus->App.Get();
         if (TakeTitleRequest(*menus))
             menus->MenuResult = 39;

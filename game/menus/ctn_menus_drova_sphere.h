@@ -29,6 +29,17 @@ public:
     virtual CMwRoutine InviteBuddy(CFastString address) = 0;
     virtual void AddFavourite(const CFastString& server) = 0;
 
+    // The start page: a scene with the player's stations, and a row of all titles. Null: there are none.
+    virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
+    virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
+    virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
+    virtual void RefreshStations() {} // after the profile's have changed
+    virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
+    virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
+    virtual bool HasStartupTitle() const { return false; } // the program is for this one alone
+    virtual bool IsTitleEdited() const { return false; }
+    virtual bool IsLocked() const { return false; } // on show: nobody quits or edits titles
+
 protected:
     ~SGameMenusPlatform() = default;
 };
@@ -44,6 +55,8 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     CMwRoutineOf<u32> DoMenus() override;
     bool ResumeMenus() override;
     void ShowNetPage(u32 context, const CFastStringInt& url) override; // game/menu_pages/net_pages.cpp
+    void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
+                         const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39

@@ -8,6 +8,7 @@
 #include "core/commands/frame_moments.h"
 #include "function/weather.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/menu_input.h"
 #include "hms/view/viewport.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/file/bitmap.h"
@@ -226,7 +227,13 @@ bool CGameMenu::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
     CGameMenuFrame* const current = GetCurrentFrame();
-    return current && current->OnInputEvent(event);
+    if (!current) return false;
+    const auto getWatcher = [this] { // an event may end it
+        SGameMenuInput* const watcher = SGameMenuInput::s_Current;
+        return watcher && watcher->WatchedMenu == this ? watcher : nullptr;
+    };
+    if (getWatcher() && getWatcher()->OnInputBefore(event)) return true;
+    return current->OnInputEvent(event) || (getWatcher() && getWatcher()->OnInputAfter(event));
 }
 
 // Showing and hiding.

@@ -2,12 +2,10 @@
 
 #include "audio/port.h"
 #include "control/style/style_sheet.h"
-#include "core/class_registry.h"
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
-#include "game/drovalink/script_handler.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
 #include "game/hud/ui_config_mgr.h"
@@ -18,8 +16,10 @@
 #include "game/players/terminal.h"
 #include "game/playground/chat.h"
 #include "game/playground/ghost_names.h"
+#include "game/playground/interface_script_handler.h"
 #include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
+#include "game/playground/podium.h"
 #include "game/playground/terminals.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
         FIELD(InterfaceRoot, .Access = kRead),
         NODE(Hud3d, CGameHud3d, .Access = kRead),
         FIELD(Challenge, .Access = kRead),
-        VALUE(CMwNod*, Podium, .Access = kRead, GET(GetPodium)),
+        NODE(Podium, CGamePodium, .Access = kRead),
         VALUE(CFastStringInt, ChatEntry, GET(GetChatEntry), SET(SetChatEntry)),
         ACTION(ChatNextPage),
         ACTION(ChatPreviousPage),
@@ -98,8 +98,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     RefreshControl(m_Messages.Get());
     m_Scores = FindNamed<CGamePlaygroundControlScores>(InterfaceRoot.Get(), "FrameScores");
 
-    const CMwClassInfo* const handler = FindClassInfoByName("CGameScriptHandlerPlaygroundInterface");
-    DrovalinkScriptHandler.SetNod(handler ? handler->Factory() : new CGameDrovalinkScriptHandler);
+    DrovalinkScriptHandler = new CGameScriptHandlerPlaygroundInterface(*m_Playground);
     DrovalinkPage = FindNamed<CControlFrame>(InterfaceRoot.Get(), "FrameDrovalinkPageContainer");
     CControlBase* const styles = FindControlByName(InterfaceRoot.Get(), "FrameStyleSheet");
     SGameDrovalinkPageParams params;
@@ -186,11 +185,28 @@ void CGamePlaygroundInterface::Update()
                       !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
     if (m_Messages) m_Messages->Update(now);
     UpdateScores(ui);
+    UpdatePodium(ui, now);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
     if (CGameShownPages* const sent = FindSentPages()) m_Pages->Show(*sent);
     const auto layers = config->GetLayers(); // which scripts of pages may change
     m_Pages->Show(layers, { m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores)),
                             m_IsAltMenuShown });
+}
+
+// Whoever is there at the end of the race celebrates.
+void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
+{
+    if (ui.UISequence != EUISequence::Podium) {
+        Podium = nullptr;
+        return;
+    }
+    if (!Podium) {
+        Podium = new CGamePodium(GetApp());
+        Podium->PodiumCamera = GetApp()->GameCamera ? GetApp()->GameCamera->SceneCamera : nullptr;
+        for (const auto& player : m_Playground->Players)
+            if (player->Mobil && player->Mobil->SceneMobil) Podium->Mobils.push_back(player->Mobil->SceneMobil);
+    }
+    Podium->Update(now);
 }
 
 // The table follows its key, unless the mode wants it otherwise.

@@ -57,13 +57,13 @@ private:
     void ClearPages();
     void OnPageAction(const SDrovalinkAction& action);
 
-    CMwNod* GetPodium() const { return nullptr; }      // no kind of game has one yet
     CFastStringInt GetChatEntry() const { return {}; } // what was entered is on its way
     void SetChatEntry(const CFastStringInt& text);
     void ChatNextPage();
     void ChatPreviousPage();
     void ChatFoldUnfold();
     void UpdateScores(const SGameUIValues& ui);
+    void UpdatePodium(const SGameUIValues& ui, u32 now);
     void UpdateBalance();
     void TakeNotices();
 
@@ -72,7 +72,8 @@ private:
     const CMwNodLink<CGamePlayground> m_Playground;
     CMwNodRef<CScene2d> m_Scene; // null: nothing to see
     CMwNodLink<CControlContainer> InterfaceRoot;
-    CMwNodRef<CGameHud3d> Hud3d; // null where nobody looks
+    CMwNodRef<CGameHud3d> Hud3d;   // null where nobody looks
+    CMwNodRef<CGamePodium> Podium; // while it is shown
     CMwNodLink<CGameCtnChallenge> Challenge;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of the terminals, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;

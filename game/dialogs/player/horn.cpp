@@ -46,6 +46,16 @@ static bool IsHorn(const CPlugFileSnd* sound)
 
 bool IsValidHornFile(CSystemFid& file) { return IsHorn(LoadHorn(file).Get()); }
 
+void PlayHorn(const CGameCtnApp& app, CSystemFid& file)
+{
+    const CMwNodRef<CPlugFileSnd> horn = LoadHorn(file);
+    if (!IsHorn(horn.Get()) || !app.AudioPort) return;
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    sound->PlugFile = horn;
+    sound->Mode = EPlugSoundMode::Static2d;
+    app.AudioPort->PlayOneShot2d(sound.Get(), EAudioBalanceGroup::Menus);
+}
+
 static CSystemFid* FindChosenFile(const CFastStringInt& folder, const CFastStringInt& name)
 {
     const CFastStringInt path = PathCanonical(folder, true) + PathSanitize(name, 0);
@@ -61,12 +71,7 @@ struct SHornPreview : CMwNod {
     {
         const CGameDialogs& dialogs = *App->BasicDialogs;
         CSystemFid* const file = FindChosenFile(dialogs.GetPath(), dialogs.String);
-        const CMwNodRef<CPlugFileSnd> horn = file ? LoadHorn(*file) : nullptr;
-        if (!IsHorn(horn.Get()) || !App->AudioPort) return;
-        const CMwNodRef<CPlugSound> sound = new CPlugSound;
-        sound->PlugFile = horn;
-        sound->Mode = EPlugSoundMode::Static2d;
-        App->AudioPort->PlayOneShot2d(sound.Get(), EAudioBalanceGroup::Menus);
+        if (file) PlayHorn(*App, *file);
     }
 
     const CMwNodLink<CGameCtnApp> App;

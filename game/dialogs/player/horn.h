@@ -6,4 +6,5 @@
 CMwRoutine MenuProfile_AskGeneralHorn(CGameCtnApp& app);
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app);
 
-bool IsValidHornFile(CSystemFid& file); // a short sound, alone or in an archive that is no skin
+bool IsValidHornFile(CSystemFid& file);                  // a short sound, alone or in an archive that is no skin
+void PlayHorn(const CGameCtnApp& app, CSystemFid& file); // only such a one

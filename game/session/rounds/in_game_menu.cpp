@@ -184,6 +184,20 @@ FAction SwitchFavourite(FSession session)
     co_return EInGameAction::None;
 }
 
+// The menus carry out what he does there.
+FAction ShowPlayers(FSession session)
+{
+    const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
+    if (!menus || !menus->RunAction("DialogPlayerProfile")) co_return EInGameAction::None;
+    const struct SDialog {
+        ~SDialog() { Menus.RunAction("DialogPlayerProfile_OnOk"); }
+        CGameCtnMenus& Menus;
+    } dialog{ *menus };
+    do co_await NextFrame();
+    while (menus->IsDialogFrameShown("FramePlayerProfile"));
+    co_return EInGameAction::None;
+}
+
 template <EInGameAction Action> FAction Answer(FSession) { co_return Action; }
 
 constexpr struct {
@@ -199,6 +213,7 @@ constexpr struct {
     { kInGameChangeTeam, ChangeTeam },
     { kInGameQuit, Answer<EInGameAction::Leave> },
     { kInGameSaveChallenge, KeepMap },
+    { kInGamePlayerProfile, ShowPlayers },
     { kInGameVote, Vote },
     { 100, CallVoteRestart },
     { 101, CallVoteNextMap },

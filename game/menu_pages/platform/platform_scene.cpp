@@ -1,0 +1,258 @@
+#include "game/menu_pages/platform/platform_scene.h"
+
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "control/style/style_sheet.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/editing/menu_background.h"
+#include "game/menu_pages/platform/station_grid.h"
+#include "game/menu_pages/platform/station_model.h"
+#include "game/menus/dudavuvud3u_vozuv.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "input/port.h"
+#include "plug/geometry/solid.h"
+#include "scene/scene2d.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+static SMenuSceneContext GetContext(CGameCtnMenusDrovaSphere& menus)
+{
+    return { .Viewport = menus.App->Viewport,
+             .HideBackground = [&menus](bool isHidden) { menus.Part<CMenuBackground>().PushHidden(isHidden); } };
+}
+
+// That of the title over that of the program.
+static CMwNodRef<CGameDrovalink3dStyle> GetPageStyle(const CMwNodRef<CGameDrovalink3dStyle>& usual)
+{
+    CGameDrovaTitle* const title = CurrentGame().Title.Get();
+    const CMwNodRef<CMwNod> own = title ? title->MenuStyleFid.GetOrLoadNod() : nullptr;
+    if (!own || !own->IsKindOf(ClassIdOf<CGameDrovalink3dStyle>)) return usual;
+    const CMwNodRef<CGameDrovalink3dStyle> style = new CGameDrovalink3dStyle;
+    if (usual) style->MergeStyle(*usual);
+    style->MergeStyle(static_cast<CGameDrovalink3dStyle&>(*own));
+    return style;
+}
+
+std::unique_ptr<CPlatformScene> CPlatformScene::Create(CGameCtnMenusDrovaSphere& menus)
+{
+    const bool isPossible = menus.Platform && menus.Platform->GetCoverFlowDesc() && menus.App && menus.Menus &&
+                            CurrentGame().Resources && !CurrentGame().IsServer;
+    return isPossible ? std::make_unique<CPlatformScene>(menus) : nullptr;
+}
+
+CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
+    : View(GetContext(menus), menus.Platform->GetCoverFlowDesc(), menus.App->InputPort.Get(),
+           FindControlByName(menus.FindPage("FrameDrovaSphereMain"), "QuadBg")),
+      m_Menus(menus), m_Menu(menus.Menus)
+{
+    const CGameCoverFlowDesc& desc = *menus.Platform->GetCoverFlowDesc();
+    CGameResources& resources = *CurrentGame().Resources;
+    {
+        CSystemFidParameters look;
+        if (desc.GameSkin && desc.GameSkin->IsKindOf(ClassIdOf<CPlugGameSkin>) && desc.GameSkinFolder)
+            static_cast<CPlugGameSkin&>(*desc.GameSkin).ApplyToFolderObject(look, desc.GameSkinFolder.Get());
+        const CSystemFidParameters::CPush dressed(look);
+        View.ShowInCard(desc.SceneFid.Get(), nullptr);
+    }
+    View.GetScene()->StyleSheet = resources.StyleSheetFid.GetOrLoad();
+    if (desc.Style && desc.Style->Mood) ApplyMood(*desc.Style->Mood, *View.GetScene());
+    m_World = resources.MenuDrovalink3dFid.GetOrLoad();
+    const CMwNodRef<CGameDrovalink3dStyle> usual = resources.MenuDrovalink3d_DefaultStyleFid.GetOrLoad();
+    CMenuSceneStyle::Ensure(m_DefaultStyle, *View.GetScene(), usual);
+    CMenuSceneStyle::Ensure(m_PageStyle, *View.GetScene(), GetPageStyle(usual));
+
+    m_BoxCases = &View.AddGroup("BoxCases");
+    m_BoxCases->View = View.GetView(0);
+    m_Stations = &View.AddGroup("Stations");
+    m_Stations->Arrangement = CGameCoverFlowDesc::Grid;
+    m_Stations->IsEditable = true;
+    m_Stations->View = View.GetView(1);
+    for (CMenuSceneGroup* group : { m_BoxCases, m_Stations }) {
+        group->IsList = true;
+        group->Style = m_DefaultStyle;
+    }
+    m_BoxCases->Next = m_Stations;
+    m_Stations->Previous = m_BoxCases;
+    m_Empty = BuildPageGroup(nullptr);
+    FillBoxCases();
+    FillStations();
+
+    m_Menu->AttachHook = [this](CGameMenuFrame& frame) { AttachFrame(frame); };
+    m_Menu->DetachHook = [this](CGameMenuFrame& frame) { DetachFrame(frame); };
+}
+
+CPlatformScene::~CPlatformScene()
+{
+    m_Menu->AttachHook = m_Menu->DetachHook = nullptr;
+    for (SPage* page : { &m_Page, &m_FormerPage }) DropPage(*page);
+    const std::vector<CMwNodRef<CGameMenuFrame>> frames(m_Menu->GetFrames().begin(), m_Menu->GetFrames().end());
+    for (const auto& frame : frames)
+        if (frame->Scene == View.GetScene()) GiveBack(*frame);
+}
+
+void CPlatformScene::GiveBack(CGameMenuFrame& frame) const
+{
+    frame.RemoveFromScene();
+    if (frame.GetIsVisible()) m_Menu->Overlay->AddObject(frame);
+}
+
+// Stations and titles.
+
+void CPlatformScene::FillBoxCases()
+{
+    const auto* const titles = m_Menus.Platform->GetTitles();
+    const CGameStations* const stations = m_Menus.Platform->GetStations();
+    const auto isInstalled = [stations](const CGameDrovaTitle& title) {
+        return stations && std::ranges::any_of(*stations, [&title](const auto& station) {
+                   return station->HasTitle() && station->Desc->TitleId == title.Id;
+               });
+    };
+    std::vector<SMenuSceneItem> items;
+    for (u32 i = 0; titles && i < titles->size(); ++i) {
+        const CMwNodRef<CGameDrovaTitle>& title = (*titles)[i];
+        if (title->BaseTitle && (title->Pack.IsImpostor || !isInstalled(*title->BaseTitle))) continue;
+        items.push_back({ .X = float(items.size()),
+                          .Model = title->SkinnedBoxCase ? title->SkinnedBoxCase->LoadSolidInstance() : nullptr,
+                          .Node = title.Get() });
+    }
+    View.SetItems(*m_BoxCases, std::move(items));
+}
+
+void CPlatformScene::FillStations()
+{
+    CGameStations* const stations = m_Menus.Platform->GetStations();
+    if (!stations) return;
+    PlaceStations(*stations);
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const auto* const chunk = profile ? profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>() : nullptr;
+    const CFastStringInt hint =
+        chunk && chunk->IsStationsCounterBelowLimit() ? Translated(u"Click here to install a title.") : u"";
+    std::vector<SMenuSceneItem> items;
+    for (const auto& station : *stations) {
+        const CMwNodRef<CGameDrovaTitle> title =
+            station->HasTitle() ? m_Menus.Platform->FindTitle(station->Desc->TitleId) : nullptr;
+        const SStationPlace place = GetStationPlace(*station);
+        items.push_back({ .X = float(place.X),
+                          .Y = float(place.Y),
+                          .Size = place.Size,
+                          .HasContent = true,
+                          .Model = BuildStationModel(*station, title.Get(), station->HasTitle() ? u"" : hint),
+                          .Node = station.Get() });
+    }
+    View.SetItems(*m_Stations, std::move(items));
+}
+
+void CPlatformScene::ShowStations()
+{
+    ShowPage(nullptr);
+    View.FocusGroup(View.GetCurrentGroup() == m_BoxCases ? m_BoxCases : m_Stations);
+}
+
+// Pages.
+
+bool CPlatformScene::IsMainFrame(const CGameMenuFrame& frame) { return frame.Id == CMwId("FrameDrovaSphereMain"); }
+bool CPlatformScene::IsPlatformFrame(const CGameMenuFrame& frame)
+{
+    return IsMainFrame(frame) || frame.Id == CMwId("FrameLoadingChallengeInfo") ||
+           frame.Id == CMwId("FrameSoloCampaign") || frame.Id == CMwId("FrameSolo");
+}
+
+bool CPlatformScene::IsPageCurrent() const
+{
+    const CMenuSceneGroup* const current = View.GetCurrentGroup();
+    return current && (current == m_Page.Group || current == m_FormerPage.Group);
+}
+
+void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
+{
+    if (IsPlatformFrame(frame)) {
+        if (!frame.IsInScene) m_Menu->Overlay->AddObject(frame);
+        if (IsMainFrame(frame)) return ShowStations();
+        ShowPage(nullptr);
+        return View.FocusGroup(m_Empty);
+    }
+    if (!frame.IsInScene) View.GetScene()->AddObject(frame);
+    ShowPage(&frame);
+    View.FocusGroup(m_Page.Group);
+}
+
+void CPlatformScene::DetachFrame(CGameMenuFrame& frame)
+{
+    for (SPage* page : { &m_Page, &m_FormerPage })
+        if (page->Card.Get() == &frame) return void(page->IsHidden = true);
+    frame.RemoveFromScene();
+}
+
+void CPlatformScene::ShowPage(CGameMenuFrame* card)
+{
+    if (card == m_Page.Card.Get()) return void(m_Page.IsHidden = false);
+    SPage next;
+    if (card && card == m_FormerPage.Card.Get()) next = std::exchange(m_FormerPage, {});
+    DropPage(m_FormerPage);
+    m_FormerPage = std::exchange(m_Page, {});
+    m_Page = { card, next.Group };
+    if (card && !m_Page.Group) m_Page.Group = BuildPageGroup(card);
+}
+
+void CPlatformScene::DropPage(SPage& page)
+{
+    if (page.Card && page.IsHidden) page.Card->RemoveFromScene();
+    View.RemoveGroup(page.Group);
+    page = {};
+}
+
+CMenuSceneGroup* CPlatformScene::BuildPageGroup(CGameMenuFrame* card)
+{
+    CMenuSceneGroup& group = View.AddGroup(card ? "BasicMenu" : "EmptyMenu");
+    group.Arrangement = CGameCoverFlowDesc::Free;
+    group.View = View.GetView(2);
+    group.Style = m_PageStyle;
+    group.Card = card;
+    if (!card)
+        group.View.Desc.Location.Transl.y -= 2000; // where nothing is
+    else
+        AddBoards(group, *card);
+    return &group;
+}
+
+// The backgrounds of its parts, which boards take the place of.
+static void HideBackground(CControlContainer& container)
+{
+    static const CMwId kNames[] = { CMwId("NavButton"),  CMwId("BgWindow2"),  CMwId("BgWindow3"),  CMwId("BgTitlePage"),
+                                    CMwId("BgTitle2"),   CMwId("BgTitle3"),   CMwId("BgTitle3_1"), CMwId("BgTitle3_2"),
+                                    CMwId("BgTitle3_3"), CMwId("BgTitle3_4"), CMwId("BgTitle3_5") };
+    for (const auto& child : container.GetChilds())
+        if (child->IsKindOf(ClassIdOf<CControlQuad>) &&
+            std::ranges::count(kNames, static_cast<const CControlQuad&>(*child).IconId) != 0)
+            return child->SetIsVisible(false);
+}
+
+void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
+{
+    const auto findBox = [this](CMwId style) { return m_PageStyle ? m_PageStyle->FindBox(style) : -1; };
+    using SWorldPage = CGameDudavuvud3uVozuv::SPage;
+    const SWorldPage* page = nullptr;
+    if (m_World)
+        for (const SWorldPage& each : m_World->Pages)
+            if (!page && each.Name == card.Id) page = &each;
+
+    std::vector<SMenuSceneItem> items;
+    if (!page)
+        items.push_back({ .BoxStyle = findBox(CMwId("Box")), .Control = &card });
+    else {
+        group.View.Desc.Location.Transl.x -= 10 * page->Camera.Location.Transl.x;
+        for (const auto& frame : page->Frames) {
+            CControlBase* const control = card.FindControlById(frame.ControlName);
+            if (!control) continue;
+            if (control->IsContainer()) HideBackground(static_cast<CControlContainer&>(*control));
+            const GmVec2 center = (frame.Min + frame.Max) * 0.5f;
+            items.push_back({ .X = center.x, .Y = center.y, .BoxStyle = findBox(frame.Style), .Control = control });
+        }
+    }
+    View.SetItems(group, std::move(items));
+}

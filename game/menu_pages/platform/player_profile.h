@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/menus/menus_part.h"
+#include "game/menus/scene/profile_scene.h"
+#include "game/players/player_tag_icons.h"
+
+// The other players of a network game, one by one, each with his vehicle. From here they become friends, are reported,
+// or are sent away.
+class CPlayerProfileDialog : public CGameMenusPart {
+    MW_PART(CPlayerProfileDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void DialogPlayerProfile() { m_Task.Start(Run()); }
+    CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
+    static float GetTurn(u32 elapsedMs); // of the vehicle: once round in 20 seconds
+
+private:
+    enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };
+    template <ERequest Kind> void Ask() { m_Request = Kind, m_Target = m_Shown; }
+    void DialogPlayerProfile_OnOk() { m_Task.Abort(); }
+    void DialogPlayerProfile_OnPrevPlayer() { ShowPlayer(m_Index - 1, -1); }
+    void DialogPlayerProfile_OnNextPlayer() { ShowPlayer(m_Index + 1, 1); }
+    void DialogPlayerProfile_OnHorn();
+
+    CMwRoutine Run();
+    CMwRoutineOf<bool> Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: that was all
+    CMwRoutineOf<bool> SendAway(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
+    void ShowPlayer(s32 index, s32 step);
+    void FillCard(CGamePlayerInfo& player);
+    void ShowZoneAndLadder(CGamePlayerInfo& player);
+    void ShowVehicle(CGamePlayerInfo& player);
+    void TurnVehicle();
+    CControlBase* Find(const char* name) const;
+
+    CGameTask m_Task;
+    CMwNodLink<CGameMenuFrame> m_Frame;
+    s32 m_Index = 0; // the dialog opens with whom it showed last
+    CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
+    ERequest m_Request = ERequest::None;
+    SPlayerTagIcons m_Icons;
+
+    std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
+    CMwNodRef<CGameScene> m_VehicleScene;
+    GmIso4 m_Stand;  // where the vehicle is, before it is turned
+    u32 m_Start = 0; // ms
+};

@@ -1,0 +1,79 @@
+#include "game/menu_pages/platform/player_profile.h"
+
+#include "game/players/player_info.h"
+#include "game/session/ctn_network.h"
+#include "scene/objects/mobil.h"
+#include "tests/game_menus.h"
+
+namespace {
+class CKickingNetwork : public CGameCtnNetwork {
+public:
+    using CGameCtnNetwork::CGameCtnNetwork;
+    void OnPlayerKicked(CGameNetPlayerInfo& player) override { Kicked += player.GetLogin() + ' '; }
+    CFastString Kicked;
+};
+
+struct PlayerProfiles : testing::Test, SGameMenus {
+    PlayerProfiles()
+    {
+        Menus->Dialogs =
+            NewMenu("FramePlayerProfile: Button ButtonOk, Button ButtonPrev, Button ButtonNext, Button ButtonKick");
+        Menus->Network = Network.Get();
+        Network->IsHosting = true;
+        for (const char* login : { "ann", "relay", "bob" }) {
+            const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+            player->SetLogin(login);
+            player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+            player->NetFlag5 = player->GetLogin() == "relay";
+            Network->PlayerInfos.push_back(player.Get());
+        }
+        Menus->RunAction("DialogPlayerProfile");
+        Frames(2);
+    }
+    ~PlayerProfiles() override { Menus->RunAction("DialogPlayerProfile_OnOk"); }
+    CFastString GetPlayer() const
+    {
+        const CGamePlayerInfo* const player = Menus->Part<CPlayerProfileDialog>().GetShownPlayer();
+        return player ? player->GetLogin() : "";
+    }
+    void Press(const char* button)
+    {
+        SGameMenus::Press(Menus->Dialogs, button);
+        Frames(2);
+    }
+
+    const CMwNodRef<CKickingNetwork> Network = new CKickingNetwork(nullptr, Game.Get());
+};
+} // namespace
+
+TEST_F(PlayerProfiles, GoRoundTheList)
+{
+    EXPECT_EQ(GetPlayer(), "ann");
+    Press("ButtonNext");
+    EXPECT_EQ(GetPlayer(), "bob");
+    Press("ButtonNext");
+    EXPECT_EQ(GetPlayer(), "ann");
+    Press("ButtonPrev");
+    EXPECT_EQ(GetPlayer(), "bob");
+    for (const auto& player : Network->PlayerInfos) player->NetFlag5 = true;
+    Press("ButtonPrev");
+    EXPECT_EQ(GetPlayer(), "bob");
+    Press("ButtonOk");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "");
+}
+
+TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
+{
+    Press("ButtonKick");
+    Press("ButtonNext");
+    EXPECT_EQ(GetPlayer(), "bob");
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes");
+    Frames(2);
+    EXPECT_EQ(Network->Kicked, "ann ");
+}
+
+TEST(PlayerProfile, TheVehicleTurnsSlowly)
+{
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(5000), kPi / 2);
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(25000), kPi / 2);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/menu_pages/platform/platform_scene.h"
+#include "game/menus/menu_input.h"
+#include "game/menus/menus_part.h"
+
+// The start page: the player chooses a title from his stations, or puts one there. A title that is loaded has a home of
+// its own.
+class CStartPage : public CGameMenusPart, private SGameMenuInput {
+    MW_PART(CStartPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void MenuDrovaSphere_Show();
+    void MenuHome();
+    void OnTitleRemoved(const CGameDrovaTitle* title); // null: all may have gone
+    void RefillScene();                                // after titles or stations have changed
+
+    // The scene is there while the menus are.
+    void EnterMenus();
+    void LeaveMenus();
+    void Update(); // each frame
+    CPlatformScene* GetScene() const { return m_Scene.get(); }
+
+private:
+    enum class ERequest { None, Quit, EditTitles, Unload, UseStation, UseTitle };
+    struct SRequest {
+        ERequest Kind = ERequest::None;
+        CMwNodRef<CMwNod> Target = {}; // a station or a title
+    };
+
+    CGameCtnMenusDrovaSphere& GetMenus() const { return static_cast<CGameCtnMenusDrovaSphere&>(Menus); }
+    SGameMenusPlatform* GetPlatform() const { return GetMenus().Platform; }
+    bool IsLocked() const { return GetPlatform() && GetPlatform()->IsLocked(); }
+    bool IsOnStations() const;
+    void InitFrame();
+    void FocusFirst();
+    void RefreshButtons();
+    void ShowNews(bool isShown) const;
+    bool GoBack(bool canQuit); // false: there is no way back in the scene
+    bool OnInputBefore(const SInputValue& event) override { return m_Scene->View.OnKey(event); }
+    bool OnInputAfter(const SInputValue& event) override;
+
+    void MenuDrovaSphere_AskQuit();
+    void QuitNow() { Menus.MenuResult = 9; }
+    void MenuDrovaSphere_OnButtonBack() { GoBack(true); }
+    void MenuDrovaSphere_OnOpenInExplorer();
+    void MenuDrovaSphere_OnTitlesEditor() { m_Request = { ERequest::EditTitles }; }
+    void HomePage_Open();
+    void HomePage_OnBack() { MenuDrovaSphere_AskQuit(); }
+    bool GetIsEditing() const { return m_Scene && m_Scene->View.IsEditing; }
+    void SetIsEditing(const bool& isEditing);
+
+    CMwRoutine Run();
+    SRequest TakeRequest();
+    CMwRoutine Handle(SRequest request);
+    CMwRoutine Quit();
+    CMwRoutine Unload(CMwNodRef<CGameStation> station);
+    CMwRoutine UseStation(CMwNodRef<CGameStation> station);
+    CMwRoutine UseTitle(CMwNodRef<CGameDrovaTitle> title);
+    void Launch(const CMwNodRef<CGameDrovaTitle>& title);
+    void SaveProfile() const;
+
+    bool MenuDrovaSphere_IsEditMenuVisible = false;
+    bool m_WasEditMenuVisible = false;
+    std::unique_ptr<CPlatformScene> m_Scene;
+    CGameTask m_Routine; // ended: it starts anew when the page shows again
+    SRequest m_Request;
+    CMwNodRef<CGameStation> m_ChosenStation; // for the next title that is chosen
+    CMwNodLink<CGameMenuFrame> m_Frame;
+    bool m_IsFirstShow = true;
+    std::optional<u32> m_LastUpdate; // ms
+};
+
+// Where the news are, for the title that is loaded.
+CFastStringInt GetNewsAddress(std::string_view address, std::string_view titleId);

@@ -1,0 +1,236 @@
+#include "game/menu_pages/platform/start_page.h"
+
+#include "game/menu_pages/net_pages.h"
+#include "game/menu_pages/platform/station_grid.h"
+#include "game/menus/menu_frame.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "input/keys.h"
+#include "scene/scene2d.h"
+#include "scene/scene3d.h"
+#include "tests/game_menus.h"
+
+namespace {
+
+// Three stations, of which the first is the platform's own and holds "Forest"; the titles are "Forest" and "Desert".
+struct CTestPlatform : SGameMenusPlatform {
+    CTestPlatform()
+    {
+        for (const char* name : { "Forest", "Desert" }) {
+            const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+            title->Id = CMwId(name);
+            title->Name = Widen(name);
+            Titles.push_back(title);
+        }
+        for (s32 i = 0; i < 3; ++i) {
+            const CMwNodRef<CGameStation> station = new CGameStation;
+            station->Desc = std::make_shared<SGameStationDesc>();
+            if (i == 0) station->Desc->State = 1, station->Desc->TitleId = CMwId("Forest");
+            SetStationPlace(*station, { i, 0 });
+            Stations.push_back(station);
+        }
+    }
+
+    CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) override
+    {
+        const auto title = std::ranges::find(Titles, id, [](const auto& each) { return each->Id; });
+        return title == Titles.end() ? CMwNodRef<CGameDrovaTitle>() : *title;
+    }
+    CMwNodRef<CGameDrovaTitle> GetLoadedTitle() override { return {}; }
+    CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle>) override { co_return false; }
+    CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
+    STitleRequest GetTitleRequest() override { return {}; }
+    void RefuseTitleRequest() override {}
+    CMwRoutineOf<bool> JoinServer(SGamePendingAction) override { co_return false; }
+    CMwRoutine AddBuddy(CFastString) override { return {}; }
+    CMwRoutine RemoveBuddy(CFastString) override { return {}; }
+    CMwRoutine InviteBuddy(CFastString) override { return {}; }
+    void AddFavourite(const CFastString&) override {}
+
+    CGameCoverFlowDesc* GetCoverFlowDesc() const override { return Desc.Get(); }
+    CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() override { return &Titles; }
+    CFastBuffer<CMwNodRef<CGameStation>>* GetStations() override { return &Stations; }
+    CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle> title, CMwNodRef<CGameStation> station) override
+    {
+        Log += "load " + title->GetTitleId() + ' ';
+        station->Desc->TitleId = title->Id;
+        co_return true;
+    }
+    CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override
+    {
+        Log += "unload " + station->Desc->TitleId.GetText() + ' ';
+        station->Desc->TitleId = {};
+        co_return true;
+    }
+    bool IsLocked() const override { return IsOnShow; }
+
+    const CMwNodRef<CGameCoverFlowDesc> Desc = new CGameCoverFlowDesc;
+    CFastBuffer<CMwNodRef<CGameDrovaTitle>> Titles;
+    CFastBuffer<CMwNodRef<CGameStation>> Stations;
+    CFastString Log;
+    bool IsOnShow = false;
+};
+
+struct StartPage : testing::Test, SGameMenus {
+    StartPage()
+    {
+        Menus->Platform = &Platform;
+        Game->Game.Resources = Resources.Get();
+        Menus->Menus = NewMenu(R"(FrameDrovaSphereMain: Button ButtonBack, Button ButtonEdit, Button ButtonTitlesEditor
+            FrameEditors: Button CardBack
+            FrameProfile: Button CardBack
+            FrameMain: Button CardBack)");
+        Menus->Dialogs = NewMenu("FrameDialogDrovaTitle: Button ButtonLoad, Button ButtonOk, Button ButtonCancel");
+        Start();
+    }
+    ~StartPage() override { Routine = {}; }
+
+    void Start()
+    {
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+            *result = co_await menus->DoMenus();
+        };
+        Result = 0;
+        Routine = run(Menus.Get(), &Result);
+        Play();
+    }
+    void Play(u32 frames = 4)
+    {
+        while (frames-- > 0) Routine.Resume(), Frame();
+    }
+    CPlatformScene& GetScene() { return *Menus->Part<CStartPage>().GetScene(); }
+    void Press(const SInputDesc* key) { Menus->Menus->OnInputEvent({ key, 1 }), Play(); }
+    void Press(u32 key) { Menus->Menus->OnInputEvent({ ::Input("_TextChar"), key << 16 }), Play(); }
+    void Choose(CMenuSceneGroup* group, s32 item)
+    {
+        GetScene().View.FocusGroup(group, item);
+        Press(::Input("_Return"));
+    }
+    // Presses a button of the question that is asked; "" when there is none.
+    CFastString Answer(const char* button)
+    {
+        const CFastString frame = GetShown(Game->BasicDialogs->Dialogs);
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, button);
+        Play();
+        return frame;
+    }
+
+    const CMwNodRef<CGameResources> Resources = new CGameResources;
+    CTestPlatform Platform;
+    u32 Result = 0;
+    CMwRoutine Routine;
+};
+
+} // namespace
+
+TEST_F(StartPage, PutsATitleIntoAStation)
+{
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameDrovaSphereMain");
+    Choose(GetScene().GetStations(), 1);
+    EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
+    ASSERT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetBoxCases());
+    Choose(GetScene().GetBoxCases(), 1);
+    ASSERT_EQ(GetShown(Menus->Dialogs), "FrameDialogDrovaTitle");
+    SGameMenus::Press(Menus->Dialogs, "ButtonLoad");
+    Play();
+    EXPECT_EQ(Platform.Log, "load Desert ");
+    EXPECT_EQ(Platform.Stations[1]->Desc->TitleId, CMwId("Desert"));
+    EXPECT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetStations());
+}
+
+TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
+{
+    Platform.Stations[1]->Desc->TitleId = CMwId("Desert");
+    const auto clear = [this](s32 station) {
+        GetScene().View.FocusGroup(GetScene().GetStations(), station);
+        Press(SInputKey("DELETE"));
+    };
+    clear(0); // the platform's own
+    EXPECT_EQ(Answer("ButtonOk"), "FrameMessage");
+    clear(1);
+    EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
+    clear(1);
+    EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
+    EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
+    EXPECT_EQ(Platform.Log, "");
+    clear(1);
+    Answer("ButtonYes"), Answer("ButtonYes");
+    EXPECT_EQ(Platform.Log, "unload Desert ");
+}
+
+// The title cannot be started: the player is back, and chooses again.
+TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
+{
+    for (u32 round = 0; round < 2; ++round) {
+        Choose(GetScene().GetStations(), 0);
+        EXPECT_EQ(Result, 62u);
+        EXPECT_EQ(Menus->TitleToLaunch, Platform.Titles[0]);
+        EXPECT_FALSE(Menus->Menus->AttachHook);
+        Start();
+        EXPECT_EQ(GetShown(Menus->Menus), "FrameDrovaSphereMain");
+    }
+    SGameMenus::Press(Menus->Menus, "ButtonBack");
+    Play();
+    EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
+    EXPECT_EQ(Result, 9u);
+}
+
+TEST_F(StartPage, PagesStandInTheScene)
+{
+    CGameMenuFrame *const a = Menus->FindPage("FrameEditors"), *const b = Menus->FindPage("FrameProfile");
+    const auto getGroup = [this] { return GetScene().View.GetCurrentGroup(); };
+    Menus->ShowPageFrame(a), Play();
+    const CMenuSceneGroup* const ofA = getGroup();
+    EXPECT_EQ(a->Scene, GetScene().View.GetScene());
+    Menus->ShowPageFrame(b), Play();
+    const CMenuSceneGroup* const ofB = getGroup();
+    EXPECT_NE(ofA, ofB);
+    EXPECT_TRUE(a->IsInScene) << "until the next change";
+    Menus->ShowPageFrame(a), Play();
+    EXPECT_EQ(getGroup(), ofA);
+    Menus->ShowPageFrame(b), Play();
+    EXPECT_EQ(getGroup(), ofB);
+    Menus->ShowPageFrame(Menus->FindPage("FrameDrovaSphereMain")), Play();
+    EXPECT_EQ(getGroup(), GetScene().GetStations());
+    Menus->ShowPageFrame(a), Play();
+    EXPECT_FALSE(b->IsInScene);
+
+    Routine = {};
+    EXPECT_EQ(a->Scene, Menus->Menus->Overlay.Get());
+    Menus->ShowPageFrame(b);
+    EXPECT_EQ(b->Scene, Menus->Menus->Overlay.Get());
+}
+
+TEST_F(StartPage, FollowsTheWordsOfPages)
+{
+    auto& pages = Menus->Part<CNetPages>();
+    const std::pair<const char*, u32> commands[] = {
+        { "menu_solo", 63 }, { "menu_local", 64 }, { "menu_internet", 65 }, { "menu_editors", 66 }, { "menu_group", 0 }
+    };
+    for (const auto& [command, result] : commands) {
+        Menus->MenuResult = 0;
+        EXPECT_TRUE(pages.RunCommand(CNetPages::kHome, command));
+        EXPECT_EQ(Menus->MenuResult, result) << command;
+    }
+    EXPECT_FALSE(pages.RunCommand(CNetPages::kHome, "Menu_solo"));
+}
+
+TEST_F(StartPage, NobodyQuitsWhatIsOnShow)
+{
+    Platform.IsOnShow = true;
+    Menus->RunAction("MenuDrovaSphere_OnButtonBack"), Play();
+    GetScene().View.FocusGroup(GetScene().GetBoxCases());
+    Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
+    EXPECT_EQ(Result, 0u);
+    Platform.IsOnShow = false;
+    Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
+    EXPECT_EQ(Result, 61u);
+}
+
+TEST(StartPageNews, NameTheTitle)
+{
+    EXPECT_EQ(GetNewsAddress("http://x/n?a=1", "T1"), u"http://x/n?a=1&titleId=T1");
+    EXPECT_EQ(GetNewsAddress("http://x/n", "T1"), u"http://x/n?titleId=T1");
+    EXPECT_EQ(GetNewsAddress("", "T1"), u"");
+}

@@ -1,0 +1,185 @@
+#include "game/menus/scene/drova_sphere_scene.h"
+
+#include "audio/engine.h"
+#include "control/quad.h"
+#include "hms/mgr_vis_dyna.h"
+#include "input/port.h"
+#include "plug/geometry/solid.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+CMenuSceneLoop::~CMenuSceneLoop() { Update(nullptr, false); }
+void CMenuSceneLoop::Update(CPlugSound* sound, bool isWanted)
+{
+    if (isWanted == bool(m_Sound)) return;
+    CAudioPort* const port = CAudioEngine::GetPort();
+    if (!port) return;
+    if (!isWanted)
+        port->DestroySound(m_Sound.Get());
+    else if (sound && (m_Sound = port->CreateSound(sound, EAudioBalanceGroup::Auto)))
+        m_Sound->Play();
+}
+
+s32 CMenuSceneGroup::FindItemByNode(const CMwNod* node) const
+{
+    const auto item = std::ranges::find(m_Items, node, [](const SMenuSceneItem& each) { return each.Node.Get(); });
+    return !node || item == m_Items.end() ? -1 : s32(item - m_Items.begin());
+}
+
+CGameMenuSceneDrovaSphere::CGameMenuSceneDrovaSphere(SMenuSceneContext context,
+                                                     const CMwNodRef<CGameCoverFlowDesc>& desc, CInputPort* inputPort,
+                                                     CControlBase* background)
+    : CGameMenuScene(std::move(context)), m_Desc(desc), m_InputPort(inputPort), m_Background(background),
+      m_Mood(new CGameDrovalink3dMood)
+{
+}
+CGameMenuSceneDrovaSphere::~CGameMenuSceneDrovaSphere() { CGameMenuSceneDrovaSphere::UnloadScene(); }
+
+void CGameMenuSceneDrovaSphere::UnloadScene()
+{
+    while (!m_Groups.empty()) {
+        CMenuSceneGroup* group = m_Groups.back().get();
+        RemoveGroup(group);
+    }
+    CGameMenuScene::UnloadScene();
+}
+
+// Groups.
+
+CMenuSceneGroup& CGameMenuSceneDrovaSphere::AddGroup(CFastString name)
+{
+    return *m_Groups.emplace_back(std::make_unique<CMenuSceneGroup>(std::move(name)));
+}
+
+void CGameMenuSceneDrovaSphere::RemoveGroup(CMenuSceneGroup*& removed)
+{
+    CMenuSceneGroup* const group = std::exchange(removed, nullptr);
+    const auto place = std::ranges::find(m_Groups, group, &std::unique_ptr<CMenuSceneGroup>::get);
+    if (!group || place == m_Groups.end()) return;
+    SetItems(*group, {});
+    const std::unique_ptr<CMenuSceneGroup> held = std::move(*place);
+    m_Groups.erase(place);
+
+    if (m_Zoom.Group == group) EndZoom();
+    for (const auto& other : m_Groups) {
+        if (other->Next == group) other->Next = nullptr;
+        if (other->Previous == group) other->Previous = nullptr;
+    }
+    std::erase_if(Anchors, [group](const SAnchor& each) { return each.Group == group || each.Target == group; });
+    std::erase_if(m_Events, [group](const SMenuSceneEvent& each) { return each.Group == group; });
+    CMenuSceneGroup* const heir = group->Previous ? group->Previous
+                                  : group->Next   ? group->Next
+                                                  : (m_Groups.empty() ? nullptr : m_Groups[0].get());
+    if (m_Current == group) m_Current = heir;
+    if (m_Former == group) m_Former = heir;
+}
+
+void CGameMenuSceneDrovaSphere::HideItem(CMenuSceneGroup::SShown& item) const
+{
+    if (item.Mobil) item.Mobil->RemoveFromScene();
+    if (item.Box != kNoPlace && GetScene()) GetScene()->GetDefaultZone()->GetMgrVisDyna().RemoveInstance(&item.Box);
+    item.Mobil = nullptr;
+    item.Box = kNoPlace;
+    item.IsVisible = true;
+}
+
+// What stays at its place keeps its focus.
+void CGameMenuSceneDrovaSphere::SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items)
+{
+    for (auto& item : group.m_Shown) HideItem(item);
+    group.m_Items = std::move(items);
+    group.m_Shown.resize(group.m_Items.size());
+    if (group.m_Focused >= s32(group.m_Items.size())) group.m_Focused = -1;
+    group.m_Min = { -1.6f, -0.9f };
+    group.m_Max = { 1.6f, 0.9f };
+    const bool isFree = group.Arrangement == CGameCoverFlowDesc::Free;
+    for (u32 i = 0; i < group.m_Items.size(); ++i) {
+        const SMenuSceneItem& item = group.m_Items[i];
+        CMenuSceneGroup::SShown& shown = group.m_Shown[i];
+        const float reach = isFree ? 0 : float(item.Size - 1);
+        shown.X = (isFree ? -item.X : item.X) + reach / 2;
+        shown.Y = (isFree ? -item.Y : item.Y) + reach / 2;
+        const GmVec2 min = { shown.X - reach / 2, shown.Y - reach / 2 }, max = { min.x + reach, min.y + reach };
+        const bool isFirst = i == 0 && group.IsList;
+        group.m_Min = isFirst ? min : GmVec2{ std::min(group.m_Min.x, min.x), std::min(group.m_Min.y, min.y) };
+        group.m_Max = isFirst ? max : GmVec2{ std::max(group.m_Max.x, max.x), std::max(group.m_Max.y, max.y) };
+
+        if (group.Style) shown.Box = group.Style->AddBox(item.BoxStyle);
+        if (!item.Model || !GetScene()) continue;
+        shown.Mobil = new CSceneMobil;
+        shown.Mobil->OnCreate();
+        shown.Mobil->SetSolid(item.Model.Get());
+        GetScene()->AddObject(*shown.Mobil);
+    }
+}
+
+void CGameMenuSceneDrovaSphere::ResetGroup(CMenuSceneGroup& group, s32 index) const
+{
+    group.m_Focused = -1;
+    group.m_Scroll = {};
+    group.m_Depth = group.m_DepthTarget = 0;
+    if (!group.IsList || group.m_Items.empty()) return;
+    const u32 count = u32(group.m_Items.size());
+    if (u32(index) < count) group.m_Focused = index;
+    const CMenuSceneGroup::SShown& item = group.m_Shown[u32(index) < count ? u32(index) : (count - 1) / 2];
+    group.m_Scroll = { item.X, item.Y };
+}
+
+void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 index, bool isFromDepth)
+{
+    for (const auto& each : m_Groups) ResetGroup(*each, each.get() == &group ? index : -1);
+    if (isFromDepth && group.IsList) group.m_Depth = 12;
+    m_Transition = 0;
+    m_Current = m_Former = &group;
+    StartZoom(SCoverFlowZoom::In, &group, isFromDepth ? -1 : index);
+}
+
+void CGameMenuSceneDrovaSphere::FocusGroup(CMenuSceneGroup* group, s32 index)
+{
+    if (!group) return;
+    if (group != m_Current) {
+        m_Former = std::exchange(m_Current, group);
+        m_Transition = 0;
+    }
+    if (group->IsList && index != -1) group->m_Focused = u32(index) < group->m_Items.size() ? index : -1;
+}
+
+// Zooms.
+
+void CGameMenuSceneDrovaSphere::StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index)
+{
+    EndZoom();
+    CMenuSceneGroup* const target = group ? group : m_Current;
+    if (kind == SCoverFlowZoom::None || !target) return;
+    m_Zoom = { kind, target, index };
+    const SSounds& sounds = GetSounds(*target);
+    CPlugSound* const ofKinds[] = { sounds.TransitionZoomIn.Get(), sounds.TransitionBump.Get(),
+                                    sounds.TransitionZoomOut.Get() };
+    if (m_Background) m_Background->PlaySound(ofKinds[kind]);
+    SetBackground(kind == SCoverFlowZoom::In, kind != SCoverFlowZoom::Bump);
+}
+
+void CGameMenuSceneDrovaSphere::EndZoom()
+{
+    const bool isOut = m_Zoom.Kind == SCoverFlowZoom::Out;
+    if (m_Zoom.Kind != SCoverFlowZoom::None) SetBackground(isOut, isOut);
+    m_Zoom = {};
+}
+
+void CGameMenuSceneDrovaSphere::SetBackground(float opacity, bool isVisible) const
+{
+    CControlBase* const control = m_Background.Get();
+    if (!control || !control->IsKindOf(ClassIdOf<CControlQuad>)) return;
+    static_cast<CControlQuad*>(control)->IconVertexColors.w = opacity;
+    control->SetIsVisible(isVisible);
+    control->Draw();
+}
+
+SMenuSceneEvent CGameMenuSceneDrovaSphere::PopEvent()
+{
+    SMenuSceneEvent event = std::move(m_Events.front());
+    m_Events.erase(m_Events.begin());
+    return event;
+}

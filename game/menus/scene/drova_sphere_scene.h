@@ -1,0 +1,176 @@
+#pragma once
+
+#include "game/menus/scene/cover_flow_layout.h"
+#include "game/menus/scene/menu_scene.h"
+#include "game/menus/scene/style_handle.h"
+
+#include <optional>
+
+class CAudioSound;
+class CInputPort;
+class CPlugSound;
+struct SInputValue;
+
+struct SMenuSceneItem {
+    float X = 0, Y = 0;      // its first cell, or its place where it stands freely
+    s32 Size = 1;            // in cells, as wide as high
+    bool HasContent = false; // the player may move it, and change its size
+    CMwNodRef<CPlugSolid> Model = {};
+    s32 BoxStyle = -1;
+    CMwNodLink<CControlBase> Control = {}; // the item is seen as long as this one is
+    CMwNodRef<CMwNod> Node = {};           // what it stands for
+};
+
+// A sound that goes on for as long as it is wanted.
+class CMenuSceneLoop {
+public:
+    CMenuSceneLoop() = default;
+    CMenuSceneLoop(const CMenuSceneLoop&) = delete;
+    ~CMenuSceneLoop();
+    void Update(CPlugSound* sound, bool isWanted);
+
+private:
+    CMwNodLink<CAudioSound> m_Sound;
+};
+
+// Items that belong together, and where the camera stands to see them. The player is in one group at a time.
+class CMenuSceneGroup {
+public:
+    explicit CMenuSceneGroup(CFastString name) : Name(std::move(name)) {}
+    s32 FindItemByNode(const CMwNod* node) const; // -1: none
+    const std::vector<SMenuSceneItem>& GetItems() const { return m_Items; }
+    s32 GetFocusedIndex() const { return m_Focused; } // -1: none
+    GmVec2 GetScroll() const { return m_Scroll; }
+    const GmIso4& GetItemLocation(u32 index) const { return m_Shown[index].Location; }
+
+    const CFastString Name;
+    u32 Arrangement = CGameCoverFlowDesc::Linear;
+    CGameMenuScene::SView View;
+    GmIso4 Placement;
+    CMwNodRef<CControlBase> Card; // a page, which stands where the group does
+    bool IsEditable = false;
+    bool IsList = false; // one of its items may have the focus
+    std::shared_ptr<CMenuSceneStyle> Style;
+    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // where the player gets from here
+
+private:
+    friend class CGameMenuSceneDrovaSphere;
+    struct SShown {
+        float X = 0, Y = 0; // of the middle
+        float Focus = 0;    // to 1
+        GmIso4 Location = {};
+        CMwNodRef<CSceneMobil> Mobil = {};
+        u32 Box = 0xFFFFFFFF; // in the scene
+        bool IsVisible = true;
+    };
+    float GetMiddle() const { return (m_Min.x + m_Max.x) / 2; }
+
+    std::vector<SMenuSceneItem> m_Items;
+    std::vector<SShown> m_Shown; // one for each item
+    GmVec2 m_Min, m_Max;         // of the items
+    GmVec2 m_Scroll;
+    float m_Depth = 0, m_DepthTarget = 0;
+    s32 m_Focused = -1, m_LastFocused = -1;
+    bool m_WasCurrent = false;
+    GmIso4 m_Location;
+    CMenuSceneLoop m_FocusLoop, m_GroupLoop;
+};
+
+// What the player has done.
+struct SMenuSceneEvent {
+    enum EKind { Select, Clear, Edit, Focus } Kind;
+    CMenuSceneGroup* Group;
+    CMwNodRef<CMwNod> Node;     // of the item
+    s32 X = 0, Y = 0, Size = 1; // that an edited one shall have
+};
+
+// The scene behind the platform's menus: the camera flies from one group of items to the next.
+class CGameMenuSceneDrovaSphere : public CGameMenuScene {
+public:
+    CGameMenuSceneDrovaSphere(SMenuSceneContext context, const CMwNodRef<CGameCoverFlowDesc>& desc,
+                              CInputPort* inputPort, CControlBase* background);
+    ~CGameMenuSceneDrovaSphere() override;
+    void UnloadScene() override;
+    void Update(u32 nowMs, float seconds); // each frame: scene_motion.cpp
+
+    // Groups last as long as the scene, or until they are removed; nothing names a removed one.
+    CMenuSceneGroup& AddGroup(CFastString name);
+    void RemoveGroup(CMenuSceneGroup*& group); // null: nothing
+    void SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items);
+
+    // An item that takes its place from one of another group, or from that group itself.
+    struct SAnchor {
+        CMenuSceneGroup* Group;
+        u32 Item;
+        CMenuSceneGroup* Target;
+        s32 TargetItem = -1;
+        GmIso4 Offset = {};
+    };
+    std::vector<SAnchor> Anchors;
+
+    CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // at once
+    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
+    void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
+    bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
+
+    bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets it
+    bool OnPointer(const SInputValue& event);
+    bool IsEditing = false; // the items of a group that allows it
+
+    bool HasEvents() const { return !m_Events.empty(); }
+    SMenuSceneEvent PopEvent();
+
+private:
+    using SLayout = CGameCoverFlowDesc::SLayout;
+    using SSounds = CGameCoverFlowDesc::SSounds;
+    const SLayout& GetLayout(const CMenuSceneGroup& group) const { return m_Desc->Layouts[group.Arrangement]; }
+    const SSounds& GetSounds(const CMenuSceneGroup& group) const { return m_Desc->Sounds[group.Arrangement]; }
+
+    void HideItem(CMenuSceneGroup::SShown& item) const;
+    void ResetGroup(CMenuSceneGroup& group, s32 index) const;
+    void EndZoom();
+    void SetBackground(float opacity, bool isVisible) const;
+
+    bool OnEditKey(CMenuSceneGroup& group, const SInputValue& event);
+    bool MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const;
+    bool OnClick();
+    void DropItem(CMenuSceneGroup& group);
+    void PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth);
+    void PushEvent(SMenuSceneEvent::EKind kind, CMenuSceneGroup& group, u32 item);
+
+    void UpdateScroll(float seconds);
+    void UpdateDrag(CMenuSceneGroup& group, bool isDragging);
+    void SnapFocus(CMenuSceneGroup& group) const;
+    GmVec2 GetSceneUnits(GmVec2 onScreen) const;
+    float GetAspect() const;
+    void UpdateCamera();
+    void UpdateGroup(CMenuSceneGroup& group, float seconds);
+    void UpdateSounds(CMenuSceneGroup& group) const;
+    GmIso4 GetGroupLocation(const CMenuSceneGroup& group) const;
+    void PlaceItem(const CMenuSceneGroup& group, u32 index, const GmIso4& location) const;
+    void UpdateZoom();
+
+    const CMwNodRef<CGameCoverFlowDesc> m_Desc;
+    const CMwNodLink<CInputPort> m_InputPort;
+    const CMwNodLink<CControlBase> m_Background;
+    std::vector<std::unique_ptr<CMenuSceneGroup>> m_Groups;
+    std::vector<SMenuSceneEvent> m_Events;                     // the oldest first
+    CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera comes from the former one
+    float m_Transition = 0;                                    // to 1
+    SView m_View;
+    float m_CameraDistance = 0;
+    const CMwNodRef<CGameDrovalink3dMood> m_Mood;
+
+    struct SZoom {
+        SCoverFlowZoom::EKind Kind = SCoverFlowZoom::None;
+        CMenuSceneGroup* Group = nullptr;
+        s32 Item = -1;
+        std::optional<u32> Start = {}; // ms, from the next frame on
+    } m_Zoom;
+    u32 m_Now = 0;
+
+    GmVec2 m_DragOffset; // of the item that is edited, in cells
+    bool m_IsScrolling = false;
+    GmVec2 m_PressPosition;
+};

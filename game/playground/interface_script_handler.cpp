@@ -1,0 +1,50 @@
+#include "game/playground/interface_script_handler.h"
+
+#include "game/application/ctn_app.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/menu.h"
+#include "game/players/player_info.h"
+#include "game/playground/playground.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
+    .ClassId = 0x030ED000,
+    .MemberTags = kForScripts,
+    .Members = {
+        VALUE(CGamePlayerInfo*, LocalPlayerInfo, .Access = kRead, GET(GetLocalPlayerInfo)),
+        ACTION(JoinTeam2),
+        ACTION(JoinTeam1),
+        ACTION(ShowCurChallengeCard),
+        VALUE(bool, IsSpectatorMode, .Access = kRead, GET(IsSpectating)),
+    },
+};
+// clang-format on
+
+CGameScriptHandlerPlaygroundInterface::~CGameScriptHandlerPlaygroundInterface() = default;
+
+CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
+{
+    return m_Playground ? m_Playground->GetLocalPlayerInfo() : nullptr;
+}
+
+bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const
+{
+    return m_Playground && m_Playground->AreAllTerminalsSpectating();
+}
+
+void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const
+{
+    CGamePlayerInfo* const player = GetLocalPlayerInfo();
+    if (!player) return;
+    player->PlaygroundTeamRequested = team;
+    player->MarkChanged(); // it is sent
+}
+
+// Not over what others ask the player.
+void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
+{
+    CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;
+    if (!app || !m_Playground->IsRunning()) return;
+    const CGameMenu* const top = app->GetTopMenu();
+    if (!top || (app->Menus && top == app->Menus->Menus.Get())) m_MapCard.Start(app->DialogDisplayChallengeCard());
+}

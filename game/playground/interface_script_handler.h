@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/drovalink/script_handler.h"
+
+class CGamePlayground;
+
+// For the pages over a running game: they know who plays here, and choose his team.
+class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler {
+    MW_CLASS(CGameScriptHandlerPlaygroundInterface, CGameDrovalinkScriptHandler)
+
+    explicit CGameScriptHandlerPlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground) {}
+    ~CGameScriptHandlerPlaygroundInterface() override;
+
+private:
+    CGamePlayerInfo* GetLocalPlayerInfo() const;
+    bool IsSpectating() const;
+    void JoinTeam(u32 team) const;
+    void JoinTeam1() { JoinTeam(1); }
+    void JoinTeam2() { JoinTeam(2); }
+    void ShowCurChallengeCard();
+
+    const CMwNodLink<CGamePlayground> m_Playground;
+    CGameTask m_MapCard;
+};

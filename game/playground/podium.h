@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+
+#include <optional>
+
+class CGameCtnApp;
+
+// The end of a race: all who stand there celebrate once, and a last sound is heard.
+class CGamePodium : public CMwNod {
+    MW_CLASS(CGamePodium, CMwNod)
+
+    explicit CGamePodium(CGameCtnApp* app = nullptr);
+    void Update(u32 nowMs); // nothing without a camera that stands in a scene
+
+    CMwNodRef<CSceneCamera> PodiumCamera;
+    CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
+
+    static constexpr u32 kCelebration = 3000, kSound = 4000; // ms
+    bool HasCelebrated = false, HasSounded = false;
+
+private:
+    static void Celebrate(CSceneMobil& mobil, u32 nowMs);
+
+    const CMwNodLink<CGameCtnApp> m_App;
+    std::optional<u32> m_Start; // ms
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/nod.h"
+#include "game/profile/chunks/stations.h"
+#include "game/titles/title.h"
+
+// The player's place for one title on the start page. The profile keeps its record.
+class CGameStation : public CGameNod {
+    MW_CLASS(CGameStation, CGameNod)
+
+    void InitFromDesc(std::shared_ptr<SGameStationDesc> desc);
+    bool HasTitle() const { return Desc && Desc->TitleId.IsAssigned(); }
+    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; } // it cannot be emptied
+    CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
+
+    std::shared_ptr<SGameStationDesc> Desc;
+    u32 EventsUnread = 0;
+    u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;
+};
