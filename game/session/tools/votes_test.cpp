@@ -168,7 +168,7 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
 
     const CMwNodRef<CGameCtnChallengeInfo> hill(new CGameCtnChallengeInfo);
     hill->Name = u"Hill";
-    (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill }));
+    Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
     for (const auto& [index, name] : { std::pair(1000, "Hill"), { 1001, "???" }, { -1, "???" } })
         EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->Shown, name);
 }
