@@ -8,6 +8,7 @@ struct SSceneMapColoringState {
     float Hue = 0, Intensity = 0;
     u16 EmblemIndex = 0; // in the order of the emblems' files
     bool Mirror = false; // the emblem, of a capturable zone
+    bool operator==(const SSceneMapColoringState&) const = default;
 };
 
 // Colours the bases of a map and what players capture there, and puts their emblems on. Whoever wants colours sets

@@ -20,6 +20,7 @@ class CControlPager : public CControlFrame {
     void OnFastNextPage();
     void OnFirstPage();
     void OnLastPage();
+    void SetStackPageCountText(const CFastString& path); // a member of the owner
 
     // For whoever builds it.
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
@@ -39,7 +40,6 @@ private:
     bool HasPages() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }
     void SetPage(u32 page);
     void Refresh();
-    void SetStackPageCountText(const CFastString& path);
     void ArchiveLabelAndButtons(CClassicArchive& archive);
 
     CFastString StackPageCountText = "PageCount";

@@ -15,6 +15,7 @@ class CControlEffectSimi : public CControlEffect {
         GmColor Color{ 0, 0, 0 };
 
         GmIso4 GetLocation() const;
+        bool operator==(const SValue&) const = default;
     };
     struct SKeyVal : SFastKey<SValue> {};
     enum class EColorBlendMode : u32 { Set, Mult };

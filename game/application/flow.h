@@ -100,8 +100,8 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay() { return {}; } // an EReplayAction for the application's current one
     virtual CMwRoutineOf<u32> DialogReplayLoaded() { return {}; }
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    virtual CMwRoutineOf<bool> AskShootParams() { return {}; }                // once for all replays; false: no video
-    virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip>) { return {}; } // in the scene of the current map
+    virtual CMwRoutineOf<bool> AskShootParams();                     // once for all replays; false: no video
+    virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
 
     CGameCtnApp& App;
 };

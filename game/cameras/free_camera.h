@@ -29,6 +29,7 @@ class CGameControlCameraFree : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 
     void SetMoveSpeedCoef(s32 coef);
+    s32 GetMoveSpeedCoef() const { return MoveSpeedCoef; }
     void SetTargetEnabled(bool enable, const GmVec3& target); // the view stays where it is
     void SetFromCameraKey(const SCameraFree& key);
     SCameraFree GetCameraKey() const;

@@ -27,6 +27,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void DetachContextFromClip(const CGameCtnMediaClip& clip);
     void AddEdMediaTrack(CGameCtnMediaTrack& track);
     void DetachEdMediaTracks();
+    const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>>& GetEdMediaTracks() const { return EdMediaTracks; }
     // For editors, which change tracks while they play.
     void InstallTrackBlocks(const CGameCtnMediaTrack& track);
     void InstallBlockAndCollect(CGameCtnMediaBlock& block);

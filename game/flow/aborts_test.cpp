@@ -128,7 +128,7 @@ TEST_F(Aborts, PlayingTogether)
 TEST_F(Aborts, Replays)
 {
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"a.Replay.kvz");
-    for (const u32 action : { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kVideo }) {
+    for (const u32 action : { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kEdit, CGameFlow::kVideo }) {
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {

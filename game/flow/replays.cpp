@@ -2,17 +2,26 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
+#include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/replays.h"
+#include "game/application/switcher.h"
 #include "game/clips/clip.h"
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
 #include "game/flow/bench/bench.h"
+#include "game/flow/editing/next_editor.h"
 #include "game/map/document/challenge.h"
+#include "game/media_tracker/shoot_dialog.h"
+#include "game/media_tracker/video_shooter.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "hms/view/viewport.h"
@@ -97,15 +106,78 @@ static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
     co_await app.Flow->ValidateReplay(replay);
 }
 
+// The video is made as the player's profile says.
+
+static CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const CGameCtnApp& app)
+{
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile || !profile->GameSettings) return new CGameCtnMediaShootParams;
+    auto& params = profile->GameSettings->ShootParamsVideo;
+    if (!params) params = new CGameCtnMediaShootParams;
+    return params;
+}
+
+CMwRoutineOf<bool> CGameFlow::AskShootParams()
+{
+    return CGameDialogShootParams::Ask(App, GetShootParams(App), CGameDialogShootParams::EKind::Video, 0);
+}
+
+CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
+{
+    if (!clip) co_return;
+    co_await ::ShootClip({ .Clip = clip,
+                           .Context = CreateMediaContext(App),
+                           .Params = GetShootParams(App),
+                           .Ranges = GetShootRanges(*clip) });
+}
+
 static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
 {
-    if (!co_await app.Flow->AskShootParams()) co_return;
     if (app.Viewport) app.Viewport->SetFullScreen(false);
     co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
     if (!app.GetChallenge()) co_return;
     app.Sounds->StopMenuMusic();
     const CClipOnStage stage(app, *replay);
     co_await app.Flow->ShootClip(stage.Clip);
+}
+
+// The player cuts the clip of the replay, which then holds the ghosts as well. Saved, it is shown to others.
+static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
+{
+    DeleteInternalDefaultGhosts();
+    app.Flow->SetGameState(isSimple ? kStateReplayClipEditor : kStateReplayEditor);
+    co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
+    if (!app.GetChallenge() || !app.Switcher) co_return;
+    const struct SStage {
+        ~SStage()
+        {
+            App.Switcher->LeaveModules();
+            App.UnloadChallenge();
+        }
+        CGameCtnApp& App;
+    } stage{ app };
+    app.Sounds->StopMenuMusic();
+    std::vector<SMediaRun> runs;
+    for (const auto& ghost : replay->Ghosts) runs.push_back(MakeMediaRun(*ghost));
+    const CMwNodRef<CGameCtnMediaClip> clip =
+        isSimple ? CreateClipFromGhosts(runs, { .WithCamera = true }) : GetReplayClip(*replay, { .WithCamera = true });
+    if (!clip) co_return;
+    replay->Clip = clip;
+    replay->Ghosts.clear();
+    const auto context = CreateZizuzUzevedaContext(app);
+    context->ClipWithScript = clip;
+    const CMwNodRef<CGameCtnZizuzUzeveda> editor = MakeMediaTracker(app, *context);
+    editor->IsSimpleMode = isSimple;
+    app.Switcher->SetEditor(editor.Get());
+    app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    for (;; co_await NextFrame()) {
+        const EEditorStatus status = co_await editor->RunEditor();
+        if (status == EEditorStatus::SaveSimple) co_await SaveReplay(app, replay, u"Save replay");
+        if (status == EEditorStatus::Quit) break;
+        if (status == EEditorStatus::LeaveCutScene &&
+            co_await AskYesNo(app.BasicDialogs, { Translated(u"Return to menu?\n") }))
+            break;
+    }
 }
 
 FNext ShowReplays(CGameCtnApp& app)
@@ -124,7 +196,8 @@ FNext ShowReplays(CGameCtnApp& app)
         if (action == kRace) co_return RaceAgainst(app, replay);
         if (action == kWatch || action == kWatchAsBench) co_await Watch(app, replay, action == kWatchAsBench);
         if (action == kValidate) co_await Validate(app, replay);
-        if (action == kVideo) co_await Shoot(app, replay);
+        if (action == kVideo && co_await app.Flow->AskShootParams()) co_await Shoot(app, replay);
+        if (action == kEdit || action == kSimpleEdit) co_await Edit(app, replay, action == kSimpleEdit);
         co_return EMenuNext::MainMenu;
     }
 }
@@ -155,6 +228,7 @@ static FReplay LoadReplayByName(const CFastStringInt& name)
 CMwRoutine ShootReplays(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateReplay);
+    bool isAgreed = false;
     for (const CFastStringInt& name : Split(app.Flow->Replays, u";", true)) {
         const FReplay replay = LoadReplayByName(name);
         if (!replay || !replay->GetChallenge()) {
@@ -163,7 +237,8 @@ CMwRoutine ShootReplays(CGameCtnApp& app)
         }
         co_await app.OnCmdLineReplay(replay->GetChallenge());
         app.CurrentReplay = replay;
-        co_await Shoot(app, replay);
+        if (!isAgreed) isAgreed = co_await app.Flow->AskShootParams();
+        if (isAgreed) co_await Shoot(app, replay);
     }
     app.CurrentReplay = {};
     co_await QuitGame(app);

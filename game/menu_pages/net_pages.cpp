@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 
 #include <algorithm>
@@ -60,6 +61,7 @@ bool CNetPages::ShowNetPage(EPage page, const CFastStringInt& url)
     params.ActionCallback =
         page == kHome ? CCall(*this, &CNetPages::OnAction<kHome>) : CCall(*this, &CNetPages::OnAction<kOfPlayer>);
     Menus.SetupCardHeader(frame, {}, {}, {});
+    if (page == kOfPlayer) BindMenuControls(Menus, frame, { { "CardBack", "MenuPlayerPage_OnBack" } });
     m_Pages[page] = std::make_shared<SGameDrovalinkPageContainer>(std::move(params), *room);
     m_Pages[page]->Load(url);
     Menus.ShowPageFrame(frame);

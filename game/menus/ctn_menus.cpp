@@ -65,6 +65,7 @@ void CGameCtnMenus::ShowPage(u32 id)
         { 9, "MenuReplayEditor" },
         { 11, "MenuEditors" },
         { 12, "MenuProfile_Launch" },
+        { 13, "ShowInGamePlayerPage" },
         { 16, "MenuGhostEditor" },
         { 18, "MenuPlayChallenge" },
         { 19, "MenuChallengeSlots" },

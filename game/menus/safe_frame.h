@@ -24,6 +24,7 @@ class CGameSafeFrame : public CMwNod {
     void Update();
     void ApplyToCamera();
     void SetEnabled(bool isEnabled);
+    bool IsEnabled() const { return m_IsEnabled; }
 
     // At distance 1 from the camera: what is shown, and what the other picture would hold of it.
     GmRect GetSafeWindow() const;

@@ -42,9 +42,9 @@ TEST(AccountRules, PasswordsAreFilledUp)
 
 TEST(AccountRules, EMailAddresses)
 {
-    for (const char* address : { "a@b.fr", "a@b.MUSEUM", "a.b+c%d-e_f@b-1.c.com" })
+    for (const char* address : { "a@b.fr", "a@b.MUSEUM", "a.b+c@d-e.COM", "a.b+c%d-e_f@b-1.c.com" })
         EXPECT_TRUE(IsValidEmailAddress(address)) << address;
-    for (const char* address : { "", "a", "a@", "a@b", "a@b.", "a@b.c", "a@b.f1", "a@b.xyz", "@b.fr", "a@.fr",
+    for (const char* address : { "", "a", "a@", "a@b", "a@b.", "a@b.c", "a@b.f1", "a@b.online", "@b.fr", "a@.fr",
                                  "a b@c.fr", "a@b@c.fr", "a@b_c.fr", "\xE9@b.fr", "a@b\xE9.fr" })
         EXPECT_FALSE(IsValidEmailAddress(address)) << address;
 }

@@ -5,6 +5,7 @@
 struct SMediaBloomHdrKey {
     void SetInterpolated(const SMediaBloomHdrKey& a, const SMediaBloomHdrKey& b, float t);
     void Archive(CClassicArchive& archive, u32 layout);
+    bool operator==(const SMediaBloomHdrKey&) const = default;
 
     float Time = 0;
     float Intensity = 0.01f, StreaksIntensity = 0.01f, StreaksAttenuation = 0.7f;
@@ -27,6 +28,7 @@ private:
 struct SMediaDirtKey {
     void SetInterpolated(const SMediaDirtKey& a, const SMediaDirtKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity); }
+    bool operator==(const SMediaDirtKey&) const = default;
 
     float Time = 0;
     float Intensity = 1;

@@ -5,6 +5,7 @@
 struct SMediaCaptureKey {
     void SetInterpolated(const SMediaCaptureKey& a, const SMediaCaptureKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity); }
+    bool operator==(const SMediaCaptureKey&) const = default;
 
     float Time = 0;
     float Intensity = 1;

@@ -7,6 +7,7 @@
 struct SMediaBaseColorKey {
     void SetInterpolated(const SMediaBaseColorKey& a, const SMediaBaseColorKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
+    bool operator==(const SMediaBaseColorKey&) const = default;
 
     float Time = 0;
     SSceneMapColoringState State{ .Intensity = 1 };
@@ -25,6 +26,7 @@ class CGameCtnMediaBlockColoringBase : public CGameCtnMediaBlockKeyed<SMediaBase
 struct SMediaPoleColorKey {
     void SetInterpolated(const SMediaPoleColorKey& a, const SMediaPoleColorKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
+    bool operator==(const SMediaPoleColorKey&) const = default;
 
     float Time = 0;
     SSceneMapColoringState State{};

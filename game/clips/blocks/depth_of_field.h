@@ -5,6 +5,7 @@
 struct SMediaFocusKey {
     void SetInterpolated(const SMediaFocusKey& a, const SMediaFocusKey& b, float t);
     void Archive(CClassicArchive& archive, u32 layout);
+    bool operator==(const SMediaFocusKey&) const = default;
 
     float Time = 0;
     float FocusZ = 10, LensSize = 0.05f;

@@ -6,6 +6,7 @@
 struct SMediaFadeKey {
     void SetInterpolated(const SMediaFadeKey& a, const SMediaFadeKey& b, float t);
     void Archive(CClassicArchive& archive);
+    bool operator==(const SMediaFadeKey&) const = default;
 
     float Time = 0;
     float Opacity = 0;

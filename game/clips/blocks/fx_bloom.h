@@ -6,6 +6,7 @@
 struct SMediaBloomKey {
     void SetInterpolated(const SMediaBloomKey& a, const SMediaBloomKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity, Sensitivity); }
+    bool operator==(const SMediaBloomKey&) const = default;
 
     float Time = 0;
     float Intensity = 1, Sensitivity = 0;

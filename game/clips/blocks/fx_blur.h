@@ -6,6 +6,7 @@
 struct SMediaBlurKey {
     void SetInterpolated(const SMediaBlurKey& a, const SMediaBlurKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, LensSize, ForceZ, FocusZ); }
+    bool operator==(const SMediaBlurKey&) const = default;
 
     float Time = 0;
     float LensSize = 1.5f;

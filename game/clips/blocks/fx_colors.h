@@ -7,6 +7,7 @@
 struct SMediaColorsKey {
     void SetInterpolated(const SMediaColorsKey& a, const SMediaColorsKey& b, float t);
     void Archive(CClassicArchive& archive, u32 layout);
+    bool operator==(const SMediaColorsKey&) const = default;
 
     float Time = 0;
     float Intensity = 1;

@@ -5,6 +5,7 @@
 struct SMediaVolumesKey {
     void SetInterpolated(const SMediaVolumesKey& a, const SMediaVolumesKey& b, float t);
     void Archive(CClassicArchive& archive, u32 layout);
+    bool operator==(const SMediaVolumesKey&) const = default;
 
     float Time = 0;
     float MusicVolume = 1, GlobalSoundVolume = 1; // linear

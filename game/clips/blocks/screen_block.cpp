@@ -33,6 +33,21 @@ void CGameCtnMediaBlockOnScreen::SetKeyTime(u32 index, float time)
     if (index < GetKeyCount() && IsRealValid(time)) Effect->Keys.SetKeyTime(index, time);
 }
 
+s32 CGameCtnMediaBlockOnScreen::InsertKeyAt(float time)
+{
+    SKeySpan span;
+    const CControlEffectSimi::SValue value = Effect->Sample(time, &span);
+    bool isNew;
+    const u32 index = Effect->Keys.InsertKeyAt(time, kKeyTolerance, &isNew);
+    if (isNew) Effect->Keys.Keys[index].Value = value;
+    return s32(index);
+}
+
+void CGameCtnMediaBlockOnScreen::CopyKeyValue(u32 from, u32 to)
+{
+    if (from < GetKeyCount() && to < GetKeyCount()) Effect->Keys.CopyKeyValue(from, to);
+}
+
 void CGameCtnMediaBlockOnScreen::RemoveKey(u32 index)
 {
     if (index < GetKeyCount()) Effect->Keys.RemoveKey(index);

@@ -20,6 +20,8 @@ public:
     u32 GetKeyCount() const override { return Effect->Keys.GetKeyCount(); }
     float GetKeyTime(u32 index) const override { return index < GetKeyCount() ? Effect->Keys.GetKeyTime(index) : 0; }
     void SetKeyTime(u32 index, float time) override;
+    s32 InsertKeyAt(float time) override;
+    void CopyKeyValue(u32 from, u32 to) override;
     void RemoveKey(u32 index) override;
 
     CControlEffectSimi& GetEffect() const { return *Effect; }

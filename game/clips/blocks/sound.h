@@ -6,6 +6,7 @@
 struct SMediaSoundKey {
     void SetInterpolated(const SMediaSoundKey& a, const SMediaSoundKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
+    bool operator==(const SMediaSoundKey&) const = default;
 
     float Time = 0;
     float Volume = 1; // linear

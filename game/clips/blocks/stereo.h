@@ -7,6 +7,7 @@ class CHmsStereo;
 struct SMediaStereoKey {
     void SetInterpolated(const SMediaStereoKey& a, const SMediaStereoKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Separation, ScreenDist); }
+    bool operator==(const SMediaStereoKey&) const = default;
 
     float Time = 0;
     float Separation = 1; // of the full one

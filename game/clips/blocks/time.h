@@ -5,6 +5,7 @@
 struct SMediaTimeKey {
     void SetInterpolated(const SMediaTimeKey& a, const SMediaTimeKey& b, float t);
     void Archive(CClassicArchive& archive);
+    bool operator==(const SMediaTimeKey&) const = default;
 
     float Time = 0;
     float TimeValue = 0;   // of the game, in seconds
@@ -22,6 +23,7 @@ class CGameCtnMediaBlockTime : public CGameCtnMediaBlockKeyed<SMediaTimeKey> {
 struct SMediaTimeSpeedKey {
     void SetInterpolated(const SMediaTimeSpeedKey& a, const SMediaTimeSpeedKey& b, float t);
     void Archive(CClassicArchive& archive);
+    bool operator==(const SMediaTimeSpeedKey&) const = default;
 
     float Time = 0;
     float Speed = 1;

@@ -8,6 +8,7 @@ template <> inline constexpr SMwEnum EnumOf<EMediaFilmCurve> = { "", { "Disable"
 struct SMediaToneKey {
     void SetInterpolated(const SMediaToneKey& a, const SMediaToneKey& b, float t);
     void Archive(CClassicArchive& archive, u32 layout);
+    bool operator==(const SMediaToneKey&) const = default;
 
     float Time = 0;
     float Exposure = 0; // in stops

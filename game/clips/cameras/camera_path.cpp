@@ -95,6 +95,19 @@ GmVec3 CGameCtnMediaBlockCameraPath::GetPositionAt(const SKeySpan& span) const
     return a.Value.Pos + (b.Value.Pos - a.Value.Pos) * span.Factor;
 }
 
+void CGameCtnMediaBlockCameraPath::EvenOutSpeed()
+{
+    if (GetKeyCount() < 3) return;
+    if (IsPathDirty) UpdatePath();
+    if (!(CurveLength >= 1e-5f)) return;
+    const float start = GetStart(), seconds = GetEnd() - start;
+    float way = 0;
+    for (u32 i = 1; i + 1 < GetKeyCount(); ++i) {
+        way += Lengths[i - 1];
+        Keys.SetKeyTime(i, start + seconds * way / CurveLength);
+    }
+}
+
 SMediaPathKey CGameCtnMediaBlockCameraPath::GetKeyAt(float time) const
 {
     if (IsPathDirty) UpdatePath();

@@ -14,6 +14,7 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
 
     SMediaPathKey GetKeyAt(float time) const override;
     void OnKeysChanged() override { IsPathDirty = true; }
+    void EvenOutSpeed(); // the keys between the first and the last one move to where that takes
 
     // By how much turns lengthen a stretch of the path, for all of them.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;

@@ -66,10 +66,11 @@ void CGameCtnMediaBlockCameraEffectScript::ArchiveScript(CClassicArchive& archiv
 void CGameCtnMediaBlockCameraEffectScript::OnInstall()
 {
     SScriptCompilationLog log;
-    m_Script = CompileScript(
-        ScriptText,
-        { .ContextClassId = GetClassId(), .EngineLibraries = { "MathLib" }, .FindLibrary = FindCommonScriptLibrary },
-        &log);
+    m_Script = CompileScript(ScriptText,
+                             { .ContextClassId = GetClassId(),
+                               .EngineLibraries = { "MathLib", "TextLib" },
+                               .FindLibrary = FindCommonScriptLibrary },
+                             &log);
 }
 
 void CGameCtnMediaBlockCameraEffectScript::OnUninstall() { m_Script = nullptr; }

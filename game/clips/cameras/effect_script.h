@@ -9,6 +9,7 @@ class CScriptExecutionContext;
 struct SMediaScriptKey {
     void SetInterpolated(const SMediaScriptKey& a, const SMediaScriptKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, A, B, C); }
+    bool operator==(const SMediaScriptKey&) const = default;
 
     float Time = 0;
     float A = 0, B = 0, C = 0;

@@ -6,6 +6,7 @@
 struct SMediaShakeKey {
     void SetInterpolated(const SMediaShakeKey& a, const SMediaShakeKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity, Speed); }
+    bool operator==(const SMediaShakeKey&) const = default;
 
     float Time = 0;
     float Intensity = 1, Speed = 1;

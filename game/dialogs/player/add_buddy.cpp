@@ -86,7 +86,7 @@ CGameMenuFrame* CBuddyDialog::SetUp()
                        { "CardGroup", "DialogAddOrInviteBuddy_SelectedGroup" } });
     LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
     LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
-    if (auto* const card = static_cast<CGameControlCard*>(FindControlByName(frame, "CardGroup")))
+    if (auto* const card = FindNamed<CGameControlCard>(frame, "CardGroup"))
         card->SetSelectionCallback({ *this, &CBuddyDialog::OnGroupCard });
     UpdateGroupControls();
     return frame;

@@ -4,6 +4,7 @@
 #include "control/values/slider.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
+#include "game/application/switcher.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/broadcast_settings.h"
 #include "game/menus/menu_controls.h"
@@ -29,6 +30,14 @@ bool HasRatio(const SHmsNat2& size, float ratio)
 {
     constexpr float kTolerance = 0.01f; // 1366 x 768 counts as 16/9
     return size.y != 0 && std::abs(float(size.x) / float(size.y) / ratio - 1) <= kTolerance;
+}
+
+// Then he wants to see what a change does to the picture.
+bool IsPlaying(const CGameCtnApp& app)
+{
+    using enum CGameSwitcher::EMode;
+    const auto mode = app.Switcher ? app.Switcher->GetMode() : None;
+    return mode == Playground || mode == PlaygroundInEditor;
 }
 
 CFastStringInt Describe(const SHmsNat2& size) { return Widen(std::to_string(size.x) + "x" + std::to_string(size.y)); }
@@ -206,7 +215,8 @@ void CDisplaySettings::DialogGraphicSettings_Show()
     Bind(frame);
     SetControlVisible(FindControlByName(frame, "FrameAdvanced"), false);
     SetControlVisible(FindControlByName(frame, "FrameBroadcast"), false);
-    SetControlVisible(FindControlByName(frame, "QuadBgBlur"), !Menus.App->ActiveMenus.empty());
+    SetControlVisible(FindControlByName(frame, "QuadBgBlur"),
+                      !Menus.App->ActiveMenus.empty() && !IsPlaying(*Menus.App));
     DialogGraphicSettings_FillResolutions();
     DialogGraphicSettings_UpdateMode();
     Menus.Part<CBroadcastSettings>().DialogBroadcast_Load(frame);

@@ -99,6 +99,17 @@ void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
     app.Menus->Part<CCardLeagues>().ResetLeagueCycle();
 }
 
+// What the player types stays no longer than its dialog.
+class CTypedGroup {
+public:
+    explicit CTypedGroup(CGameCtnMenus& menus) : m_Menus(&menus) { menus.Part<CGroupDialogs>().ClearFields(); }
+    CTypedGroup(const CTypedGroup&) = delete;
+    ~CTypedGroup() { m_Menus->Part<CGroupDialogs>().ClearFields(); }
+
+private:
+    const CMwNodRef<CGameCtnMenus> m_Menus;
+};
+
 CMwRoutineOf<u32> Ask(CGameCtnApp& app, CGameMenuFrame* frame)
 {
     return WaitForAnswer(app.Menus, app.Menus->ShowDialog(frame));
@@ -189,7 +200,7 @@ CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
           { "ButtonUnsubscribe", "DialogManageGroup_Unsubscribe" },
           { "ButtonSetDefault", "DialogManageGroup_SetDefault", { .IsHidden = !hasDefaults, .IsDisabled = isDefault } },
           { "ButtonCancel", "Dialog_OnCancel" } });
-    if (auto* const card = static_cast<CGameControlCard*>(FindControlByName(frame, "CardGroup"))) {
+    if (auto* const card = FindNamed<CGameControlCard>(frame, "CardGroup")) {
         card->SetSelectionEnabled(false);
         card->SetDisplayedNod(&group);
         card->SetReadOnly(true);
@@ -203,7 +214,7 @@ CMwRoutine DialogCreateGroup(CGameCtnApp& app)
 {
     if (!app.Menus) co_return;
     auto& dialogs = app.Menus->Part<CGroupDialogs>();
-    dialogs.ClearFields();
+    const CTypedGroup typed(*app.Menus);
     while (co_await Ask(app, dialogs.SetUpCreate()) == CDialogLayer::kOk) {
         CFastStringInt faults = FindNameFault(dialogs.DialogManageGroup_Name) + dialogs.FindFaults();
         if (dialogs.DialogManageGroup_Pass != dialogs.DialogManageGroup_PassConfirm)
@@ -216,23 +227,22 @@ CMwRoutine DialogCreateGroup(CGameCtnApp& app)
                                      dialogs.DialogManageGroup_Pass))
             continue;
         InvalidateGroupData(app, false);
-        break;
+        co_return;
     }
-    dialogs.ClearFields();
 }
 
 CMwRoutine DialogAddGroup(CGameCtnApp& app)
 {
     if (!app.Menus) co_return;
     auto& dialogs = app.Menus->Part<CGroupDialogs>();
-    dialogs.ClearFields();
+    const CTypedGroup typed(*app.Menus);
     for (;;) {
         const u32 answer = co_await Ask(app, dialogs.SetUpAdd());
         if (answer == CGroupDialogs::kCreate) {
             co_await DialogCreateGroup(app);
             continue;
         }
-        if (answer != CDialogLayer::kOk) break;
+        if (answer != CDialogLayer::kOk) co_return;
         if (const CFastStringInt faults = dialogs.FindFaults(); !faults.empty()) {
             co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot try to subscribe to group:\n") + faults);
             continue;
@@ -240,9 +250,8 @@ CMwRoutine DialogAddGroup(CGameCtnApp& app)
         if (!co_await DoSubscribeToGroup(app, dialogs.DialogManageGroup_Login, dialogs.DialogManageGroup_Pass))
             continue;
         InvalidateGroupData(app, true);
-        break;
+        co_return;
     }
-    dialogs.ClearFields();
 }
 
 CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel)
@@ -261,7 +270,7 @@ CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {
     auto& dialogs = app.Menus->Part<CGroupDialogs>();
     CGameMenuFrame* const frame = app.Menus->FindDialog("FrameDialogInviteToGroup");
-    dialogs.ClearFields();
+    const CTypedGroup typed(*app.Menus);
     BindMenuControls(*app.Menus, frame,
                      { { "ButtonAdd", "DialogInviteToGroup_Add" },
                        { "ButtonCancel", "DialogInviteToGroup_Cancel" },

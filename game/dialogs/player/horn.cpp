@@ -84,14 +84,30 @@ struct SKeepOwnHorns : CMwNod {
 
 } // namespace
 
+// Below the folder of horns. Empty: he has none.
+static CFastStringInt GetOwnHornPath()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CFastStringInt name =
+        profile ? profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name : CFastStringInt();
+    const CSystemFid* const file = name.empty() ? nullptr : UserFolders().FindFid(SSystemStdFolders::kRoots, name);
+    CFastStringInt path;
+    if (file) UserFolders().GetFidRelativePath(*file, kHornsFolder, &path);
+    return path;
+}
+
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     const CMwNodRef<SHornPreview> preview = new SHornPreview(app);
     constexpr u32 kArchives[] = { ClassIdOf<CPlugFileZip>, ClassIdOf<CPlugFilePack> };
+    const CFastStringInt own = GetOwnHornPath();
     const auto answer = dialogs->DoDialogOpen(
         { .Kind = kHornsFolder, .ClassId = ClassIdOf<CPlugFileSnd>, .FurtherClassIds = kArchives },
-        { .Message = Translated(u"Select your horn sound"), .OnPick = { *preview, &SHornPreview::OnPick } });
+        { .Message = Translated(u"Select your horn sound"),
+          .Name = PathGetFileName(own),
+          .Path = PathGetFolder(own),
+          .OnPick = { *preview, &SHornPreview::OnPick } });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
 
     CSystemFid* const file = FindChosenFile(dialogs->GetPath(), dialogs->GetChosenName());

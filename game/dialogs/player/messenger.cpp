@@ -355,6 +355,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
         const u32 answer = dialog->GetAnswer();
         if (answer == CDialogLayer::kCancel || !app.IsMessengerAvailable()) break;
         co_await Do(app, answer);
+        if (dialog->GetAnswer() == CDialogLayer::kCancel) break; // he has left meanwhile
     }
     app.SaveCurrentProfile();
 }

@@ -93,6 +93,25 @@ TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
     EXPECT_EQ(GetDraft().Subject, u"draft");
 }
 
+TEST_F(Messenger, CreditsAndPageDialogsHaveAnswersOfTheirOwn)
+{
+    Menus->Dialogs = NewMenu("FrameDialogCredits: Button ButtonCancel\n"
+                             "FrameDialogRegisterAccountChoice: Button ButtonCreateNewAccount");
+    Menus->RunAction("DialogCredits_NonBlocking");
+    Frames(2);
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogCredits");
+    auto choice = Game->DialogRegisterAccountChoice(true);
+    EXPECT_TRUE(choice.Resume());
+    Game->OpenMessenger("eve");
+    Frames(3);
+    PressHere("ButtonQuit");
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogRegisterAccountChoice");
+    EXPECT_TRUE(choice.Resume());
+    Press(Menus->Dialogs, "ButtonCreateNewAccount");
+    EXPECT_TRUE(ResultOf(std::move(choice)).CreatesNew);
+}
+
 TEST_F(Messenger, ComesBackAfterAQuestionAboutItsCost)
 {
     Game->OpenMessenger("eve");

@@ -118,11 +118,15 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
     EXPECT_EQ(GoOn(chooser), "") << "there is only one";
     EXPECT_EQ(ResultOf(std::move(chooser))->Name, u"France");
 
-    Server.Answers["GetLeagues"] = "<c><z>" + World + Europe + France + Zone("World", "Asia") + "</z></c>";
+    Server.Answers["GetLeagues"] =
+        "<c><z>" + World + Europe + Zone("World", "Asia") + France + Zone("World|Europe", "Italy") + "</z></c>";
     ASSERT_TRUE(Client.LeaguesManager);
     WriteMember(*Client.LeaguesManager.Nod(), "CacheDuration", 0u);
     chooser = DialogChooseLeague(Menus.Get(), true);
     EXPECT_EQ(GoOn(chooser), "FrameDialogChooseSubscriptionLeague");
+    PressOnCard(*Zones, 0);
+    Frames(2);
+    EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "EntryCurrentPath"), u"World / Europe");
     Press(Menus->Dialogs, "ButtonCancel");
     EXPECT_FALSE(ResultOf(std::move(chooser)));
 }

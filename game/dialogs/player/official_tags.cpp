@@ -1,7 +1,9 @@
 #include "game/dialogs/player/official_tags.h"
 
 #include "control/label.h"
+#include "control/lists/pager.h"
 #include "control/quad.h"
+#include "game/dialogs/player/profile_page.h"
 #include "game/menus/menu_controls.h"
 #include "game/players/player_info.h"
 #include "game/players/player_tags.h"
@@ -30,6 +32,8 @@ void COfficialTags::OfficialTags_Bind(CControlBase* page, CGamePlayerInfo* playe
     m_IsReadOnly = isReadOnly;
     SetControlVisible(m_Frame.Get(), GetTagCount() != 0);
     if (GetTagCount() == 0) return;
+    if (auto* const pager = FindNamed<CControlPager>(m_Frame.Get(), "PagerGridTags"))
+        pager->SetStackPageCountText("MenuProfile_TagsAdmin_TagCount");
     BindMenuControls(Menus, m_Frame.Get(),
                      { { "ButtonAddToTagDisplayList", "OfficialTags_AddToDisplayList", { .IsHidden = isReadOnly } },
                        { "ButtonClearTagDisplayList", "OfficialTags_ClearDisplayList", { .IsHidden = isReadOnly } },
@@ -66,6 +70,7 @@ void COfficialTags::OfficialTags_ShowTag(const u32& index)
 void COfficialTags::KeepSelection()
 {
     OfficialTags_ShowTag(u32(MenuProfile_TagsAdmin_CurTag));
+    Menus.Part<CProfilePage>().RefreshOwnPlayerCard();
     if (auto* const account = GetOwnAccount()) account->TagSelection = m_Player->TagSelection;
 }
 

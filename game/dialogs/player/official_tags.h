@@ -11,7 +11,6 @@ class COfficialTags : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void OfficialTags_Bind(CControlBase* page, CGamePlayerInfo* player, bool isReadOnly);
-    void OfficialTags_Release() { m_Frame = {}, m_Player = {}; }
 
 private:
     u32 GetTagCount() const;

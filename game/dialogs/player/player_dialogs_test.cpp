@@ -220,6 +220,14 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
     Press(Menus->Dialogs, "ButtonForgotPassword");
     EXPECT_EQ(ResultOf(std::move(dialog)).Answer, SLogin::ForgotPassword);
     AccountFieldLimits = usual;
+
+    Game->Game.IsServer = true; // nobody is asked there
+    for (const char* password : { "four", "secret" }) {
+        const bool isValid = password == std::string("secret");
+        const SLogin answer = ResultOf(
+            Game->DialogConnect({ .Answer = SLogin::Connect, .Login = "abc", .Password = password }, false, true));
+        EXPECT_EQ(answer.Answer, isValid ? SLogin::Connect : SLogin::Cancel);
+    }
 }
 
 TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)

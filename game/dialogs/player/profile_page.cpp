@@ -35,6 +35,7 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
     ACTION(MenuProfile_OnCheckModifications),
     ACTION(MenuProfile_OnDisconnectAccount),
     ACTION(MenuProfile_OnDisconnectAccountConfirmed),
+    ACTION(ShowInGamePlayerPage),
 } };
 // clang-format on
 
@@ -142,6 +143,7 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
           { "CardSkins", "MenuProfile_ChooseSkin" },
           { "CardInputs", "MenuConfigureInputs" },
           { "CardAdvanced", "MenuProfileAdvanced" },
+          { "CardPlayerPage", "ShowInGamePlayerPage", { .IsHidden = isOffline || !IsOffered("PlayerPage") } },
           { "CardStats", "MenuStatistics" } });
     for (const auto& [entry, member] :
          { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
@@ -185,11 +187,12 @@ void CProfilePage::ShowOthers(CGameMenuFrame* frame, bool isOnline)
     SetControlText(FindControlByName(FindControlByName(frame, "FramePlayerOnline"), "LabelTitle"), title);
     ShowLinkLabel(frame, "LabelPlayerPageLink", "PlayerPage", u"Your player page online");
     ShowLinkLabel(frame, "LabelClubLinkHelpLink", "ClubLinkPage", u"Manage your ClubLink");
-    CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     m_Icons.Bind(FindNamed<CControlContainer>(frame, "FrameAvatarControl"));
-    m_Icons.Show(player, 0, true);
-    Menus.Part<COfficialTags>().OfficialTags_Bind(frame, player, false);
+    RefreshOwnPlayerCard();
+    Menus.Part<COfficialTags>().OfficialTags_Bind(frame, CurrentGame().LocalPlayer.Get(), false);
 }
+
+void CProfilePage::RefreshOwnPlayerCard() { m_Icons.Show(CurrentGame().LocalPlayer.Get(), 0, true); }
 
 void CProfilePage::MenuProfile_Launch()
 {
@@ -205,6 +208,15 @@ void CProfilePage::MenuProfile_Launch()
     ShowOthers(frame, isOnline);
     Menus.CurrentPage = 12;
     Menus.ShowPageFrame(frame);
+}
+
+// What the service shows of him.
+void CProfilePage::ShowInGamePlayerPage()
+{
+    constexpr u32 kOfPlayer = 1;
+    const SGameNamedValue* const page = GetServer() ? GetServer()->FindLinkEntry("InGamePlayerPage") : nullptr;
+    Menus.CurrentPage = 13;
+    Menus.ShowNetPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
 }
 
 // Another account for the same player.
@@ -227,6 +239,7 @@ void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
     account->SetValidationCode({});
     account->LoginValidated = false;
     account->AskForAccountConversion = true;
+    m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // else the page brings them back
     Menus.App->SaveCurrentProfile();
     Menus.BasicDialogs->DoMessage(
         Translated(u"Profile disconnected.\nRestart the game to reconnect your profile to another account."), u"OK");

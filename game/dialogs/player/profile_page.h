@@ -22,6 +22,7 @@ class CProfilePage : public CGameMenusPart {
 
     void MenuProfile_PrepareEdit(); // as the profile has it
     SGameAccountPage FindChanges() const;
+    void RefreshOwnPlayerCard();
 
     CMwNodRef<CGameLeague> OnlineAccount_NewLeague, Menu_GroupToManage;
     bool AreGroupsUnavailable = false;
@@ -29,6 +30,7 @@ class CProfilePage : public CGameMenusPart {
 private:
     void MenuProfile();
     void MenuProfile_Launch();
+    void ShowInGamePlayerPage();
     void MenuProfile_OnGroupSelected();
     void MenuProfile_OnChangeZone();
     void MenuProfile_OnReceiveNews();

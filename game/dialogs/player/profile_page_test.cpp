@@ -1,5 +1,6 @@
 #include "game/dialogs/player/profile_page.h"
 
+#include "control/lists/pager.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/horn.h"
 #include "game/dialogs/player/official_tags.h"
@@ -46,6 +47,12 @@ TEST_F(ProfilePage, WhatHasChangedIsSaved)
         { 44, [&] { Menus->RunAction("MenuProfile_OnReceiveNews"); } },
         { 44, [&] { WriteMember(*Menus, "OnlineAccount_NickName", CFastStringInt(u"Zoe")); } },
         { 44, [&] { account.Description = u"fast"; } },
+        { 0,
+          [&] {
+              account.SetPassword("secret");
+              Page.MenuProfile_PrepareEdit();
+              Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
+          } },
         { 44,
           [&] {
               Page.OnlineAccount_NewLeague = new CGameLeague;
@@ -75,6 +82,31 @@ TEST_F(ProfilePage, GroupsAreLimited)
         EXPECT_TRUE(FindHere("ButtonAddGroup")->GetIsVisible());
         EXPECT_EQ(FindHere("ButtonAddGroup")->IsReadOnly, isFull);
     }
+}
+
+TEST_F(ProfilePage, LeadsToThePageThatTheServiceHasOfHim)
+{
+    Menus->Menus = NewMenu("FrameProfile2: Button CardPlayerPage\n"
+                           "FramePlayerPage: Frame FrameDrovalinkPageContainer, Button CardBack");
+    for (const bool isOffered : { false, true }) {
+        if (isOffered) Offer("<i><n>PlayerPage</n><v>1</v></i>");
+        Menus->RunAction("MenuProfile_Launch");
+        EXPECT_EQ(FindHere("CardPlayerPage")->GetIsVisible(), isOffered);
+    }
+    Press(Menus->Menus, "CardPlayerPage");
+    EXPECT_EQ(GetShown(Menus->Menus), "FramePlayerPage");
+    Press(Menus->Menus, "CardBack");
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameProfile2");
+}
+
+TEST_F(ProfilePage, HornsAreChosenBesideTheFormerOne)
+{
+    Game->BasicDialogs->Dialogs = NewMenu("FrameDialogSaveAs: Button ButtonCancel, ListCard ListCardFiles");
+    Disk.Write("user/Skins/Horns/Loud/A.wav", "RIFF");
+    Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name = u"Skins\\Horns\\Loud\\A.wav";
+    CMwRoutine chooser = MenuProfile_ChooseHorn(*Game);
+    EXPECT_TRUE(chooser.Resume());
+    EXPECT_EQ(Game->BasicDialogs->GetPath() + Game->BasicDialogs->String, u"Loud\\A.wav");
 }
 
 TEST_F(ProfilePage, HornsAreShortSounds)
@@ -111,13 +143,21 @@ TEST_F(ProfilePage, ThreeTagsAreShown)
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
     auto& tags = const_cast<std::vector<CMwNodRef<CGamePlayerTagData>>&>(player->GetTags()); // else they need a pack
     for (int i = 0; i < 4; ++i) tags.emplace_back(new CGamePlayerTagData);
-    CControlFrame& frame = static_cast<CControlFrame&>(*FindHere("FrameGroups"));
-    frame.Id = CMwId("FrameOfficialTags");
-    auto& awards = Menus->Part<COfficialTags>();
-    awards.OfficialTags_Bind(Menus->FindPage("FrameProfile2"), player.Get(), false);
+    Game->Game.LocalPlayer = player.Get();
+    Menus->Menus = NewMenu("FrameProfile2: Frame FrameOfficialTags, Frame FrameAvatarControl");
+    const CMwNodRef<CControlPager> pager = CreateControl<CControlPager>();
+    pager->Id = CMwId("PagerGridTags");
+    const CMwNodRef<CControlLabel> icon = CreateControl<CControlLabel>();
+    icon->Id = CMwId("IconPlayerTag1");
+    static_cast<CControlFrame&>(*FindHere("FrameOfficialTags")).AddControl(*pager);
+    static_cast<CControlFrame&>(*FindHere("FrameAvatarControl")).AddControl(*icon);
+    Menus->RunAction("MenuProfile_Launch");
+    EXPECT_FALSE(icon->GetIsVisible());
     for (u32 i = 0; i < 4; ++i) {
-        WriteMember(*Menus, "MenuProfile_TagsAdmin_CurTag", i);
+        EXPECT_EQ(Member<u32>(*Menus, "MenuProfile_TagsAdmin_CurTag"), i);
         for (int twice = 0; twice < 2; ++twice) Menus->RunAction("OfficialTags_AddToDisplayList");
+        EXPECT_TRUE(icon->GetIsVisible());
+        pager->OnNextPage();
     }
     EXPECT_EQ(Profile->EnsureAccountSettings().TagSelection.Shown, (std::vector<u32>{ 0, 1, 2 }));
     Menus->RunAction("OfficialTags_ClearDisplayList");

@@ -191,7 +191,7 @@ void CRewardShow::SetUp()
     ShowMedal("QuadMedalPrev", m_Reward.FormerMedal);
     SetControlVisible(Find("QuadMedalNext"), false);
     if (isSkill) {
-        if (auto* const card = static_cast<CGameControlCard*>(FindInside("CardPlayerRecord")))
+        if (auto* const card = FindNamed<CGameControlCard>(m_Part, "CardPlayerRecord"))
             card->SetDisplayedNod(m_Reward.Map.Get());
         SetControlText(FindInside("LabelTrackSkillpointsTitle"), MakeSkillpointsTitle(m_Reward.Map.Get()));
     }
@@ -276,9 +276,9 @@ void CRewardShow::ShowRank(u32 rank)
 
 void CRewardShow::ShowZone(size_t index)
 {
-    CControlBase* const card = Find("CardRanking");
-    if (!card || !card->IsKindOf(ClassIdOf<CGameControlCard>)) return;
-    static_cast<CGameControlCard*>(card)->SetDisplayedNod(m_Reward.Zones[index].Get());
+    auto* const card = FindNamed<CGameControlCard>(m_Frame, "CardRanking");
+    if (!card) return;
+    card->SetDisplayedNod(m_Reward.Zones[index].Get());
     RefreshControl(card);
 }
 

@@ -1,7 +1,11 @@
 #include "control/lookup.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
+#include "game/flow/editing/tasks.h"
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
 #include "tests/full_disk.h"
@@ -134,6 +138,30 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
     EXPECT_TRUE(!map->ClipIntro && map->IsModified);
     Choose("ButtonOk");
     EXPECT_TRUE(Game->ActiveMenus.empty());
+}
+
+TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
+{
+    OpenEditor();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
+    GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
+    Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
+    Statuses = { 16 };
+    Frames(5);
+    Choose("ButtonIntroEdit");
+    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
+    ASSERT_TRUE(tracker);
+    const GmVec3 eye = view.GetLocation().Transl;
+    EXPECT_LT(Length(Game->GameCamera->GetCameraState().Desc.Location.Transl - eye), 0.1f);
+    tracker->AddTrack(new CGameCtnMediaTrack);
+    tracker->SetStatus(EEditorStatus::LeaveCutScene);
+    Frames(5);
+    ASSERT_TRUE(GetMapEditor(*Game));
+    EXPECT_LT(Length(GetEditor().OrbitalCameraControl->GetOrbitKey().GetLocation().Transl - eye), 0.1f);
+    ASSERT_TRUE(map->ClipIntro);
+    EXPECT_EQ(map->ClipIntro->Tracks.size(), 1u);
+    EXPECT_TRUE(map->IsModified);
 }
 
 TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)

@@ -3,9 +3,18 @@
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/maps/translated.h"
+#include "game/application/media_context.h"
 #include "game/application/switcher.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/media_context.h"
+#include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
+#include "game/flow/editing/tasks.h"
 #include "game/map_editor/editor_common.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/menu_pages/editing/cut_scenes_dialog.h"
 
 #include <algorithm>
 
@@ -22,11 +31,44 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
     return editor;
 }
 
+CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context)
+{
+    auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod());
+    if (playground) context.MediaContext->CameraSet = playground->GetCameraSet();
+    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = new CGameCtnZizuzUzeveda;
+    tracker->SetContext(&context);
+    tracker->ChooseFile = [&app](CGameCtnZizuzUzeveda::CFiles files, const char16_t* title, const char16_t* nothing) {
+        if (!app.Menus) return CMwRoutineOf<std::optional<u32>>();
+        return CPackDialog::DialogChoosePackDesc(app.Menus, { .Packs = std::move(files),
+                                                              .Title = Translated(title),
+                                                              .HasDefault = true,
+                                                              .DefaultName = Translated(nothing) });
+    };
+    return tracker;
+}
+
+// For the clips that the user has chosen. He sees them from where he was.
+static FEditor MakeCutSceneEditor(CGameCtnApp& app)
+{
+    const auto& choice = app.Menus->Part<CCutScenesDialog>();
+    const auto context = CreateZizuzUzevedaContext(app);
+    context->Clip = choice.GetClip();
+    context->ClipGroup = choice.GetClipGroup();
+    if (app.IsEditorSimple) RestrictBlockKinds(*context);
+    const auto tracker = MakeMediaTracker(app, *context);
+    const CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    if (editor && editor->OrbitalCameraControl)
+        tracker->SetInitialCameraLocation(
+            { editor->OrbitalCameraControl->GetOrbitKey(), { .Fov = editor->OrbitalCameraControl->Fov } });
+    return tracker.Get();
+}
+
 // Whoever brings an editor adds the status that asks for it.
 static constexpr struct SNextEditor {
     EEditorStatus Status; // of the editor before
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
+    { EEditorStatus::EditCutScene, MakeCutSceneEditor },
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
@@ -49,6 +91,10 @@ void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
     const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
     const FEditor editor = next == std::end(kNextEditors) ? nullptr : next->Make(app);
     if (!editor) return;
+    const CMwNodRef<CGameCtnZizuzUzeveda> former = dynamic_cast<CGameCtnZizuzUzeveda*>(app.Editor.Nod());
     app.Switcher->SetEditor(editor);
     EnterEditor(app);
+    const CGameCtnEditorCommon* const mapEditor = GetMapEditor(app);
+    if (former && mapEditor && mapEditor->OrbitalCameraControl) // it goes on where it was left
+        mapEditor->OrbitalCameraControl->SetFromOrbitKey(former->InitialCameraLocation.Key);
 }

@@ -1,0 +1,204 @@
+#include "game/media_tracker/cameras.h"
+
+#include "core/gm/gm_real.h"
+#include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
+#include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/cameras/user_input.h"
+#include "game/clips/blocks/image.h"
+#include "game/clips/blocks/text.h"
+#include "game/clips/cameras/camera_game.h"
+#include "game/media_tracker/edited_values.h"
+
+#include <algorithm>
+
+CTrackerCameras::CTrackerCameras(CGameCtnZizuzUzeveda& editor) : m_Editor(editor)
+{
+    for (CGameCtnEdControlCam* const control :
+         { static_cast<CGameCtnEdControlCam*>(m_Custom.Get()), static_cast<CGameCtnEdControlCam*>(m_Path.Get()) })
+        control->SetOwner(this);
+}
+
+void CTrackerCameras::Start(const SCameraOrbital& view)
+{
+    m_Custom->SetEditedKey(&m_Editor.Values->CamCustom);
+    m_Path->SetEditedKey(&m_Editor.Values->CamPath);
+    ControlCamFree = new CGameControlCameraFree;
+    ControlCamFree->Acceleration = 50;
+    ControlCamFree->StartMoveSpeed = 1;
+    ControlCamFree->MoveInertia = 0.5f;
+    ControlCamFree->SetFromCameraKey({ view.Key.GetFreeKey(), view.Lens });
+    m_FreeBlock = nullptr;
+}
+
+// The players to whom keys can be tied.
+
+s32 CTrackerCameras::GetNextMobil(s32 index) const
+{
+    return s32(m_Editor.MediaClipPlayer->NextGhostIndex(u32(index), true));
+}
+s32 CTrackerCameras::GetPreviousMobil(s32 index) const
+{
+    return s32(m_Editor.MediaClipPlayer->PrevGhostIndex(u32(index), true));
+}
+bool CTrackerCameras::GetMobilLocation(s32 index, GmIso4* location) const
+{
+    return m_Editor.MediaClipPlayer->GetBlockContext().GetEntryLocation(u32(index), location);
+}
+
+// What the user does.
+
+bool CTrackerCameras::IsFree() const
+{
+    const u32 mode = m_Editor.EditionMode;
+    return mode == m_Editor.kTriggers || mode == m_Editor.kRecordGhost ||
+           (!m_Editor.BlockEditor && !m_Editor.HasClipCamera());
+}
+
+void CTrackerCameras::StartFree()
+{
+    if (SCameraUser().IsDown(Input("_LControl")) && ControlCamFree && m_Editor.GameCamera) {
+        const SCameraDesc view = m_Editor.GameCamera->GetCameraState().Desc;
+        SCameraFree key = ControlCamFree->GetCameraKey();
+        key.Key.SetFromLocation(view.Location);
+        key.Lens.Fov = view.Lens.Fov;
+        ControlCamFree->SetFromCameraKey(key);
+    }
+    m_Editor.IsCameraClip = false;
+}
+
+bool CTrackerCameras::OnInputEvent(const SInputValue& event)
+{
+    return m_Custom->OnInputEvent(event) || m_Path->OnInputEvent(event) ||
+           (ControlCamFree && ControlCamFree->OnInputEvent(event));
+}
+
+static GmVec2 GetPointer(const CGameCtnZizuzUzeveda& editor)
+{
+    return editor.App ? editor.App->InputRouting->GetPointerPosition() : GmVec2();
+}
+
+bool CTrackerCameras::OfferToText(const SInputValue& event)
+{
+    const bool isForIt = event.Input == Input("_MouseButRight") || event.Input == Input("_MouseButMiddle");
+    if (!m_IsTextHeld || !isForIt) return false;
+    m_TextControl->HandleDragInput(event, SCameraUser().IsDown(Input("_LMenu")), GetPointer(m_Editor));
+    return true;
+}
+
+void CTrackerCameras::UpdateText()
+{
+    const bool isText = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
+    const bool isHeld = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0 &&
+                        (isText || m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>());
+    if (std::exchange(m_IsTextHeld, isHeld) != isHeld) m_TextControl->SetTarget(isHeld ? &m_TextPlace : nullptr);
+    if (!isHeld) return;
+    CControlEffectSimi::SValue& value = isText ? m_Editor.Values->Text : m_Editor.Values->Image;
+    m_TextPlace = { value.Pos.x, value.Pos.y, value.Rot, value.Scale.x, value.Scale.y };
+    m_TextControl->ReferenceRect = m_Editor.GetViewRect();
+    m_TextControl->UpdateDrag(GetPointer(m_Editor));
+    value.Pos = { m_TextPlace.PosX, m_TextPlace.PosY };
+    value.Rot = m_TextPlace.Rot;
+    value.Scale = { m_TextPlace.ScaleX, m_TextPlace.ScaleY };
+}
+
+void CTrackerCameras::ChangeSpeed(s32 by)
+{
+    for (CGameCtnEdControlCam* const control :
+         { static_cast<CGameCtnEdControlCam*>(m_Custom.Get()), static_cast<CGameCtnEdControlCam*>(m_Path.Get()) })
+        by > 0 ? control->SpeedUp() : control->SpeedDown();
+    if (ControlCamFree) ControlCamFree->SetMoveSpeedCoef(ControlCamFree->GetMoveSpeedCoef() + by);
+}
+
+void CTrackerCameras::ForEachKeyControl(void (CGameCtnEdControlCam::*change)())
+{
+    if (m_Custom->GetIsActive()) (m_Custom.Get()->*change)();
+    if (m_Path->GetIsActive()) (m_Path.Get()->*change)();
+}
+
+void CTrackerCameras::ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera)
+{
+    ForEachKeyControl(ofKey);
+    if (!ControlCamFree || !ControlCamFree->GetIsActive()) return;
+    SCameraFree view = ControlCamFree->GetCameraKey();
+    view.Key.*ofFreeCamera = 0;
+    ControlCamFree->SetFromCameraKey(view);
+}
+
+void CTrackerCameras::GiveFreeView(CGameCtnMediaBlock& block) const
+{
+    if (!ControlCamFree) return;
+    const auto [view, lens] = ControlCamFree->GetCameraKey();
+    const auto give = [&](auto& keys) {
+        for (auto& key : keys) {
+            key.Value.Pos = view.Position;
+            key.Value.Pitch = view.Pitch, key.Value.Yaw = view.Yaw, key.Value.Roll = view.Roll;
+            key.Value.Fov = lens.Fov;
+            if constexpr (requires { key.UpdateOrientation(); }) key.UpdateOrientation();
+        }
+        block.OnKeysChanged();
+    };
+    if (block.IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraPath>))
+        give(static_cast<CGameCtnMediaBlockCameraPath&>(block).Keys.Keys);
+    if (block.IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraCustom>))
+        give(static_cast<CGameCtnMediaBlockCameraCustom&>(block).Keys.Keys);
+}
+
+// Each frame.
+
+static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip, float time)
+{
+    for (CGameCtnMediaBlock* const block : clip.CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraGame>)) {
+        auto* const camera = static_cast<CGameCtnMediaBlockCameraGame*>(block);
+        const bool isShown = camera->StartTime <= time && time <= camera->EndTime;
+        if (isShown && camera->GameCamId == kCameraFree) return camera;
+    }
+    return nullptr;
+}
+
+// Such a block keeps the view of the free camera, as its user leaves it, and gives it back at other times.
+void CTrackerCameras::FollowFreeBlock()
+{
+    const float time = m_Editor.GetTime();
+    CGameCtnMediaBlockCameraGame* const block =
+        m_Editor.EditedClip && !m_Editor.IsModal() ? FindFreeBlock(*m_Editor.EditedClip, time) : nullptr;
+    const bool isSameMoment = block == m_FreeBlock.Get() && time == m_FreeBlockTime;
+    m_FreeBlock = block;
+    m_FreeBlockTime = time;
+    if (!block) return;
+    if (!isSameMoment) return ControlCamFree->SetFromCameraKey(block->Free);
+    const SCameraFree view = ControlCamFree->GetCameraKey();
+    if (view.Key.GetLocation() == block->Free.Key.GetLocation() && view.Lens == block->Free.Lens) return;
+    block->Free = view;
+    m_Editor.MarkModified();
+}
+
+void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
+{
+    if (!ControlCamFree) return;
+    const bool isKeyHeld = !m_Editor.IsModal() && m_Editor.GetSelection().Key >= 0;
+    m_Custom->SetIsActive(isKeyHeld && m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraCustom>());
+    m_Path->SetIsActive(isKeyHeld && m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>());
+    if (ControlCamFree->GetIsActive() != IsFree()) ControlCamFree->SetIsActive(IsFree());
+    const u32 elapsedMs = u32(ClampReal(context.Period * 1000, 0, 1000));
+    m_Custom->Update(elapsedMs);
+    m_Path->Update(elapsedMs);
+    ControlCamFree->Update(context.TimeMs, context.Period);
+    UpdateText();
+    FollowFreeBlock();
+}
+
+void CTrackerCameras::Show(const SEditorHelperDrawContext& context)
+{
+    if (!ControlCamFree || !m_Editor.GameCamera) return;
+    SGameCameraState view;
+    ControlCamFree->GetCameraState(&view);
+    SMediaBlockContext& clip = m_Editor.MediaClipPlayer->GetBlockContext();
+    if (!IsFree() && clip.HasCameraShot) {
+        view = clip.CameraShot;
+        clip.CameraMaster->Update(context.TimeMs, context.Period);
+        clip.CameraMaster->ApplyGlobalEffects(&view);
+    }
+    m_Editor.GameCamera->SetCameraState(view);
+}

@@ -1,0 +1,91 @@
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/clips/replay_clip.h"
+#include "game/map/cells.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/media_tracker/clip_files.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/menus/dialogs.h"
+#include "game/replays/race_ghost.h"
+#include "game/user_folders.h"
+
+// The user chooses a file; the members with "_OnOk" go on when he has.
+
+// A clip with a cell that it is seen from takes that for its place.
+static CClipPlace GetClipPlace(const CGameCtnZizuzUzeveda& editor)
+{
+    const CGameCtnChallenge* const map = editor.GetMap();
+    const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();
+    if (!trigger || !trigger->HasCoord()) return FindClipPlace(map, editor.ZizuzUzevedaContext->Clip);
+    const SGameCtnGrid& cells = map && map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
+    return trigger->GetLocation(cells.SquareSize, cells.SquareHeight);
+}
+
+static CGameDialogs* GetDialogs(const CGameCtnZizuzUzeveda& editor)
+{
+    return editor.App ? editor.App->BasicDialogs.Get() : nullptr;
+}
+
+void CGameCtnZizuzUzeveda::ButExportClip()
+{
+    if (!CanEdit() || !GetDialogs(*this)) return;
+    GetDialogs(*this)->DoDialogSave({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
+                                    { .Message = Translated(u"Export clip as..."),
+                                      .Name = Translated(u"Clip"),
+                                      .Path = u"Clips\\",
+                                      .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButExportClip_OnOk } });
+}
+
+void CGameCtnZizuzUzeveda::ButExportClip_OnOk()
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
+    if (!CanEdit() || !dialogs) return;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*EditedClip, GetClipPlace(*this));
+    if (!clip || !SaveClipFile(*clip, dialogs->GetPath(), dialogs->GetChosenName()))
+        ShowMessage(u"Could not export clip");
+}
+
+void CGameCtnZizuzUzeveda::ButImportClip()
+{
+    if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
+    GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
+                                    { .Message = Translated(u"Import clip as..."),
+                                      .Path = u"Clips\\",
+                                      .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportClip_OnOk } });
+}
+
+void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
+    if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
+    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
+    for (const auto& track : CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this))) {
+        std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
+        if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());
+    }
+    EditedClip->SortTracks();
+    OnClipChanged();
+    Select(-1);
+}
+
+void CGameCtnZizuzUzeveda::ButImportGhosts()
+{
+    if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
+    GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnReplayRecord> },
+                                    { .Message = Translated(u"Import ghosts..."),
+                                      .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportGhosts_OnOk } });
+}
+
+void CGameCtnZizuzUzeveda::ButImportGhosts_OnOk()
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
+    if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
+    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    if (!nod) return ShowMessage(u"Could not import replay tracks");
+    for (const auto& ghost : CopyGhostsOfFile(*nod)) EditedClip->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost)).Get());
+    EditedClip->SortTracks();
+    OnClipChanged();
+    Select(-1);
+}

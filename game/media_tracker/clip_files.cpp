@@ -1,0 +1,82 @@
+#include "game/media_tracker/clip_files.h"
+
+#include "game/map/blocks/block.h"
+#include "game/map/cells.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+constexpr std::string_view kEnding = ".Clip.Kvz";
+
+CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
+{
+    if (!map) return {};
+    const CGameCtnBlock* block = nullptr;
+    if (kind == EMapClip::Intro) block = map->GetFirstStartBlock();
+    if (kind == EMapClip::Podium)
+        if (const auto podiums = map->GetPodiumBlocks(); podiums.size() == 1) block = podiums[0];
+    if (!block) return {};
+    const SGameCtnGrid& cells = map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
+    return { { block->GetLocation(cells).Transl, { 0, DirectionToAngle(block->Dir), 0 } } };
+}
+
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place)
+{
+    const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
+    if (!copy) return {};
+    if (place) copy->TransformPositions({ place->Position * -1, place->Angles * -1, false });
+    const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // without what else the clip has
+    file->AppendTracksFrom(*copy);
+    file->SortTracks();
+    return file;
+}
+
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, const CClipPlace& place)
+{
+    const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
+    if (!copy) return {};
+    if (place) copy->TransformPositions({ place->Position, place->Angles, true });
+    return { copy->Tracks.begin(), copy->Tracks.end() };
+}
+
+std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod)
+{
+    std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
+    if (nod.IsKindOf(ClassIdOf<CGameCtnGhost>)) ghosts = { &static_cast<CGameCtnGhost&>(nod) };
+    if (nod.IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) {
+        const auto& all = static_cast<CGameCtnReplayRecord&>(nod).Ghosts;
+        ghosts.assign(all.begin(), all.end());
+    }
+    for (auto& ghost : ghosts) ghost = CloneNodViaArchive(*ghost);
+    return ghosts;
+}
+
+// Files.
+
+static CFastStringInt GetPath(std::u16string_view folder, std::u16string_view name)
+{
+    return PathCanonical(CFastStringInt(folder), true) + PathSanitize(CFastStringInt(name), 0);
+}
+
+bool SaveClipFile(CGameCtnMediaClip& clip, std::u16string_view folder, std::u16string_view name)
+{
+    CFastStringInt path = GetPath(folder, name);
+    if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
+    if (!file) return false;
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, clip, kSaveCompressed | kSaveForReading, true);
+    file->UnlinkNod(); // whoever opens it gets a clip of his own
+    return isSaved;
+}
+
+CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name)
+{
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetPath(folder, name));
+    if (!file) return {};
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*file);
+    file->UnlinkNod();
+    return nod;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "game/clips/clip.h"
+#include "game/clips/zizuz_uzeveda_context.h"
+#include "game/map/clip_trigger.h"
+
+#include <optional>
+
+class CGameCtnGhost;
+
+// Clips go from one map to another by files. What they show lies there as it is seen from a place of the map, if that
+// has one.
+using CClipPlace = std::optional<SGameCtnMediaClipTrigger::SLocation>;
+CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
+
+// Copies of what there is: for a file, and of one for the map.
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place);
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, const CClipPlace& place);
+std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // of a ghost or a replay
+
+// Folders are those below the user's replays.
+bool SaveClipFile(CGameCtnMediaClip& clip, std::u16string_view folder, std::u16string_view name);
+CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null for none

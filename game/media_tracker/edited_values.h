@@ -1,0 +1,54 @@
+#pragma once
+
+#include "game/clips/blocks/bloom_hdr.h"
+#include "game/clips/blocks/camera_blend.h"
+#include "game/clips/blocks/coloring.h"
+#include "game/clips/blocks/depth_of_field.h"
+#include "game/clips/blocks/fade.h"
+#include "game/clips/blocks/fx_bloom.h"
+#include "game/clips/blocks/fx_blur.h"
+#include "game/clips/blocks/fx_colors.h"
+#include "game/clips/blocks/music_effect.h"
+#include "game/clips/blocks/screen_block.h"
+#include "game/clips/blocks/sound.h"
+#include "game/clips/blocks/stereo.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/blocks/tone_mapping.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_path.h"
+#include "game/clips/cameras/effect_script.h"
+#include "game/clips/cameras/effect_shake.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
+
+// What the user edits in place of a key: a record for each kind of block, whose members the screen shows. It is loaded
+// whenever the selection or the time changes; while a key is selected, each frame stores it there.
+class CEditedValues : public CMwNod {
+    MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
+
+    // Nothing for blocks without such a record.
+    void Load(CGameCtnMediaBlock& block, float time);
+    void LoadKey(CGameCtnMediaBlock& block, u32 key);
+    bool StoreKey(CGameCtnMediaBlock& block, u32 key) const; // false: it was the same before
+
+    SMediaCustomKey CamCustom;
+    SMediaPathKey CamPath;
+    SMediaShakeKey Shake;
+    SMediaScriptKey Script;
+    CControlEffectSimi::SValue Text, Image;
+    SMediaTimeKey Time;
+    SMediaTimeSpeedKey TimeSpeed;
+    SMediaFadeKey Fade;
+    SMediaColorsKey Colors;
+    SMediaBlurKey Blur;
+    SMediaBloomKey Bloom;
+    SMediaSoundKey Sound;
+    SMediaVolumesKey Volumes;
+    SMediaStereoKey Stereo;
+    SMediaFocusKey Focus;
+    SMediaToneKey Tone;
+    SMediaBloomHdrKey BloomHdr;
+    SMediaDirtKey Dirt;
+    SMediaPoleColorKey PoleColor;
+    SMediaBaseColorKey BaseColor;
+    SMediaCaptureKey Capture;
+};

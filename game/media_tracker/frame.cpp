@@ -1,0 +1,122 @@
+#include "game/application/ctn_app.h"
+#include "game/clips/clip_viewer.h"
+#include "game/media_tracker/block_editor.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/screen.h"
+#include "game/menus/safe_frame.h"
+#include "game/replays/race_ghost.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "scene/helpers/helper_drawer.h"
+
+#include <algorithm>
+
+void CGameCtnZizuzUzeveda::RunQueue()
+{
+    for (const u32 command : std::exchange(m_Queue, {}))
+        if (GetStatus() == EEditorStatus::Running) RunCommand(command);
+}
+
+void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
+{
+    if (GetStatus() == EEditorStatus::Running) RunQueue();
+    if (GetStatus() != EEditorStatus::Running || !MediaClipPlayer) return;
+    Screen->Update();
+    UpdateSafeFrame();
+    if (std::exchange(m_AsksToValidate, false)) ShowMessage(u"You must validate your map to use the ZizuzUzeveda.");
+    MapModes->Update();
+    if (BlockEditor) BlockEditor->AppendHelpText(&StatusText);
+    if (EditionMode != kGroupPreview) {
+        Cameras->Update(context);
+        EditValues();
+        PlayFrame(context);
+        if (!MediaClipPlayer) return;
+    }
+    if (context.Scene) DrawPaths(*context.Scene);
+    if (BlockEditor) BlockEditor->DrawHelpers(context);
+    if (IsSimpleMode) SelectShownBlock();
+}
+
+void CGameCtnZizuzUzeveda::UpdateSafeFrame()
+{
+    if (!SafeFrame) return;
+    SafeFrame->Rect = IsUiVisible ? GetViewRect() : GmRect{ -1, -1, 1, 1 };
+    SafeFrame->Update();
+    SafeFrame->ApplyToCamera();
+}
+
+// The selected key holds what the user sets; without one he sees what the block has at the present time.
+void CGameCtnZizuzUzeveda::EditValues()
+{
+    CGameCtnMediaBlock* const block = GetSelectedBlock();
+    if (!block || IsModal()) return;
+    if (m_Selection.Key < 0) {
+        if (MediaClipPlayer->IsPlaying()) LoadValues();
+    } else if (Values->StoreKey(*block, u32(m_Selection.Key)))
+        MarkModified();
+}
+
+void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
+{
+    const CMwNodRef<CGameCtnMediaClipPlayer> player = MediaClipPlayer;
+    const CMwNodRef<CGameScene> scene = GameScene.Get();
+    player->Update(context.Period);
+    if (!player->IsStarted()) return Cameras->Show(context);
+    const auto [timeMs, period] = player->GetTimeMsAndStep();
+    if (scene) scene->BeginFrame(u32(timeMs), period);
+    player->UpdateGhosts();
+    if (scene) scene->UpdateManagers();
+    player->ApplyRest();
+    Cameras->Show(context);
+    if (!scene) return;
+    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // its helpers may come and go
+    scene->UpdateMapColoring();
+    scene->UpdateVisuals();
+}
+
+// In simple mode the user does not select: he sees which camera it is.
+void CGameCtnZizuzUzeveda::SelectShownBlock()
+{
+    if (!EditedClip || EditedClip->Tracks.empty() || MediaClipPlayer->IsPlaying()) return;
+    const auto& blocks = EditedClip->Tracks[0]->Blocks;
+    const auto isShown = [time = GetTime()](const auto& block) { return time < block->GetEnd(); };
+    const s32 shown = std::min(s32(std::ranges::find_if(blocks, isShown) - blocks.begin()), s32(blocks.size()) - 1);
+    if (shown >= 0 && (m_Selection.Track != 0 || m_Selection.Block != shown)) Select(0, shown);
+}
+
+// Helpers.
+
+static void AddPoint(const SSceneHelperDrawSet& visuals, const GmVec3& position, float size)
+{
+    visuals.Sprites0->AddSprite({ .Position = position, .Size = size, .Color = { 1, 0, 0, 1 } });
+}
+
+void CGameCtnZizuzUzeveda::DrawPaths(const SSceneHelperDrawSet& visuals) const
+{
+    constexpr GmVec4 kPathColor{ 1, 1, 0, 1 };
+    if (DrawGhostPaths)
+        for (const auto& ghost : GhostList) {
+            const SGhostSamples& samples = ghost->GetSamples();
+            for (u32 i = 1; i < samples.GetCount(); ++i) {
+                if (samples.IsRepeated(i)) continue;
+                AddPoint(visuals, samples.GetPosition(i), 3);
+                visuals.Lines0->AddLine(samples.GetPosition(i - 1), samples.GetPosition(i), kPathColor);
+            }
+        }
+    const auto* const path = GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>();
+    if (!path) return;
+    if (DrawCameraPaths)
+        for (const SMediaPathKey& key : path->Keys.Keys) AddPoint(visuals, key.Value.Pos, 3);
+    constexpr s32 kSteps = 200; // each way, in a second
+    const float now = GetTime();
+    GmVec3 last = path->GetKeyAt(now - 1).Value.Pos;
+    for (s32 i = 1 - kSteps; i <= kSteps; ++i) {
+        const GmVec3 next = path->GetKeyAt(now + float(i) / kSteps).Value.Pos;
+        visuals.Lines0->AddLine(last, next, kPathColor);
+        last = next;
+    }
+}

@@ -1,0 +1,153 @@
+#include "control/label.h"
+#include "core/commands/clock.h"
+#include "game/application/ctn_app.h"
+#include "game/application/replays.h"
+#include "game/clips/config_script.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/media_tracker/block_editor.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/screen.h"
+#include "game/menus/pop_up.h"
+#include "game/menus/safe_frame.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
+
+// What the editor has while it is active. It edits the clips of the map themselves.
+
+static CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group)
+{
+    return group == EMapClipGroup::InGame    ? map.ClipGroupInGame
+           : group == EMapClipGroup::EndRace ? map.ClipGroupEndRace
+                                             : map.ClipGroupGamePlay;
+}
+
+template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
+{
+    if (!slot) slot = new T;
+    return slot;
+}
+
+void CGameCtnZizuzUzeveda::ChooseDocument()
+{
+    const CGameCtnZizuzUzevedaContext& context = *ZizuzUzevedaContext;
+    CGameCtnChallenge* const map = context.Map.Get();
+    const auto takeGhosts = [this](const CGameCtnReplayRecord* replay) {
+        if (replay) GhostList.insert(GhostList.end(), replay->Ghosts.begin(), replay->Ghosts.end());
+    };
+    const auto takeOwnGhost = [&] {
+        CMwNodRef<CGameCtnGhost> ghost = LoadDefaultGhost(map, true);
+        if (!ghost) ghost = LoadDefaultGhost(map, false);
+        if (ghost) GhostList.push_back(ghost);
+        return bool(ghost);
+    };
+    if (map && (context.Replay || context.ClipGroup != EMapClipGroup::None)) {
+        EditedClipGroup = GetOrMake(GetSlot(*map, context.Replay ? EMapClipGroup::EndRace : context.ClipGroup));
+        if (context.Replay) return takeGhosts(context.Replay.Get());
+        takeOwnGhost();
+        takeGhosts(LoadCreatedGhostsReplay(*map).Get());
+    } else if (map && context.Clip != EMapClip::None) {
+        const bool isPodium = context.Clip == EMapClip::Podium;
+        if (isPodium || context.Clip == EMapClip::Intro)
+            EditedClip = GetOrMake(isPodium ? map->ClipPodium : map->ClipIntro);
+        else
+            EditedClip = new CGameCtnMediaClip;
+        m_AsksToValidate = !takeOwnGhost() && !isPodium;
+    } else if (context.ClipWithScript) {
+        EditedClip = context.ClipWithScript;
+        CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(EditedClip->ConfigScript);
+    }
+}
+
+void CGameCtnZizuzUzeveda::Activate()
+{
+    if (!ZizuzUzevedaContext) ZizuzUzevedaContext = new CGameCtnZizuzUzevedaContext;
+    CMwNodRef<CGameCtnMediaContext>& scene = ZizuzUzevedaContext->MediaContext;
+    if (!scene) scene = new CGameCtnMediaContext;
+    scene->IsEditing = true;
+    CGameCtnEditor::Activate();
+    m_StartTimeMs = MwGetTime(EMwClock::Computer);
+    MediaClipPlayer = new CGameCtnMediaClipPlayer;
+    MediaClipPlayer->SetMediaContext(scene.Get());
+    MediaClipPlayer->SetEndCallback(MwBind<&CGameCtnZizuzUzeveda::OnEndOfClip>(*this));
+    ZizuzUzevedaGhostRefIndex = 0;
+    ChooseDocument();
+    Cameras->Start(InitialCameraLocation);
+    Screen = std::make_unique<CTrackerScreen>(*this);
+    FrameRoot = Screen->GetRoot();
+    StatusLabel = FindNamed<CControlLabel>(FrameRoot.Get(), "ToolTip");
+    SetUiVisible(true);
+    OpenSelection();
+    RunCommand(kTimeFirstFrame);
+    Screen->ShowWholeTimeLine();
+    if (EditedClipGroup && EditedClipGroup->Clips.empty()) RunCommand(kClipInsert);
+    const auto [width, height] = ZizuzUzevedaContext->SafeFrame;
+    if (width == -1 && height == -1) return;
+    SafeFrameCreate();
+    SafeFrame->SafeFrameSizeX = u32(width), SafeFrame->SafeFrameSizeY = u32(height);
+}
+
+// With the first clip, unless somebody wants to see something else of it.
+void CGameCtnZizuzUzeveda::OpenSelection()
+{
+    if (!EditedClipGroup) ReloadClip();
+    const SSelection& wanted = ZizuzUzevedaContext->Selection;
+    SetSelection(wanted);
+    const bool isThere = m_Selection.Track == wanted.Track && m_Selection.Block == wanted.Block;
+    if (!isThere || m_Selection.Key != wanted.Key) SetSelection({ 0 });
+}
+
+void CGameCtnZizuzUzeveda::Deactivate()
+{
+    if (!IsActive()) return;
+    StopGroupPreview();
+    MapModes->Leave();
+    SetSelection({ -1 });
+    CGameCtnEditor::Deactivate();
+    CGameCtnMediaContext* const scene = ZizuzUzevedaContext->MediaContext.Get();
+    CGameCtnMediaClipConfigScriptContext(scene).Reset();
+    scene->IsEditing = false;
+    if (CGamePlayerProfile* const profile = App ? App->Game.Profile.Get() : nullptr; profile && profile->GameStats)
+        profile->GameStats->TotalTimeInEditReplay += (MwGetTime(EMwClock::Computer) - m_StartTimeMs) / 1000;
+
+    PopupMenu = {};
+    SafeFrame = {};
+    FrameRoot = {};
+    StatusLabel = {};
+    Screen = nullptr;
+    m_Queue.clear();
+    MediaClipPlayer->SetViewportRect({ -1, -1, 1, 1 });
+    MediaClipPlayer->Stop();
+    MediaClipPlayer = {}; // which lets go of all blocks
+    EditedClip = {};
+    EditedClipGroup = {};
+    GhostList.clear();
+    m_Selection = { -1 };
+    if (GetMap() && GetMap()->Grid) GetMap()->Grid->SetBlockHelpers(false, false);
+}
+
+void CGameCtnZizuzUzeveda::Suspend()
+{
+    CGameCtnEditor::Suspend();
+    if (Screen) Screen->SetShown(false);
+}
+
+void CGameCtnZizuzUzeveda::Resume()
+{
+    CGameCtnEditor::Resume();
+    if (Screen) Screen->SetShown(IsUiVisible);
+}
+
+void CGameCtnZizuzUzeveda::SetUiVisible(bool isVisible)
+{
+    IsUiVisible = isVisible;
+    if (Screen) Screen->SetShown(isVisible);
+    const GmRect rect = isVisible ? GetViewRect() : GmRect{ -1, -1, 1, 1 };
+    if (MediaClipPlayer) MediaClipPlayer->SetViewportRect(rect);
+    if (ClipViewer) ClipViewer->SetViewportRect(rect);
+}
+
+bool CGameCtnZizuzUzeveda::HasInterfaceFocus() const { return Screen && Screen->HasFocus(); }

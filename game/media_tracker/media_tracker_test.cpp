@@ -1,0 +1,280 @@
+#include "core/text/format.h"
+#include "game/cameras/free_camera.h"
+#include "game/clips/blocks/sound.h"
+#include "game/clips/blocks/text.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_path.h"
+#include "game/clips/clip_viewer.h"
+#include "game/map/grid/map_grid.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/replays/replay_record.h"
+#include "tests/media_tracker.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+struct MediaTracker : testing::Test, SMediaTrackerStage {
+    const CGameCtnZizuzUzeveda::SSelection& Selected() const { return Editor->GetSelection(); }
+};
+
+u32 GetMemberId(CMwNod& nod, const char* name)
+{
+    SMwMemberPath path;
+    EXPECT_EQ(path.SetFromText(nod, name), 0u) << name;
+    return path.GetTarget().Member->Id();
+}
+
+} // namespace
+
+TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4).InsertKeyAt(2);
+    Open();
+    EXPECT_EQ(GetMemberId(*Editor, "Undo"), 0x030B1008u);
+    EXPECT_EQ(GetMemberId(*Editor, "SetAsGlobalClip"), 0x030B1034u);
+    Editor->Select(0, 0, 0);
+    Set("NextKey"), Set("NextKey");
+    EXPECT_EQ(Selected().Key, 0);
+    Frame();
+    EXPECT_EQ(Selected().Key, 2);
+    Do({ "NextKey" });
+    EXPECT_EQ(Selected().Key, 0);
+    Do({ "PrevKey" });
+    EXPECT_EQ(Selected().Key, 2);
+}
+
+TEST_F(MediaTracker, TimesSnapToFramesAndLetGoOfTheKey)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    Editor->Select(0, 0, 1);
+    EXPECT_EQ(Editor->GetTime(), 4);
+    EXPECT_TRUE(Find("ButtonInsertKey")->IsReadOnly);
+    EXPECT_FALSE(Find("ButtonRemoveKey")->IsReadOnly);
+    WriteMember(*Editor, "SnapTimeToFrames", true);
+    Editor->SetTime(1.23f);
+    EXPECT_FLOAT_EQ(Editor->GetTime(), 1.24f);
+    EXPECT_EQ(Selected().Block, 0);
+    EXPECT_EQ(Selected().Key, -1);
+    EXPECT_FALSE(Find("ButtonInsertKey")->IsReadOnly);
+    Editor->SetTime(2);
+    EXPECT_EQ(Member<s32>(*Editor, "ReplayTime"), 50);
+    Editor->SetTime(std::numeric_limits<float>::quiet_NaN());
+    EXPECT_EQ(Editor->GetTime(), 2);
+}
+
+TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
+{
+    Open();
+    const struct {
+        const char* Name;
+        float Written, Read;
+    } cases[] = { { "CamFovCamCustom", 200, 175 },
+                  { "CamNearZCamPath", 0.1f, 0.2f },
+                  { "CamWeightCamPath", 0, 1 },
+                  { "TextRot", 180, 180 },
+                  { "TextDepth", -1, 0 } };
+    for (const auto& [name, written, read] : cases) {
+        WriteMember(*Editor, name, written);
+        EXPECT_FLOAT_EQ(Member<float>(*Editor, name), read) << name;
+    }
+    EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
+}
+
+TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
+{
+    auto& text = Add<CGameCtnMediaBlockText>(0, 4);
+    auto& path = Add<CGameCtnMediaBlockCameraPath>(0, 4);
+    Open();
+    Editor->Select(0, 0, 1);
+    WriteMember(*Editor, "TextPosX", 0.5f);
+    Frame();
+    EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
+    EXPECT_EQ(text.GetEffect().Keys.Keys[0].Value.Pos.x, 0);
+    Editor->Select(1, 0, 0);
+    const GmVec3 before = path.Keys.Keys[0].Value.Pos;
+    Key(SDL_SCANCODE_UP, true);
+    Frames(4);
+    EXPECT_GT(Length(path.Keys.Keys[0].Value.Pos - before), 0) << "flown there";
+    Key(SDL_SCANCODE_UP, false);
+    Editor->Select(0, 0);
+    WriteMember(*Editor, "TextPosX", 9.f); // of no key
+    Frame();
+    EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
+}
+
+TEST_F(MediaTracker, BlocksAndTracksComeAndGo)
+{
+    Open();
+    EXPECT_TRUE(Editor->CanInsertBlockKind(-1, ClassIdOf<CGameCtnMediaBlockText>));
+    EXPECT_FALSE(Editor->CanInsertBlockKind(-1, ClassIdOf<CGameCtnMediaBlockCameraOrbital>));
+    Editor->AddTrack(new CGameCtnMediaTrack);
+    Editor->SetTime(1);
+    Editor->InsertNewBlock(0, ClassIdOf<CGameCtnMediaBlockTime>);
+    ASSERT_EQ(Selected().Block, 0);
+    EXPECT_EQ(Editor->GetSelectedBlock()->GetEnd(), 4);
+    EXPECT_TRUE(Editor->GetSelectedBlock()->GetIsInstalled());
+    EXPECT_FALSE(Editor->CanInsertBlockKind(-1, ClassIdOf<CGameCtnMediaBlockTime>)) << "all of them in one track";
+    EXPECT_TRUE(Editor->CanInsertBlockKind(0, ClassIdOf<CGameCtnMediaBlockTime>));
+
+    Editor->SetTime(2);
+    Do({ "KeyInsert" });
+    EXPECT_EQ(Editor->GetSelectedBlock()->GetKeyCount(), 3u);
+    EXPECT_EQ(Selected().Key, 1);
+    Do({ "KeyRemoveAll" });
+    Frames(2);
+    Answer("ButtonYes");
+    EXPECT_EQ(Editor->GetSelectedBlock()->GetKeyCount(), 2u);
+    const CMwNodRef<CGameCtnMediaBlock> block = Editor->GetSelectedBlock();
+    Do({ "BlockRemove" });
+    Answer("ButtonYes");
+    EXPECT_TRUE(Clip->Tracks[0]->Blocks.empty());
+    EXPECT_FALSE(block->GetIsInstalled());
+    Do({ "TrackRemove" });
+    Answer("ButtonYes");
+    EXPECT_TRUE(Clip->Tracks.empty());
+    EXPECT_EQ(Selected().Track, -1);
+}
+
+TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
+{
+    const auto open = [this] { Open([](auto& context) { context.ClipGroup = EMapClipGroup::InGame; }); };
+    open();
+    ASSERT_TRUE(Map->ClipGroupInGame);
+    EXPECT_EQ(Map->ClipGroupInGame->Clips.size(), 1u) << "a first one";
+    ASSERT_EQ(Editor->EditionMode, Editor->kTriggers);
+    u32 count = 0;
+    for (u32 command = 0; command < Editor->kCommandCount; ++command) count += Editor->IsCommandAvailable(command);
+    EXPECT_EQ(count, 9u);
+    Frames(2);
+    Do({ "TriggerModeValidate" }); // nobody holds the button
+    const auto& triggers = Map->ClipGroupInGame->Triggers;
+    ASSERT_EQ(triggers[0].Coords.size(), 1u);
+    EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());
+    EXPECT_TRUE(Map->IsModified);
+    const GmNat3 cell = triggers[0].Coords[0];
+    EXPECT_EQ(CloneNodViaArchive(*Map->ClipGroupInGame)->FindTriggeredClip(cell), 0u) << "once it is saved";
+
+    Set("ButTriggerMode");
+    EXPECT_EQ(Editor->EditionMode, Editor->kNoMode);
+    Do({ "ClipInsert" });
+    ASSERT_EQ(Selected().Clip, 1);
+    Do({ "TriggerModeValidate" });
+    EXPECT_TRUE(triggers[1].Coords.empty()) << "it belongs to the other clip";
+    auto* const label = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+    ASSERT_TRUE(label);
+    Map->ClipGroupInGame->Triggers[1].Coords = { { 99, 99, 99 } }; // as a damaged file has it
+    Set("ButTriggerMode"), Set("ButTriggerMode");
+    EXPECT_EQ(Editor->EditionMode, Editor->kTriggers);
+}
+
+TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
+{
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    replay->SetChallenge(Map.Get());
+    for (u32 i = 0; i < 3; ++i) replay->Ghosts.push_back(NewGhost());
+    CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Three.Replay.Kvz", *replay, folder));
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    Set("ButExportClip");
+    Answer("ButtonSave"); // by the name that it proposes
+    Set("ButImportGhosts");
+    Game->BasicDialogs->String = u"Three.Replay.Kvz";
+    Answer("ButtonSave");
+    ASSERT_EQ(Clip->Tracks.size(), 4u);
+    for (u32 i = 1; i < 4; ++i) {
+        EXPECT_TRUE(Clip->Tracks[i]->Blocks[0]->GetIsInstalled());
+        EXPECT_EQ(Clip->Tracks[i]->Blocks[0]->GetStart(), 0);
+    }
+    Set("ButImportClip");
+    Game->BasicDialogs->String = u"Clip.Clip.Kvz";
+    Answer("ButtonSave");
+    EXPECT_EQ(Clip->Tracks.size(), 4u) << "there is a time track already";
+    Clip->Tracks.clear();
+    Editor->OnClipChanged();
+    Set("ButImportClip");
+    Game->BasicDialogs->String = u"Clip.Clip.Kvz";
+    Answer("ButtonSave");
+    EXPECT_EQ(Clip->Tracks.size(), 1u);
+}
+
+TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
+{
+    for (const u32 status : { 77u, 11u, 13u, 14u }) {
+        Open();
+        Editor->SetStatus(EEditorStatus(status));
+        EXPECT_EQ(EditorRun.Resume(), status == 77) << status;
+    }
+}
+
+TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
+{
+    Add<CGameCtnMediaBlockText>(0, 4);
+    Open();
+    Editor->SetTime(1);
+    Editor->Select(0, 0);
+    for (const bool isAborted : { false, true }) {
+        Set("ButPreview");
+        Frames(3);
+        ASSERT_TRUE(Editor->ClipViewer);
+        if (isAborted)
+            EditorRun = {};
+        else
+            Editor->ClipViewer->SetStatus(CGameCtnMediaClipViewer::EStatus::Exit);
+        Frames(2);
+        EXPECT_FALSE(Editor->ClipViewer);
+        EXPECT_EQ(Editor->GetTime(), 1);
+        EXPECT_EQ(Selected().Block, 0);
+        EXPECT_TRUE(Clip->Tracks[0]->Blocks[0]->GetIsInstalled());
+    }
+    Close();
+    EXPECT_FALSE(Clip->Tracks[0]->Blocks[0]->GetContext());
+}
+
+// Commands, edits and leaps in any order.
+TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
+{
+    static constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockText>,
+                                      ClassIdOf<CGameCtnMediaBlockCameraPath>, ClassIdOf<CGameCtnMediaBlockSound>,
+                                      ClassIdOf<CGameCtnMediaBlockTriangles2D> };
+    static constexpr const char* kMembers[] = { "BlockStart", "BlockEnd", "ReplayTime" };
+    static constexpr const char* kActions[] = { "BlockRemove_Ok", "TrackRemove_Ok", "ButSmoothSpeed",
+                                                "ButNextFrame",   "ButPrevFrame",   "ButTriggerMode" };
+    Open();
+    std::mt19937 random(7);
+    const auto draw = [&](size_t count) { return u32(random() % count); };
+    const auto isInOrder = [&] {
+        for (const auto& track : Clip->Tracks) {
+            float end = -1e9f;
+            for (const auto& block : track->Blocks)
+                for (u32 key = 0; key < block->GetKeyCount(); end = block->GetKeyTime(key++))
+                    if (block->GetKeyTime(key) < end) return false;
+        }
+        return true;
+    };
+    for (u32 step = 0; step < 3000; ++step) {
+        const u32 what = draw(8);
+        const std::string did = Format("step %u: %u", step, what);
+        if (what == 0 && Clip->Tracks.size() < 6) Editor->AddTrack(new CGameCtnMediaTrack);
+        if (what == 1) Editor->InsertNewBlock(Selected().Track, kKinds[draw(std::size(kKinds))]);
+        if (what == 2) Editor->SetTime(float(draw(200)) / 7);
+        if (what == 3) Editor->Select(s32(draw(7)) - 1, s32(draw(4)) - 1, s32(draw(4)) - 1);
+        if (what == 4) WriteMember(*Editor, kMembers[draw(std::size(kMembers))], s32(draw(30000)));
+        if (what == 5 && draw(4) == 0) Set(kActions[draw(std::size(kActions))]);
+        if (what >= 6) Editor->RunCommand(draw(Editor->kCommandCount));
+        if (Editor->GetStatus() != EEditorStatus::Running) Editor->SetStatus(EEditorStatus::Running);
+        if (step % 10 == 0) SGameProgram::Frame();
+        ASSERT_TRUE(isInOrder()) << did;
+        const auto [clip, track, block, key] = Selected();
+        ASSERT_EQ(track >= 0, bool(Editor->GetSelectedTrack())) << did;
+        if (key >= 0) {
+            ASSERT_LT(u32(key), Editor->GetSelectedBlock()->GetKeyCount()) << did;
+        }
+    }
+}

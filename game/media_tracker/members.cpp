@@ -1,0 +1,263 @@
+#include "core/class_registry.h"
+#include "game/application/maps/translated.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/blocks/camera_map.h"
+#include "game/clips/blocks/drovalink.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/image.h"
+#include "game/clips/blocks/text.h"
+#include "game/clips/cameras/camera_game.h"
+#include "game/clips/cameras/effect_tracking.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/clip_edits.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/screen.h"
+#include "game/media_tracker/tasks.h"
+#include "game/replays/race_ghost.h"
+#include "system/packs/pack_desc.h"
+
+#include <algorithm>
+
+// What buttons and entries show and change, but for the commands and the edited values, which stand in their own files.
+
+using Editor = CGameCtnZizuzUzeveda;
+
+namespace {
+
+s32 ToMs(float seconds) { return s32(ClampReal(seconds * 1000, -2e9f, 2e9f)); }
+float FromMs(s32 ms) { return float(ms) * 0.001f; }
+
+// The user goes on with the block that he has changed.
+void ChangeBlockRange(Editor& editor, bool (*change)(CGameCtnMediaTrack&, u32 block, float time), s32 ms)
+{
+    const auto [clip, track, block, key] = editor.GetSelection();
+    if (!editor.CanEdit() || block < 0) return;
+    editor.Select(track, block);
+    if (!change(*editor.GetSelectedTrack(), u32(block), FromMs(ms))) return;
+    editor.OnClipChanged();
+    editor.Refresh();
+}
+
+void StepFrame(Editor& editor, s32 by)
+{
+    const float time = editor.FrameToTime(editor.TimeToFrame(editor.GetTime()) + by);
+    editor.SetTime(time);
+    if (editor.Screen) editor.Screen->ShowTime(time);
+}
+
+void SetPlaySpeed(Editor& editor, float speed)
+{
+    if (!IsRealValid(speed)) return; // the clip's time would be none for good
+    editor.EntryPlaySpeed = speed;
+    if (editor.MediaClipPlayer && editor.MediaClipPlayer->IsPlaying()) editor.MediaClipPlayer->SetPlaySpeed(speed);
+}
+
+void SmoothSpeed(Editor& editor)
+{
+    const auto [clip, track, block, key] = editor.GetSelection();
+    auto* const path = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>();
+    if (!path || !editor.CanEdit()) return;
+    editor.Select(track, block);
+    path->EvenOutSpeed();
+    editor.MarkModified();
+}
+
+void Request(Editor& editor, EEditorStatus task)
+{
+    if (editor.CanEdit()) editor.SetStatus(task);
+}
+
+// Players by their ghosts, in the order of the clip's player: first those that are shown beside it.
+CFastStringInt GetTargetName(const Editor& editor, s32 index)
+{
+    if (!editor.MediaClipPlayer) return u"???";
+    if (index == -1) return u"-1-" + Translated(u"None");
+    if (index == 0) return Translated(u"Local Player");
+    std::vector<const CGameCtnGhost*> ghosts;
+    for (u32 i = 0; i < editor.GhostList.size(); ++i)
+        ghosts.insert(i == editor.ZizuzUzevedaGhostRefIndex ? ghosts.begin() : ghosts.end(), editor.GhostList[i].Get());
+    if (editor.EditedClip)
+        for (CGameCtnMediaBlock* const block :
+             editor.EditedClip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>)) {
+            const CGameGhost* const ghost = static_cast<CGameCtnMediaBlockGhost*>(block)->GhostModel.Get();
+            const bool hasDriver = ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>);
+            ghosts.push_back(hasDriver ? static_cast<const CGameCtnGhost*>(ghost) : nullptr);
+        }
+    const CGameCtnGhost* const ghost = u32(index - 1) < ghosts.size() ? ghosts[u32(index - 1)] : nullptr;
+    return ghost ? FromUtf8(std::to_string(index)) + u"-" + ghost->Driver.Nickname : u"???";
+}
+
+// The list of cameras goes round; beyond its ends lies the first one again.
+void StepGameCamera(Editor& editor, u32 by)
+{
+    auto* const block = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>();
+    const CGameCtnMediaContext* const context =
+        editor.ZizuzUzevedaContext ? editor.ZizuzUzevedaContext->MediaContext.Get() : nullptr;
+    const CGamePlayerCameraSet* const cameras = context ? context->CameraSet.Get() : nullptr;
+    if (!block || !cameras || cameras->GetCamCount() == 0 || !editor.CanEdit()) return;
+    const u32 count = cameras->GetCamCount(), current = std::min(cameras->IndexOfCamById(block->GameCamId), count - 1);
+    block->GameCamId = cameras->GetCam((current + count + by) % count)->Id;
+    if (editor.Cameras->ControlCamFree) block->Free = editor.Cameras->ControlCamFree->GetCameraKey();
+    editor.MarkModified();
+    editor.SetTime(editor.GetTime());
+}
+
+template <class T> void StepTarget(Editor& editor, T& target, bool isNext)
+{
+    if (!editor.CanEdit()) return;
+    const CGameCtnMediaClipPlayer& player = *editor.MediaClipPlayer;
+    target = T(isNext ? player.NextGhostIndex(u32(target), false) : player.PrevGhostIndex(u32(target), false));
+    editor.MarkModified();
+}
+
+CFastStringInt GetFileName(const CSystemPackDesc* file) { return file ? file->Name : CFastStringInt(); }
+
+CGameCtnGhost* GetSelectedGhost(const Editor& editor)
+{
+    const auto* const block = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
+    CGameGhost* const ghost = block ? block->GhostModel.Get() : nullptr;
+    return ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>) ? static_cast<CGameCtnGhost*>(ghost) : nullptr;
+}
+
+void OnSoundChanged(Editor& editor)
+{
+    editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->OnParamsModified();
+    ShortenBlockToFit(*editor.GetSelectedTrack(), u32(editor.GetSelection().Block));
+    editor.Refresh();
+}
+void KeepAsIs(Editor&) {}
+
+} // namespace
+
+// clang-format off
+#define DOES(name, ...) \
+    { .Owner = &ClassInfo, .Name = #name, .Type = EMwParam::Action, .Access = kWrite, .Call = { \
+        [](CMwNod& nod, std::span<const SMwArgValue>) -> int { [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); __VA_ARGS__; return 0; } } }
+#define READS(type, name, ...) \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Access = kRead, .Get = { \
+        [](CMwNod& nod, SMwParamValue& out) { const Editor& e = static_cast<Editor&>(nod); out.Store<type>(__VA_ARGS__); }, ParamKind<type> } }
+// The other way round "value" is what is written.
+#define EDITS(type, name, shown, ...) \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, \
+      .Get = { [](CMwNod& nod, SMwParamValue& out) { [[maybe_unused]] const Editor& e = static_cast<Editor&>(nod); out.Store<type>(shown); }, ParamKind<type> }, \
+      .Set = { [](CMwNod& nod, const void* data) { \
+                   [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); const type& value = *static_cast<const type*>(data); __VA_ARGS__; }, ParamKind<type> } }
+// A field of the selected block, if it is of that kind.
+#define OF_BLOCK_THEN(type, name, Block, field, none, Then) \
+    EDITS(type, name, e.GetSelectedBlockOfKind<Block>() ? type(e.GetSelectedBlockOfKind<Block>()->field) : type(none), \
+        Block* const block = e.GetSelectedBlockOfKind<Block>(); \
+        if (!block || !e.CanEdit()) return; \
+        block->field = value; e.MarkModified(); Then(e))
+#define OF_BLOCK(type, name, Block, field) OF_BLOCK_THEN(type, name, Block, field, type(), KeepAsIs)
+#define OF_TRACK(type, name, field) \
+    EDITS(type, name, e.GetSelectedTrack() ? e.GetSelectedTrack()->field : type(), \
+        if (!e.GetSelectedTrack() || !e.CanEdit()) return; \
+        e.GetSelectedTrack()->field = value; e.OnClipChanged())
+#define OF_TRIGGER(type, name, field) \
+    EDITS(type, name, e.GetTrigger() ? e.GetTrigger()->field : type(), \
+        if (!e.GetTrigger() || !e.CanEdit()) return; \
+        e.GetTrigger()->field = value; e.MarkModified(); e.Refresh())
+
+struct SMediaTrackerMembers {
+    using Self = CGameCtnZizuzUzeveda;
+    using Whole = CGameCtnZizuzUzeveda;
+    static constexpr CMwClassInfo& ClassInfo = Editor::ClassInfo;
+    static SMwPartInfo PartInfo;
+};
+MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 8 + Editor::kCommandCount, {
+    EDITS(s32, ReplayTime, e.SnapTimeToFrames ? e.TimeToFrame(e.GetTime()) : ToMs(e.GetTime()),
+        if (!e.IsModal()) e.SetTime(e.SnapTimeToFrames ? e.FrameToTime(value) : FromMs(value))),
+    EDITS(s32, BlockStart, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetStart()) : 0, ChangeBlockRange(e, SetBlockStart, value)),
+    EDITS(s32, BlockEnd, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetEnd()) : 0, ChangeBlockRange(e, SetBlockEnd, value)),
+    DOES(ButPrevFrame, if (!e.IsModal()) StepFrame(e, -1)),
+    DOES(ButNextFrame, if (!e.IsModal()) StepFrame(e, 1)),
+    EDITS(float, EntryPlaySpeed, e.EntryPlaySpeed, SetPlaySpeed(e, value)),
+    FIELD(ButIsLooping),
+    FIELD(SnapTimeToFrames),
+    FIELD(DrawGhostPaths),
+    FIELD(DrawCameraPaths),
+    DOES(ButClipCam, e.IsCameraClip = true),
+    DOES(ButFreeCam, e.Cameras->StartFree()),
+    DOES(ButResetDir, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetPitch, &SCameraFreeKey::Pitch)),
+    DOES(ButResetRoll, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetRoll, &SCameraFreeKey::Roll)),
+    DOES(ButCamAnchorPrev, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::PreviousAnchor)),
+    DOES(ButCamAnchorNext, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::NextAnchor)),
+    DOES(ButCamTargetPrev, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::PreviousTarget)),
+    DOES(ButCamTargetNext, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::NextTarget)),
+    DOES(ButSave, if (!e.IsModal()) e.SetStatus(EEditorStatus::SaveSimple)),
+    DOES(ButShootVideo, Request(e, MediaTask::ShootVideo)),
+    DOES(ButShootScreen, if (!e.IsModal()) e.SetStatus(MediaTask::ShootPicture)),
+    DOES(ButComputeShadows, if (!e.IsModal()) e.SetStatus(MediaTask::ComputeShadows)),
+    DOES(ButPreview, Request(e, MediaTask::Preview)),
+    DOES(ButRecordGhost, e.EditionMode == e.kRecordGhost ? e.MapModes->Leave() : Request(e, MediaTask::RecordGhost)),
+    DOES(ButShowFullTimeLine, if (e.Screen) e.Screen->ShowWholeTimeLine()),
+    DOES(ButTriggerMode, e.EditionMode == e.kTriggers ? e.MapModes->Leave() : e.MapModes->EnterTriggers()),
+    DOES(ButPreviewClipGroup, e.EditionMode == e.kGroupPreview ? e.StopGroupPreview() : e.StartGroupPreview()),
+    ACTION(ButExportClip),
+    ACTION(ButExportClip_OnOk),
+    ACTION(ButImportClip),
+    ACTION(ButImportClip_OnOk),
+    ACTION(ButImportGhosts),
+    ACTION(ButImportGhosts_OnOk),
+    DOES(ClipRename, if (e.Screen && e.CanEdit()) e.Screen->FocusName("ListCardClip", e.GetSelection().Clip)),
+    DOES(TrackRename, if (e.Screen && e.CanEdit()) e.Screen->FocusName("ListCardTrack", e.GetSelection().Track)),
+    DOES(ButFrameKeyAdvanced, if (e.Screen) e.Screen->ToggleAdvancedFrame()),
+    READS(bool, ClipKeepPlaying, e.EditedClip && e.EditedClip->HasKeepPlayingTrack()),
+    DOES(ButSmoothSpeed, SmoothSpeed(e)),
+    ACTION(ClipRemove_Ok),
+    ACTION(TrackRemove_Ok),
+    ACTION(BlockRemove_Ok),
+    EDITS(u32, ZizuzUzevedaGhostRefIndex, e.ZizuzUzevedaGhostRefIndex,
+        if (value >= e.GhostList.size() || e.IsModal()) return;
+        e.ZizuzUzevedaGhostRefIndex = value; e.ReloadClip()),
+    OF_TRIGGER(u32, ClipTriggerCond, Condition),
+    OF_TRIGGER(float, ClipTriggerCondValue, ConditionValue),
+    OF_TRACK(CFastStringInt, TrackName, Name),
+    OF_TRACK(bool, TrackKeepPlaying, IsKeepPlaying),
+    EDITS(float, StereoSepMax, e.EditedClip ? e.EditedClip->StereoSepMax : 0, if (e.CanEdit()) e.EditedClip->StereoSepMax = value, e.MarkModified()),
+    EDITS(float, OrientWeight, CGameCtnMediaBlockCameraPath::s_OrientWeight, CGameCtnMediaBlockCameraPath::s_OrientWeight = value),
+    EDITS(float, OrientWeightDist, CGameCtnMediaBlockCameraPath::s_OrientWeightDist, CGameCtnMediaBlockCameraPath::s_OrientWeightDist = value),
+    OF_BLOCK(CFastStringInt, TrackText, CGameCtnMediaBlockText, Text),
+    READS(CFastStringInt, TrackImage, GetFileName(e.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>() ? e.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>()->GetImageFile() : nullptr)),
+    DOES(ButChooseImage, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>()) Request(e, MediaTask::ChooseImage)),
+    READS(CFastStringInt, TrackSound, GetFileName(e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>() ? e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->SoundFile.Get() : nullptr)),
+    DOES(ButChooseSound, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()) Request(e, MediaTask::ChooseSound)),
+    OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, OnSoundChanged),
+    OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, OnSoundChanged),
+    OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, OnSoundChanged),
+    EDITS(CFastStringInt, GhostName, GetSelectedGhost(e) ? GetSelectedGhost(e)->Driver.Nickname : CFastStringInt(),
+        if (GetSelectedGhost(e) && e.CanEdit()) GetSelectedGhost(e)->Driver.Nickname = value, e.MarkModified()),
+    READS(CFastStringInt, GhostSkin, GetSelectedGhost(e) ? GetSelectedGhost(e)->Driver.GetSkinName() : CFastStringInt()),
+    READS(s32, GhostRaceTime, GetSelectedGhost(e) ? s32(GetSelectedGhost(e)->Result.RaceTime) : -1),
+    OF_BLOCK(float, GhostStartOffset, CGameCtnMediaBlockGhost, StartOffset),
+    OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
+    OF_BLOCK(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight),
+    OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
+    OF_BLOCK(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url),
+    OF_BLOCK(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName),
+    DOES(ButFxCameraMapReloadFile, if (auto* const map = e.GetSelectedBlockOfKind<CGameCtnMediaBlockFxCameraMap>()) map->ReloadFile()),
+    OF_BLOCK(u32, ColoringCapturableIndex, CGameCtnMediaBlockColoringCapturable, CapturableIndex),
+    OF_BLOCK(u32, ColoringBaseBaseIndex, CGameCtnMediaBlockColoringBase, BaseIndex),
+    OF_BLOCK(CMwId, CamGameCur, CGameCtnMediaBlockCameraGame, GameCamId),
+    OF_BLOCK(u32, CamGameTarget, CGameCtnMediaBlockCameraGame, GhostId),
+    DOES(ButCamGamePrev, StepGameCamera(e, u32(-1))),
+    DOES(ButCamGameNext, StepGameCamera(e, 1)),
+    DOES(ButCamGameTargetPrev, if (auto* const block = e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()) StepTarget(e, block->GhostId, false)),
+    DOES(ButCamGameTargetNext, if (auto* const block = e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()) StepTarget(e, block->GhostId, true)),
+    DOES(ButDofTargetPrev, StepTarget(e, e.Values->Focus.GhostId, false)),
+    DOES(ButDofTargetNext, StepTarget(e, e.Values->Focus.GhostId, true)),
+    READS(CFastStringInt, CamGameTargetName, e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>() ? GetTargetName(e, s32(e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()->GhostId)) : CFastStringInt()),
+    READS(CFastStringInt, DofTargetName, GetTargetName(e, e.Values->Focus.GhostId)),
+    READS(CFastStringInt, CamAnchorNameCamCustom, GetTargetName(e, e.Values->CamCustom.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamCustom, GetTargetName(e, e.Values->CamCustom.Target)),
+    READS(CFastStringInt, CamAnchorNameCamPath, GetTargetName(e, e.Values->CamPath.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamPath, GetTargetName(e, e.Values->CamPath.Target)),
+    DOES(ButtonEditCameraEffectScript, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectScript>()) Request(e, MediaTask::EditEffectScript)),
+    { .Owner = &ClassInfo, .Name = "SelBlockCamFxTracking", .Type = EMwParam::Class,
+      .Target = ClassIdOf<CGameCtnMediaBlockCameraEffectInertialTracking>, .Access = kRead,
+      .Get = { [](CMwNod& nod, SMwParamValue& out) {
+                   out.Ptr = static_cast<CMwNod*>(static_cast<Editor&>(nod).GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectInertialTracking>());
+               }, EMwParam::Class } },
+} };
+// clang-format on

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "control/editors/time_line.h"
+#include "control/lookup.h"
+
+class CControlColorChooser2;
+class CControlListCard;
+class CGameCtnZizuzUzeveda;
+class CScene2d;
+struct SBlockFrame;
+
+// The buttons, entries and lists of the editor of cut scenes, and its time line. They come from a file; what that lacks
+// is left out. All that is seen follows from the editor's state.
+class CTrackerScreen {
+public:
+    explicit CTrackerScreen(CGameCtnZizuzUzeveda& editor);
+    CTrackerScreen(const CTrackerScreen&) = delete;
+    ~CTrackerScreen();
+
+    void SetShown(bool isShown);
+    void Refresh(); // after any change but that of time
+    void Update();  // each frame
+    void ShowTime(float time);
+    void ShowWholeTimeLine();
+    bool OnInputEvent(const SInputValue& event);
+    bool HasFocus() const;
+    bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
+    CControlContainer* FindBlockFrameControl(const SBlockFrame& frame) const; // null for none
+    void FocusName(const char* list, s32 row) const;                          // to be changed
+    void ToggleAdvancedFrame() const;
+    CControlContainer* GetRoot() const { return m_Root.Get(); }
+
+private:
+    class CTimeLineIo;
+    struct SControlRow;
+    static const SControlRow s_Rows[];
+    struct SBound {
+        CMwNodLink<CControlBase> Control;
+        const SControlRow* Row;
+        u32 Command; // that it runs; beyond the last one: none
+    };
+
+    void BindControls();
+    void BindColors();
+    void RefreshLists();
+    void RefreshFrames() const;
+    void SetFrameVisible(const char* frame, bool isVisible) const;
+    void OnTextColor(GmColor color, bool isDragging);
+    void OnFadeColor(GmColor color, bool isDragging);
+
+    CGameCtnZizuzUzeveda& m_Editor;
+    CMwNodRef<CScene2d> m_Scene; // "InterfaceScene"
+    CMwNodRef<CControlContainer> m_Root;
+    std::vector<SBound> m_Bound;
+    const std::unique_ptr<CTimeLineIo> m_Io;
+    CMwNodLink<CControlTimeLine2> m_TimeLine;
+    CMwNodLink<CControlListCard> m_Clips, m_Tracks;
+    CMwNodLink<CControlColorChooser2> m_TextColor, m_FadeColor;
+};

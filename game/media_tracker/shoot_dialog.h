@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+#include "game/media_tracker/shoot_params.h"
+
+// Lets the user say how a video or a picture is made.
+class CGameDialogShootParams : public CMwNod {
+    MW_CLASS(CGameDialogShootParams, CMwNod)
+
+    enum class EKind { Video, Picture };
+    // A video without a duration of its own lasts as long as that.
+    CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
+                           CHmsViewport* viewport);
+    ~CGameDialogShootParams() override;
+    void Bind(CControlContainer* frame); // null: lets go of it
+
+    // Changes them. False: he does not want it any more. Without the dialog all stays as it is.
+    static CMwRoutineOf<bool> Ask(CGameCtnApp& app, CMwNodRef<CGameCtnMediaShootParams> params, EKind kind,
+                                  float duration);
+
+private:
+    static u32 ToIndex(u32 count);
+    static u32 ToCount(u32 index);
+    u32 GetWidth() const;
+    u32 GetHeight() const;
+    void SetWidth(u32 width);
+    void SetHeight(u32 height);
+    u32 GetVideoHqSampleCount() const { return ToIndex(m_Params->HqSampleCountPerAxe); }
+    void SetVideoHqSampleCount(u32 index);
+    u32 GetDofSampleCount() const { return ToIndex(m_Params->DofSampleCount); }
+    void SetDofSampleCount(u32 index);
+    CFastStringInt GetEstimatedTime() const;
+    // Plain values; counts are at least 1.
+    template <auto Field> auto Get() const { return m_Params.Get()->*Field; }
+    template <auto Field, class V> void Set(V value)
+    {
+        m_Params.Get()->*Field = value;
+        Refresh();
+    }
+    template <auto Field> void SetCount(u32 count) { m_Params.Get()->*Field = count > 0 ? count : 1; }
+    void OnOk() { Answer(1); }
+    void OnCancel() { Answer(2); }
+    void Answer(u32 answer);
+    bool IsFullScreen() const;
+    void Refresh() const; // what is of use
+
+    const CMwNodRef<CGameCtnMediaShootParams> m_Params;
+    const EKind m_Kind;
+    const float m_Duration;
+    const CMwNodLink<CHmsViewport> m_Viewport;
+    CMwNodLink<CControlContainer> m_Frame;
+    CMwNodLink<CGameCtnMenus> m_Menus;
+};

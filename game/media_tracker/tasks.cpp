@@ -1,0 +1,312 @@
+#include "game/media_tracker/tasks.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/light_maps.h"
+#include "game/application/maps/translated.h"
+#include "game/application/script_editor.h"
+#include "game/clips/blocks/image.h"
+#include "game/clips/blocks/shoot.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/effect_script.h"
+#include "game/clips/clip_viewer.h"
+#include "game/clips/config_script.h"
+#include "game/clips/replay_clip.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/clip_edits.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/shoot_dialog.h"
+#include "game/media_tracker/video_shooter.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/menus/dialog_answers.h"
+#include "game/replays/race_ghost.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+
+using Editor = CGameCtnZizuzUzeveda;
+using FEditor = CMwNodRef<Editor>;
+
+namespace {
+
+// Others show clips in the scene meanwhile. Afterwards the user finds all as he left it.
+class CRestingPlayer {
+public:
+    explicit CRestingPlayer(Editor& editor)
+        : m_Editor(&editor), m_Selection(editor.GetSelection()), m_Time(editor.GetTime())
+    {
+        editor.StopPlaying();
+        editor.MediaClipPlayer->UninstallAll();
+    }
+    CRestingPlayer(const CRestingPlayer&) = delete;
+    ~CRestingPlayer()
+    {
+        if (!m_Editor->MediaClipPlayer) return; // it was left
+        m_Editor->ReloadClip();
+        m_Editor->SetSelection(m_Selection);
+        if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
+    }
+
+private:
+    const FEditor m_Editor;
+    const Editor::SSelection m_Selection;
+    const float m_Time;
+};
+
+// Shows a clip in place of the editor's player.
+class CPreview {
+public:
+    CPreview(Editor& editor, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group)
+        : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
+    {
+        editor.ClipViewer = m_Viewer;
+        m_Viewer->EndMode =
+            group ? CGameCtnMediaClipViewer::EEndMode::Restart : CGameCtnMediaClipViewer::EEndMode::Next;
+        if (group) m_Viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::None;
+        m_Viewer->Init(editor.ZizuzUzevedaContext->MediaContext.Get(), clip, group, true);
+        m_Viewer->SetViewportRect(group ? editor.GetViewRect() : GmRect{ -1, -1, 1, 1 });
+        m_Viewer->Start(1);
+    }
+    CPreview(const CPreview&) = delete;
+    ~CPreview()
+    {
+        m_Viewer->Release();
+        if (m_Editor->ClipViewer == m_Viewer) m_Editor->ClipViewer = {};
+    }
+    bool IsRunning() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
+
+private:
+    const FEditor m_Editor;
+    const CRestingPlayer m_Resting;
+    const CMwNodRef<CGameCtnMediaClipViewer> m_Viewer;
+};
+
+CMwRoutine PreviewClip(FEditor editor)
+{
+    const CMwNodRef<CGameCtnMediaClip> clip = editor->BuildShootClip();
+    if (!clip) co_return;
+    const CPreview preview(*editor, clip.Get(), nullptr);
+    while (preview.IsRunning()) co_await NextFrame();
+}
+
+// The clip's own settings, or else those that the application keeps.
+CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool isVideo)
+{
+    const CMwNodRef<CGameCtnMediaClip>& clip = editor.EditedClip;
+    const auto ofClip = clip ? (isVideo ? clip->ShootParamsVideo : clip->ShootParamsPicture) : nullptr;
+    if (ofClip) return ofClip;
+    CGameCtnZizuzUzevedaContext& context = *editor.ZizuzUzevedaContext;
+    auto& usual = isVideo ? context.VideoParams : context.PictureParams;
+    if (!usual) usual = isVideo ? new CGameCtnMediaShootParams : CGameCtnMediaShootParams::NewForPictures();
+    return usual;
+}
+
+CMwRoutine ShootEditedClip(FEditor editor)
+{
+    using enum CGameDialogShootParams::EKind;
+    SMediaShot shot = { .Clip = editor->BuildShootClip(),
+                        .Context = editor->ZizuzUzevedaContext->MediaContext,
+                        .Params = GetShootParams(*editor, true) };
+    if (!shot.Clip) co_return;
+    const float duration = shot.Clip->GetDuration() - shot.Clip->PlayStartTime;
+    if (!co_await CGameDialogShootParams::Ask(*editor->App, shot.Params, Video, duration)) co_return;
+    const auto* const selected = editor->GetSelectedBlockOfKind<CGameCtnMediaBlockShoot>();
+    shot.Ranges = GetShootRanges(*shot.Clip);
+    if (selected) shot.Ranges = { { selected->StartTime, selected->EndTime } };
+    const CRestingPlayer resting(*editor);
+    co_await ShootClip(std::move(shot));
+}
+
+CMwRoutine ShootView(FEditor editor)
+{
+    using enum CGameDialogShootParams::EKind;
+    const auto context = editor->ZizuzUzevedaContext->MediaContext;
+    const auto params = GetShootParams(*editor, false);
+    if (!co_await CGameDialogShootParams::Ask(*editor->App, params, Picture, 0)) co_return;
+    if (params->IsAccumulated() && params->HqMB && editor->EditedClip) {
+        SMediaShot shot = { .Clip = editor->BuildShootClip(), .Context = context, .Params = params };
+        shot.StartOffset = editor->GetTime() - shot.Clip->PlayStartTime;
+        const CRestingPlayer resting(*editor);
+        co_await ShootClip(std::move(shot));
+    } else if (!co_await ShootPicture(context, params))
+        co_await ShowMessage(editor->App->BasicDialogs, Translated(u"There is no display to take the picture from."));
+}
+
+CMwRoutine DestroyKeys(FEditor editor)
+{
+    const CMwNodRef<CGameCtnMediaBlock> block = editor->GetSelectedBlock();
+    if (!block || !co_await AskYesNo(editor->App->BasicDialogs, { Translated(u"Really destroy all keys?") })) co_return;
+    if (editor->GetSelectedBlock() != block.Get()) co_return;
+    RemoveInnerKeys(*block);
+    editor->OnClipChanged();
+    editor->Select(editor->GetSelection().Track, editor->GetSelection().Block);
+}
+
+CMwRoutine ComputeShadows(FEditor editor)
+{
+    CGameCtnApp& app = *editor->App;
+    const auto quality = co_await app.DialogChooseShadowQuality();
+    if (quality) co_await HmsLightMapComputeCurrent(app, { .Quality = quality });
+}
+
+// First the user says where, and then that he is ready.
+CMwRoutine RecordGhost(FEditor editor)
+{
+    if (editor->EditionMode != Editor::kRecordGhost) {
+        editor->MapModes->EnterRecording();
+        co_return;
+    }
+    GmIso4 start;
+    const bool isReady = editor->MapModes->TakeStart(&start);
+    editor->MapModes->Leave();
+    if (!isReady || !Editor::RecordGhostHook) co_return;
+    const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
+    const float time = editor->GetTime();
+    CMwNodRef<CGameCtnGhost> ghost;
+    {
+        const CRestingPlayer resting(*editor);
+        ghost = co_await Editor::RecordGhostHook(*editor->App, start, time);
+    }
+    if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
+}
+
+// The new text, once it compiles and the user is done with it.
+CMwRoutineOf<std::optional<CFastString>> EditText(FEditor editor, CFastString text, u32 contextClassId)
+{
+    const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
+    script->Text = std::move(text);
+    const SScriptCompilationParams params = { .ContextClassId = contextClassId,
+                                              .KeepSource = true,
+                                              .EngineLibraries = { "MathLib", "TextLib" } };
+    if (!co_await EditScript(*editor->App, { .Script = script, .Params = params })) co_return std::nullopt;
+    co_return script->Text;
+}
+
+CMwRoutine EditEffectScript(FEditor editor)
+{
+    using CBlock = CGameCtnMediaBlockCameraEffectScript;
+    const CMwNodRef<CBlock> block = editor->GetSelectedBlockOfKind<CBlock>();
+    if (!block) co_return;
+    const auto text = co_await EditText(editor, block->ScriptText, ClassIdOf<CBlock>);
+    if (!text) co_return;
+    block->ScriptText = *text;
+    block->Uninstall();
+    editor->OnClipChanged(); // which installs it with the new script
+}
+
+CMwRoutine EditClipScript(FEditor editor)
+{
+    using CContext = CGameCtnMediaClipConfigScriptContext;
+    const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
+    if (!clip) co_return;
+    const CFastString former = clip->ConfigScript.empty() ? CFastString(CContext::kNewText) : clip->ConfigScript;
+    const auto text = co_await EditText(editor, former, ClassIdOf<CContext>);
+    if (!text) co_return;
+    clip->ConfigScript = *text;
+    CContext(editor->ZizuzUzevedaContext->MediaContext.Get()).Run(*text);
+}
+
+template <class Block, class F>
+CMwRoutine ChooseFileOf(FEditor editor, Editor::CFiles files, const char16_t* title, const char16_t* nothing, F set)
+{
+    const CMwNodRef<Block> block = editor->GetSelectedBlockOfKind<Block>();
+    if (!block || !editor->ChooseFile) co_return;
+    const Editor::CFileChoice choice = co_await editor->ChooseFile(files, title, nothing);
+    if (!choice) co_return;
+    set(*block, *choice < files.size() ? files[*choice].Get() : nullptr);
+    editor->MarkModified();
+}
+
+CMwRoutine ChooseImage(FEditor editor)
+{
+    return ChooseFileOf<CGameCtnMediaBlockImage>(
+        editor, editor->App->ImageFids.Get(), u"Select an image", u"Default image",
+        [](CGameCtnMediaBlockImage& block, CSystemPackDesc* file) { block.SetImageFile(file); });
+}
+
+CMwRoutine ChooseSound(FEditor editor)
+{
+    return ChooseFileOf<CGameCtnMediaBlockSound>(editor, editor->App->SoundFids.Get(), u"Select a sound",
+                                                 u"Default sound",
+                                                 [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
+                                                     block.SoundFile = file;
+                                                     block.OnParamsModified();
+                                                     const auto [clip, track, index, key] = editor->GetSelection();
+                                                     if (editor->GetSelectedBlock() == &block)
+                                                         ShortenBlockToFit(*editor->GetSelectedTrack(), u32(index));
+                                                 });
+}
+
+// Whatever is in no table goes straight on.
+constexpr struct SMediaTask {
+    EEditorStatus Status;
+    CMwRoutine (*Run)(FEditor);
+} kTasks[] = {
+    { MediaTask::DestroyKeys, DestroyKeys },
+    { MediaTask::ComputeShadows, ComputeShadows },
+    { MediaTask::ShootVideo, ShootEditedClip },
+    { MediaTask::ShootPicture, ShootView },
+    { MediaTask::Preview, PreviewClip },
+    { MediaTask::RecordGhost, RecordGhost },
+    { MediaTask::EditEffectScript, EditEffectScript },
+    { MediaTask::EditClipScript, EditClipScript },
+    { MediaTask::ChooseImage, ChooseImage },
+    { MediaTask::ChooseSound, ChooseSound },
+};
+constexpr EEditorStatus kEnds[] = { EEditorStatus::Quit, EEditorStatus::SaveSimple, EEditorStatus::LeaveCutScene };
+
+} // namespace
+
+CMwRoutineOf<EEditorStatus> CGameCtnZizuzUzeveda::RunEditor()
+{
+    const FEditor held = this;
+    for (;; co_await NextFrame()) {
+        const EEditorStatus status = co_await CGameCtnEditor::RunEditor();
+        if (std::ranges::count(kEnds, status) != 0) co_return status;
+        const SMediaTask* const task = std::ranges::find(kTasks, status, &SMediaTask::Status);
+        if (task != std::end(kTasks)) co_await task->Run(held);
+    }
+}
+
+// The clip with what is shown beside it, seen through the free camera where it has none.
+CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
+{
+    const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
+    if (!clip) return {};
+    const float end = EditedClip->GetDuration();
+    clip->PlayStartTime = EditedClip->PlayStartTime;
+    clip->StopTime = end;
+    std::vector<CMwNodRef<CGameCtnMediaTrack>> beside;
+    for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
+    clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end()); // the clip's own cameras come later
+    if (!GhostList.empty() && clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) clip->LocalPlayerGhostId = 1;
+    if (clip->HasCameraBlock()) return clip;
+
+    const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
+    camera->OnCreate();
+    Cameras->GiveFreeView(*camera);
+    camera->SetStart(clip->PlayStartTime - 1);
+    camera->SetEnd(end + 1);
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, *camera);
+    clip->AddTrack(track.Get());
+    return clip;
+}
+
+void CGameCtnZizuzUzeveda::StartGroupPreview()
+{
+    if (IsModal() || !EditedClipGroup || GhostList.empty()) return;
+    std::vector<SMediaRun> runs;
+    for (const auto& ghost : GhostList) runs.push_back(MakeMediaRun(*ghost));
+    const auto clip = CreateClipFromGhosts(runs, { .WithCamera = true });
+    const auto group = CloneNodViaArchive(*EditedClipGroup);
+    if (!clip || !group) return;
+    m_GroupPreview = std::make_shared<CPreview>(*this, clip.Get(), group.Get());
+    SetEditionMode(kGroupPreview);
+}
+
+void CGameCtnZizuzUzeveda::StopGroupPreview()
+{
+    if (!m_GroupPreview) return;
+    EditionMode = kNoMode;
+    m_GroupPreview = nullptr;
+}

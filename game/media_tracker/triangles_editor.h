@@ -1,0 +1,88 @@
+#pragma once
+
+#include "game/clips/blocks/triangles.h"
+#include "game/editors/gizmos/control_edit.h"
+#include "game/media_tracker/block_editor.h"
+#include "plug/physics/gm_surf.h"
+
+#include <optional>
+
+// Paints the shape of a triangle block by hand, as the selected key has it: three clicks make a triangle, and vertices
+// are moved, coloured and deleted.
+class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
+    MW_CLASS(CGameCtnMediaBlockEditorTriangles, CGameCtnMediaBlockEditor)
+
+    CGameCtnMediaBlockEditorTriangles() { m_PointShape.Radius = 0.01f; }
+    ~CGameCtnMediaBlockEditorTriangles() override;
+    void Init(CGameCtnZizuzUzeveda& editor) override;
+    void BindUi(CControlContainer* frame) override;
+    void SetBlock(CGameCtnMediaBlock* block) override;
+    void SetCurrentKey(s32 key) override;
+    bool OnInputEvent(const SInputValue& event) override;
+    void AppendHelpText(CFastStringInt* text) const override;
+    void DrawHelpers(const SEditorHelperDrawContext& context) override;
+    bool IsBusy() const override { return m_Gizmos && m_Gizmos->IsBusy(); }
+    void Undo() override { Step(m_Undo, m_Redo); }
+    void Redo() override { Step(m_Redo, m_Undo); }
+
+    // What a click does, for whoever knows where it leads.
+    void AddCorner(u32 vertex); // of the next triangle
+    u32 AddVertex(const GmVec3& position);
+    void DeleteVertices(std::vector<u32> vertices);             // with the triangles that have them
+    CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null without a block
+
+private:
+    enum class EMode { MoveVertices, CreateTriangles, DeleteVertices };
+    // All that an undone step brings back. Keys come and go, too.
+    struct SShape {
+        CFastBuffer<SMediaShapeKey> Keys;
+        CFastBuffer<GmVec4> Colors;
+        CFastBuffer<GmNat3> Triangles;
+    };
+    void ModeMoveVertexs() { SetMode(EMode::MoveVertices); }
+    void ModeCreateTriangles() { SetMode(EMode::CreateTriangles); }
+    void ModeDeleteVertexs() { SetMode(EMode::DeleteVertices); }
+    void SetMode(EMode mode);
+    GmVec3 GetVertPos() const;
+    void SetVertPos(const GmVec3& position);
+    GmColor GetVertRGB() const;
+    void SetVertRGB(const GmColor& color);
+    float GetVertAlpha() const;
+    void SetVertAlpha(float alpha);
+    void OnColorChosen(GmColor color, bool) { SetVertRGB(color); }
+
+    bool Is2D() const { return m_Block->IsKindOf(ClassIdOf<CGameCtnMediaBlockTriangles2D>); }
+    bool HasKey() const { return m_Block && m_Key >= 0 && u32(m_Key) < m_Block->GetKeyCount(); }
+    std::vector<GmVec3>& GetPositions() const { return m_Block->Keys.Keys[u32(m_Key)].Positions; }
+    const CFastBuffer<u32>& GetSelected() const { return m_Gizmos->Selection.Selected; }
+    SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
+    void Step(std::vector<SShape>& from, std::vector<SShape>& to);
+    void OnShapeChanged();
+    void UpdateSelectables();
+    void OnSelectionChanged();
+    void OnMove(EGameControlDrag phase, const GmVec3& change);
+
+    std::optional<GmVec3> FindScenePoint() const; // under the pointer
+    std::optional<GmVec3> FindNewPoint(GmVec2 pointer) const;
+    u32 FindVertex(GmVec2 pointer) const;
+    bool EditPlane(const SInputValue& event);
+    bool ChooseBase(const SInputValue& event);
+    bool Create(const SInputValue& event, GmVec2 pointer);
+
+    CMwNodLink<CGameCtnZizuzUzeveda> m_Editor;
+    CMwNodRef<CGameCtnMediaBlockTriangles> m_Block;
+    s32 m_Key = -1;
+    EMode m_Mode = EMode::CreateTriangles;
+    CMwNodRef<CGameControlEdit> m_Gizmos;
+    GmSurfSphere m_PointShape;
+    struct SCorner {
+        u32 Vertex;
+        bool IsNew;
+    };
+    std::vector<SCorner> m_Corners; // of the triangle that is being made
+    std::vector<GmVec3> m_MoveStart;
+    std::optional<GmVec3> m_Base; // from which new vertices lie along an axis
+    u32 m_Axis = 1;
+    std::vector<SShape> m_Undo, m_Redo;
+    CMwNodLink<CControlContainer> Frame;
+};

@@ -1,0 +1,81 @@
+#include "game/media_tracker/triangles_editor.h"
+
+#include "tests/media_tracker.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct TrianglesEditor : testing::Test, SMediaTrackerStage {
+    TrianglesEditor()
+    {
+        Open();
+        Editor->Select(0, 0, 0);
+    }
+    CGameCtnMediaBlockEditorTriangles& Tool() const
+    {
+        return static_cast<CGameCtnMediaBlockEditorTriangles&>(*Editor->BlockEditor);
+    }
+    void AddSquare() const
+    {
+        for (u32 i = 0; i < 4; ++i) Tool().AddVertex({ float(i), 0, 0 });
+    }
+    bool IsSound() const
+    {
+        for (const SMediaShapeKey& key : Block.Keys.Keys)
+            if (key.Positions.size() != Block.VertexColors.size()) return false;
+        return true;
+    }
+
+    CGameCtnMediaBlockTriangles2D& Block = Add<CGameCtnMediaBlockTriangles2D>(0, 4);
+};
+
+} // namespace
+
+TEST_F(TrianglesEditor, LastsAsLongAsItsBlockIsSelected)
+{
+    ASSERT_TRUE(Editor->BlockEditor);
+    Editor->Select(0);
+    EXPECT_FALSE(Editor->BlockEditor);
+}
+
+TEST_F(TrianglesEditor, ThreeCornersMakeATriangle)
+{
+    AddSquare();
+    Tool().AddCorner(0), Tool().AddCorner(0), Tool().AddCorner(2);
+    EXPECT_TRUE(Block.Triangles.empty());
+    Tool().AddCorner(3);
+    Tool().AddCorner(0), Tool().AddCorner(1), Tool().AddCorner(2);
+    ASSERT_EQ(Block.Triangles, (CFastBuffer<GmNat3>{ { 0, 2, 3 }, { 0, 1, 2 } }));
+    Tool().DeleteVertices({ 1 });
+    EXPECT_EQ(Block.Triangles, (CFastBuffer<GmNat3>{ { 0, 1, 2 } }));
+    EXPECT_EQ(Block.Keys.Keys[1].Positions[1].x, 2);
+    EXPECT_TRUE(IsSound());
+}
+
+TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
+{
+    AddSquare();
+    const auto move = [&](EGameControlDrag phase, const GmVec3& way) { Tool().Gizmos()->Move.OnDrag(phase, way); };
+    Set("KeyInsert"); // refused: a key is selected
+    WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
+    Tool().Gizmos()->Selection.Selected = { 1 };
+    move(EGameControlDrag::Begin, {});
+    move(EGameControlDrag::Update, { 0, 5, 0 });
+    move(EGameControlDrag::End, { 0, 5, 0 });
+    EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
+    Editor->SetTime(2);
+    Do({ "KeyInsert" });
+    ASSERT_EQ(Block.GetKeyCount(), 3u);
+    Do({ "Undo" });
+    EXPECT_EQ(Block.GetKeyCount(), 2u);
+    EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 0, 0 }));
+    Do({ "Redo" });
+    EXPECT_EQ(Block.GetKeyCount(), 3u);
+    EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
+    Do({ "Undo" });
+    Tool().AddVertex({});
+    Do({ "Redo" }); // nothing: the shape is another one now
+    EXPECT_EQ(Block.GetKeyCount(), 2u);
+    EXPECT_TRUE(IsSound());
+}

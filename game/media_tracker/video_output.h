@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "hms/view/view_rect.h"
+
+class CPlugFileSnd;
+
+// What a renderer's viewport can do besides drawing on the screen. Those that cannot write videos are none.
+class CVideoOutput {
+public:
+    struct SVideo {
+        CFastStringInt FileName;
+        SHmsNat2 Size;
+        u32 FramesPerSecond;
+        bool HasSound;
+    };
+    virtual bool StartVideo(const SVideo& video) = 0; // false: there is no codec for it
+    virtual void AddVideoFrame() = 0;                 // the next one that is drawn
+    virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
+    virtual void EndVideo() = 0;
+
+protected:
+    ~CVideoOutput() = default;
+};

@@ -1,0 +1,313 @@
+#include "game/media_tracker/video_shooter.h"
+
+#include "audio/port.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "game/application/maps/translated.h"
+#include "game/cameras/user_input.h"
+#include "game/clips/clip_viewer.h"
+#include "game/media_tracker/video_output.h"
+#include "game/menus/dialog_answers.h"
+#include "game/user_folders.h"
+#include "hms/view/viewport.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/effects/view/stereoscopy.h"
+#include "scene/effects/view/super_sample.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr s32 kScreenShotsFolder = 28; // of the user
+
+CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
+
+// An effect as the shot wants it; then as it was.
+template <class Fx> class CShotEffect {
+public:
+    explicit CShotEffect(const CGameCtnMediaContext& context)
+    {
+        CScene3d* const scene = context.GetScene3d();
+        CSceneFxNod* nod = nullptr;
+        m_Fx = scene ? static_cast<Fx*>(scene->GetSceneFx(ClassIdOf<Fx>, &nod)) : nullptr;
+        m_Nod = nod;
+        m_WasActive = nod && nod->GetIsActive();
+    }
+    CShotEffect(const CShotEffect&) = delete;
+    ~CShotEffect() { SetActive(m_WasActive); }
+    Fx* Get() const { return m_Nod ? m_Fx.Get() : nullptr; }
+    void SetActive(bool isActive)
+    {
+        if (m_Nod) m_Nod->SetIsActive(isActive);
+    }
+
+private:
+    CMwNodRef<Fx> m_Fx;
+    CMwNodRef<CSceneFxNod> m_Nod;
+    bool m_WasActive;
+};
+
+using EStereo = CGameCtnMediaShootParams::EStereo;
+
+SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
+{
+    const u32 perAxis = std::max(params.HqSampleCountPerAxe, 1u), ofLens = std::max(params.DofSampleCount, 1u);
+    return { .PassCount = passCount,
+             .Grid = { perAxis, perAxis },
+             .LensGrid = { ofLens, ofLens },
+             .SoftLights = params.HqSoftShadows,
+             .SphereLight = params.HqAmbientOcc,
+             .Lens = params.HqDof && isProgressive,
+             .Progressive = isProgressive };
+}
+
+// How the scene is drawn for a shot. All of it ends with the shot, however that ends.
+class CShotLook {
+public:
+    CShotLook(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
+        : m_Context(&context), m_Stereo(context), m_Sampling(context), m_WasShooting(context.IsShooting),
+          m_PrevTimeMax(CHmsCamera::s_AsyncPrevDeltaTimeMax)
+    {
+        context.IsShooting = true;
+        CHmsCamera::s_AsyncPrevDeltaTimeMax = 0;
+        if (CHmsViewport* const viewport = context.Viewport.Get()) {
+            m_Capture = { viewport->ScreenShotForceRes, viewport->ScreenShotWidth, viewport->ScreenShotHeight,
+                          viewport->ScreenShotTileX, viewport->ScreenShotTileY };
+            const bool isSplit = params.Stereo3d == EStereo::LeftRight;
+            SetCapture({ true, params.SizeX * (isSplit ? 2 : 1), params.SizeY, 1, 1 });
+        }
+        if (CSceneFxStereoscopy* const stereo = m_Stereo.Get(); stereo && params.Stereo3d != EStereo::None)
+            params.Stereo3d == EStereo::LeftRight ? stereo->SetOutputAndSplit(stereo->LeftRight, stereo->Split)
+                                                  : stereo->SetOutputAndSplit(stereo->RedCyan, stereo->Screen);
+        m_Stereo.SetActive(params.Stereo3d != EStereo::None);
+        if (!m_Sampling.Get()) return;
+        m_FormerSampling = m_Sampling.Get()->GetSettings();
+        const bool isOn = params.Hq && (params.HqSampleCountPerAxe >= 2 || passCount > 1);
+        if (isOn) m_Sampling.Get()->SetSettings(GetSampling(params, passCount, isProgressive));
+        m_Sampling.SetActive(isOn);
+    }
+    CShotLook(const CShotLook&) = delete;
+    ~CShotLook()
+    {
+        if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_FormerSampling);
+        if (m_Context->Viewport) SetCapture(m_Capture);
+        CHmsCamera::s_AsyncPrevDeltaTimeMax = m_PrevTimeMax;
+        m_Context->IsShooting = m_WasShooting;
+    }
+    void SetTiles(u32 x, u32 y) const
+    {
+        m_Context->Viewport->ScreenShotTileX = std::max(x, 1u);
+        m_Context->Viewport->ScreenShotTileY = std::max(y, 1u);
+    }
+
+private:
+    struct SCapture {
+        bool IsForced = false;
+        u32 Width = 0, Height = 0, TileX = 1, TileY = 1;
+    };
+    void SetCapture(const SCapture& capture) const
+    {
+        CHmsViewport& viewport = *m_Context->Viewport;
+        viewport.ScreenShotForceRes = capture.IsForced;
+        viewport.ScreenShotWidth = capture.Width, viewport.ScreenShotHeight = capture.Height;
+        viewport.ScreenShotTileX = capture.TileX, viewport.ScreenShotTileY = capture.TileY;
+    }
+
+    const CMwNodRef<CGameCtnMediaContext> m_Context;
+    CShotEffect<CSceneFxStereoscopy> m_Stereo;
+    CShotEffect<CSceneFxSuperSample> m_Sampling;
+    SSceneFxSuperSampleSettings m_FormerSampling;
+    SCapture m_Capture;
+    const bool m_WasShooting;
+    const float m_PrevTimeMax;
+};
+
+// The engine's frames have the length of the shot's, and so has what is heard.
+class CShotClock {
+public:
+    CShotClock(CAudioPort* port, bool isHeard, u32 framesPerSecond) : m_Port(port)
+    {
+        CMwCmdBufferCore::s_Instance->SetFixedFrameRate(true, framesPerSecond);
+        if (!port) return;
+        m_SoundVolume = port->SoundVolume, m_MusicVolume = port->MusicVolume;
+        constexpr float kRecorded = 0.9f;
+        port->SoundVolume = port->MusicVolume = isHeard ? kRecorded : 0;
+        port->SetFixedTime(0);
+        if (isHeard) port->StartCapture({});
+        m_IsHeard = isHeard;
+    }
+    CShotClock(const CShotClock&) = delete;
+    ~CShotClock()
+    {
+        CMwCmdBufferCore::s_Instance->SetFixedStep(false);
+        if (!m_Port) return;
+        if (m_IsHeard) m_Port->StopCapture();
+        m_Port->SetFixedTime(CAudioPort::kNoFixedTime);
+        m_Port->SoundVolume = m_SoundVolume, m_Port->MusicVolume = m_MusicVolume;
+    }
+    void Advance(u32 ms, CVideoOutput* output) const
+    {
+        if (!m_Port) return;
+        m_Port->AdvanceFixedTime(ms);
+        if (!m_IsHeard || !output) return;
+        while (const CMwNodRef<CPlugFileSnd> sound = m_Port->TakeCaptured()) output->AddVideoSound(*sound);
+    }
+
+private:
+    const CMwNodLink<CAudioPort> m_Port;
+    bool m_IsHeard = false;
+    float m_SoundVolume = 1, m_MusicVolume = 1;
+};
+
+// A file that is being written.
+class CVideoFile {
+public:
+    CVideoFile(CHmsViewport* viewport, const CGameCtnMediaShootParams& params)
+        : m_Viewport(viewport), m_Output(dynamic_cast<CVideoOutput*>(viewport))
+    {
+        CSystemFids* const folder = GetFolder();
+        m_Name = folder ? folder->GetFullDirName() + folder->MakeNumberedFileName("Video", "avi") : CFastStringInt();
+        if (m_Name.empty() || !m_Output ||
+            !m_Output->StartVideo({ m_Name, { params.SizeX, params.SizeY }, params.GetFps(), params.IsAudioStream }))
+            m_Output = nullptr;
+        if (!m_Output)
+            Log("Error:\nCould not initialize the video codec.\n(Maybe this codec does not support the current "
+                "resolution?)");
+    }
+    CVideoFile(const CVideoFile&) = delete;
+    ~CVideoFile()
+    {
+        if (!m_Output || !m_Viewport) return;
+        m_Output->EndVideo();
+        Log("Video captured to\n\"" + ToUtf8(m_Name) + "\"");
+    }
+    CVideoOutput* Get() const { return m_Viewport ? m_Output : nullptr; } // null: it cannot be written
+
+private:
+    const CMwNodLink<CHmsViewport> m_Viewport;
+    CVideoOutput* m_Output;
+    CFastStringInt m_Name;
+};
+
+CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
+{
+    using enum CGameCtnMediaShootParams::EFormat;
+    return params.FileFormat == Png   ? CHmsViewport::ECapture::Png
+           : params.FileFormat == Jpg ? CHmsViewport::ECapture::Jpg
+           : params.FileFormat == Exr ? CHmsViewport::ECapture::Exr
+                                      : CHmsViewport::ECapture::Bmp;
+}
+
+void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
+{
+    const CHmsViewport::ECapture kind = GetPictureKind(params);
+    if (const CSystemFids* const folder = GetFolder()) viewport.MakeScreenShotName(*folder, kind);
+    viewport.RequestCapture(kind);
+}
+
+// Whole moments of the shot, in nanoseconds: nothing adds up wrong, however long it is.
+struct SSteps {
+    SSteps(const SMediaShot::SRange& range, float offset, u32 framesPerSecond)
+        : Now(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Step(ToNs(1 / float(framesPerSecond)))
+    {
+    }
+    static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
+    float GetSeconds() const { return float(double(Now) * 1e-9); }
+
+    s64 Now, End, Step;
+};
+
+CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer)
+{
+    const CGameCtnMediaShootParams& params = *shot.Params;
+    CGameCtnMediaContext& context = *shot.Context;
+    const bool isPicture = params.IsAccumulated();
+    std::optional<CVideoFile> file;
+    if (!isPicture) {
+        if (context.Viewport && context.Viewport->Device.IsFullScreen) {
+            Log("You cannot run the video shooter in fullscreen mode.");
+            co_return true;
+        }
+        file.emplace(context.Viewport.Get(), params);
+        if (!file->Get()) co_return true;
+    }
+    constexpr u32 kPicturesPerSecond = 24;
+    const u32 perAxis = params.HqSampleCountPerAxe, samples = perAxis * perAxis;
+    const u32 subFrames = params.Hq && params.HqMB && samples >= 9 ? samples : 1;
+    const u32 passes = isPicture ? std::max(u32(std::nearbyint(kPicturesPerSecond * params.Duration + 0.5f)), 1u) : 1;
+    const u32 fps = isPicture ? std::max(u32(std::nearbyint(float(passes) / params.Duration)), 1u) : params.GetFps();
+    const float offset = isPicture ? shot.StartOffset : std::nearbyint(float(fps) * shot.StartOffset) / float(fps);
+    if (!isPicture && params.Duration > 0) range.End = range.Start + offset + params.Duration;
+
+    const CShotLook look(context, params, passes, subFrames > 1 || isPicture);
+    if (isPicture) look.SetTiles(params.TileCountX, params.TileCountY);
+    const CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * subFrames);
+    viewer->Start(1);
+    u32 frame = 0, heardMs = 0;
+    for (SSteps steps(range, offset, fps * subFrames); steps.Now <= steps.End; steps.Now += steps.Step, ++frame) {
+        if (SCameraUser().IsDown(Input("_Escape"))) {
+            if (context.Dialogs)
+                co_await WaitForAnswer(context.Dialogs.Get(),
+                                       context.Dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
+            co_return false;
+        }
+        viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
+        const bool isComplete = frame % subFrames == subFrames - 1;
+        const bool isLast = isPicture && frame + 1 == passes * subFrames;
+        if (!isPicture && isComplete) file->Get()->AddVideoFrame();
+        if (isLast) RequestPicture(*context.Viewport, params);
+        co_await NextFrame();
+        if (isLast || !context.Viewport) break;
+        const u32 nowMs = u32(u64(frame + 1) * 1000 / (fps * subFrames));
+        clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);
+    }
+    viewer->Stop();
+    co_return true;
+}
+
+} // namespace
+
+std::vector<SMediaShot::SRange> GetShootRanges(const CGameCtnMediaClip& clip)
+{
+    std::vector<SMediaShot::SRange> ranges;
+    for (const CGameCtnMediaBlock* const block : clip.CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockShoot>))
+        ranges.push_back({ block->GetStart(), block->GetEnd() });
+    return ranges;
+}
+
+CMwRoutineOf<bool> ShootClip(SMediaShot shot)
+{
+    if (!shot.Clip) co_return true;
+    if (!shot.Params) shot.Params = shot.Clip->ShootParamsVideo;
+    if (!shot.Params) shot.Params = new CGameCtnMediaShootParams;
+    if (shot.Params->IsAccumulated() && !shot.Context->Viewport) {
+        co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
+        co_return true;
+    }
+    if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
+    const struct SPlaying {
+        explicit SPlaying(const SMediaShot& shot) : Viewer(new CGameCtnMediaClipViewer)
+        {
+            Viewer->DoInputs = false;
+            Viewer->EndMode = CGameCtnMediaClipViewer::EEndMode::None;
+            Viewer->Init(shot.Context.Get(), shot.Clip.Get(), nullptr, false);
+        }
+        ~SPlaying() { Viewer->Release(); }
+        const CMwNodRef<CGameCtnMediaClipViewer> Viewer;
+    } playing(shot);
+    for (const SMediaShot::SRange range : shot.Ranges)
+        if (!co_await ShootRange(shot, range, playing.Viewer)) co_return false;
+    co_return true;
+}
+
+CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
+{
+    if (!context->Viewport) co_return false;
+    const CShotLook look(*context, *params, 1, false);
+    look.SetTiles(params->TileCountX, params->TileCountY);
+    RequestPicture(*context->Viewport, *params);
+    for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+    co_return true;
+}

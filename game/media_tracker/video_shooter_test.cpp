@@ -1,0 +1,155 @@
+#include "game/media_tracker/video_shooter.h"
+
+#include "core/log.h"
+#include "game/clips/blocks/time.h"
+#include "game/media_tracker/shoot_dialog.h"
+#include "game/media_tracker/video_output.h"
+#include "game/user_folders.h"
+#include "hms/view/camera.h"
+#include "tests/application.h"
+#include "tests/members.h"
+#include "tests/played_clip.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CVideoViewport : CRecordingViewport, CVideoOutput {
+    bool StartVideo(const SVideo& video) override
+    {
+        Video = video;
+        return HasCodec;
+    }
+    void AddVideoFrame() override { ++FrameCount; }
+    void AddVideoSound(CPlugFileSnd&) override { ++SoundCount; }
+    void EndVideo() override { ++EndCount; }
+
+    SVideo Video;
+    bool HasCodec = true;
+    u32 FrameCount = 0, SoundCount = 0, EndCount = 0;
+};
+
+struct VideoShooter : testing::Test, SRunningGame<> {
+    VideoShooter()
+    {
+        Context->Viewport = &Recorder;
+        Context->AudioPort = CAudioEngine::GetPort();
+        Block->OnCreate();
+        Block->SetEnd(2);
+        Params->HqMB = false;
+        Params->SizeX = 320, Params->SizeY = 240;
+        Core->SetFixedStep(false);
+    }
+    // What a shot changes and must bring back.
+    std::string GetState() const
+    {
+        const CAudioPort& port = *CAudioEngine::GetPort();
+        return Format("%d %ux%u %ux%u, %g %g, %g, %d", Recorder.ScreenShotForceRes, Recorder.ScreenShotWidth,
+                      Recorder.ScreenShotHeight, Recorder.ScreenShotTileX, Recorder.ScreenShotTileY, port.SoundVolume,
+                      port.MusicVolume, CHmsCamera::s_AsyncPrevDeltaTimeMax, Context->IsShooting);
+    }
+    // Whether the user let it happen.
+    bool Shoot(u32 cancelAt = 0xFFFFFFFF)
+    {
+        bool isDone = false;
+        const auto shoot = [](SMediaShot shot, bool* done) -> CMwRoutine {
+            *done = co_await ShootClip(std::move(shot));
+        };
+        CMwRoutine run = shoot({ .Clip = MakeClip(*Block), .Context = Context, .Params = Params }, &isDone);
+        for (u32 frame = 0; run.Resume(); ++frame) {
+            if (frame == cancelAt) Key(SDL_SCANCODE_ESCAPE, true);
+            Frame();
+            EXPECT_TRUE(Context->IsShooting || isDone);
+        }
+        return isDone;
+    }
+
+    CVideoViewport Recorder;
+    const CMwNodRef<CGameCtnMediaContext> Context = new CGameCtnMediaContext;
+    const CMwNodRef<CGameCtnMediaBlockTime> Block = new CGameCtnMediaBlockTime;
+    const CMwNodRef<CGameCtnMediaShootParams> Params = new CGameCtnMediaShootParams;
+};
+
+} // namespace
+
+TEST_F(VideoShooter, GetsAFrameForEachStep)
+{
+    const std::string before = GetState();
+    for (const auto& [fps, frames] : { std::pair(30u, 60u), { 25u, 51u } }) {
+        Recorder.FrameCount = 0;
+        Params->VideoFps = fps;
+        EXPECT_TRUE(Shoot());
+        EXPECT_EQ(Recorder.FrameCount, frames) << fps;
+        EXPECT_EQ(GetState(), before);
+    }
+    EXPECT_EQ(Recorder.EndCount, 2u);
+    EXPECT_TRUE(Recorder.Video.FileName.ends_with(u"Video01.avi"));
+    EXPECT_EQ(Recorder.Video.Size, (SHmsNat2{ 320, 240 }));
+}
+
+TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
+{
+    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed); // as whoever shoots has it
+    Frames(2);
+    const std::string before = GetState();
+    EXPECT_FALSE(Shoot(5));
+    EXPECT_LT(Recorder.FrameCount, 20u);
+    EXPECT_EQ(Recorder.EndCount, 1u) << "what there is of it";
+    EXPECT_EQ(GetState(), before);
+    Key(SDL_SCANCODE_ESCAPE, false);
+    Frames(2);
+
+    auto run = ShootClip({ .Clip = MakeClip(*Block), .Context = Context, .Params = Params });
+    run.Resume();
+    EXPECT_NE(GetState(), before);
+    run = {};
+    EXPECT_EQ(GetState(), before);
+}
+
+TEST_F(VideoShooter, SaysWhatItCannotDo)
+{
+    for (const bool hasViewport : { true, false }) {
+        const CLogCapture lines;
+        Recorder.HasCodec = false;
+        if (!hasViewport) Context->Viewport = nullptr;
+        EXPECT_TRUE(Shoot());
+        EXPECT_TRUE(lines.Text.starts_with("Error:\nCould not initialize the video codec.")) << lines.Text;
+        EXPECT_EQ(lines.Text.find("captured"), std::string::npos);
+    }
+    auto picture = ShootPicture(Context, Params);
+    EXPECT_FALSE(picture.Resume()) << "nowhere to take it from";
+}
+
+TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
+{
+    Params->FileFormat = CGameCtnMediaShootParams::EFormat::Png;
+    Params->TileCountX = 3, Params->TileCountY = 2;
+    const std::string before = GetState();
+    auto picture = ShootPicture(Context, Params);
+    ASSERT_TRUE(picture.Resume());
+    EXPECT_EQ(Recorder.CaptureKind, CHmsViewport::ECapture::Png);
+    EXPECT_TRUE(Recorder.ScreenShotFullName.find(u"ScreenShot") != std::u16string::npos);
+    Recorder.Frame();
+    EXPECT_EQ(Recorder.Tiles.size(), 6u);
+    while (picture.Resume()) Frame();
+    EXPECT_EQ(GetState(), before);
+}
+
+TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)
+{
+    using enum CGameDialogShootParams::EKind;
+    const CMwNodRef<CGameCtnMediaShootParams> params = new CGameCtnMediaShootParams;
+    for (const auto& [kind, width] : { std::pair(Video, 1008u), { Picture, 1001u } }) {
+        CGameDialogShootParams dialog(params, kind, 0, nullptr);
+        WriteMember(dialog, "Width", 1001u);
+        EXPECT_EQ(params->SizeX, width);
+    }
+    CGameDialogShootParams dialog(params, Video, 10, nullptr);
+    WriteMember(dialog, "TileCountX", 0u);
+    EXPECT_EQ(params->TileCountX, 1u);
+    WriteMember(dialog, "DofSampleCount", 0u);
+    EXPECT_EQ(params->DofSampleCount, 2u);
+    WriteMember(dialog, "VideoFps", 30u);
+    WriteMember(dialog, "VideoHqSampleCount", 2u);
+    EXPECT_EQ(Member<CFastStringInt>(dialog, "EstimatedTime"), u"00:01:30");
+}

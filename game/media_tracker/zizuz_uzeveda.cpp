@@ -1,0 +1,369 @@
+#include "game/media_tracker/zizuz_uzeveda.h"
+
+#include "core/class_registry.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/cameras/game_camera.h"
+#include "game/clips/block_kinds.h"
+#include "game/clips/cameras/camera_game.h"
+#include "game/clips/replay_clip.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/media_tracker/block_editor.h"
+#include "game/media_tracker/block_frames.h"
+#include "game/media_tracker/cameras.h"
+#include "game/media_tracker/clip_edits.h"
+#include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/screen.h"
+#include "game/media_tracker/shoot_params.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/pop_up.h"
+#include "game/menus/safe_frame.h"
+#include "game/replays/race_ghost.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+// The commands are the next members; what follows them is in members.cpp.
+MW_CLASS_TABLE(CGameCtnZizuzUzeveda) = {
+    .ClassId = 0x030B1000,
+    .Factory = MwNew<CGameCtnZizuzUzeveda>,
+    .Members = {
+        NODE(EditedClip, CGameCtnMediaClip, .Access = kRead),
+        NODE(EditedClipGroup, CGameCtnMediaClipGroup, .Access = kRead),
+        NODE(MediaClipPlayer, CGameCtnMediaClipPlayer, .Access = kRead),
+        NODE(ClipViewer, CGameCtnMediaClipViewer, .Access = kRead),
+        NODE(SafeFrame, CGameSafeFrame, .Access = kRead),
+        ACTION(SafeFrameCreate),
+        ACTION(SafeFrameDestroy),
+        FIELD(EditionMode, .Access = kRead),
+    },
+};
+MW_CLASS_TABLE(CGameCtnMediaBlockEditor) = {
+    .ClassId = 0x03034000,
+};
+// clang-format on
+
+CGameCtnZizuzUzeveda::CGameCtnZizuzUzeveda()
+    : Values(std::make_unique<CEditedValues>()), Cameras(std::make_unique<CTrackerCameras>(*this)),
+      MapModes(std::make_unique<CMapModes>(*this))
+{
+}
+
+CGameCtnZizuzUzeveda::~CGameCtnZizuzUzeveda() = default;
+
+bool CGameCtnZizuzUzeveda::IsModal() const
+{
+    return EditionMode == kRecordGhost || EditionMode == kTriggers || EditionMode == kGroupPreview ||
+           EditionMode == kFurtherModal;
+}
+
+bool CGameCtnZizuzUzeveda::IsBusy() const { return IsModal() || (BlockEditor && BlockEditor->IsBusy()); }
+
+CGameCtnChallenge* CGameCtnZizuzUzeveda::GetMap() const
+{
+    return ZizuzUzevedaContext ? ZizuzUzevedaContext->Map.Get() : nullptr;
+}
+
+void CGameCtnZizuzUzeveda::SafeFrameCreate()
+{
+    SafeFrame = new CGameSafeFrame;
+    SafeFrame->Camera = GameCamera ? GameCamera->SceneCamera : nullptr;
+    SafeFrame->Viewport = App ? App->Viewport.Get() : nullptr;
+}
+
+void CGameCtnZizuzUzeveda::ShowMessage(std::u16string_view text, std::u16string_view argument) const
+{
+    if (!App || !App->BasicDialogs) return;
+    const CFastStringInt message = Translated(text);
+    App->BasicDialogs->DoMessage(argument.empty() ? message : FormatArgs(message, { CFastStringInt(argument) }), u"OK");
+}
+
+// Time.
+
+float CGameCtnZizuzUzeveda::GetFrameRate() const
+{
+    constexpr float kUsual = 25;
+    const CGameCtnMediaShootParams* params = EditedClip ? EditedClip->ShootParamsVideo.Get() : nullptr;
+    if (!params && ZizuzUzevedaContext) params = ZizuzUzevedaContext->VideoParams.Get();
+    return params ? float(params->GetFps()) : kUsual;
+}
+
+s32 CGameCtnZizuzUzeveda::TimeToFrame(float time) const
+{
+    return s32(std::nearbyint(ClampReal(time * GetFrameRate(), -1e9f, 1e9f)));
+}
+
+void CGameCtnZizuzUzeveda::StopPlaying()
+{
+    if (MediaClipPlayer) MediaClipPlayer->Stop();
+}
+
+void CGameCtnZizuzUzeveda::Play()
+{
+    if (!EditedClip || !MediaClipPlayer) return;
+    if (!MediaClipPlayer->IsPlaying()) Select(m_Selection.Track, m_Selection.Block);
+    MediaClipPlayer->SetPlaySpeed(EntryPlaySpeed);
+}
+
+void CGameCtnZizuzUzeveda::MoveTimeTo(float time)
+{
+    if (MediaClipPlayer->IsPlaying()) MediaClipPlayer->Stop();
+    MediaClipPlayer->SetTimeFromOutside(time);
+}
+
+void CGameCtnZizuzUzeveda::SetTime(float time)
+{
+    if (m_IsSettingTime || !MediaClipPlayer || !IsRealValid(time)) return;
+    const struct SGuard {
+        explicit SGuard(bool& isSet) : IsSet(isSet = true) {}
+        ~SGuard() { IsSet = false; }
+        bool& IsSet;
+    } guard(m_IsSettingTime);
+    MoveTimeTo(SnapTimeToFrames ? FrameToTime(TimeToFrame(time)) : time);
+    if (Screen && Screen->IsTimeLineDragged())
+        LoadValues();
+    else
+        Select(m_Selection.Track, m_Selection.Block);
+}
+
+void CGameCtnZizuzUzeveda::OnEndOfClip()
+{
+    if (!EditedClip) return;
+    if (ButIsLooping) return MediaClipPlayer->ResetTimeToStart();
+    SetTime(GetTime());
+}
+
+// Selection.
+
+CGameCtnMediaTrack* CGameCtnZizuzUzeveda::GetSelectedTrack() const
+{
+    return m_Selection.Track >= 0 ? EditedClip->Tracks[u32(m_Selection.Track)].Get() : nullptr;
+}
+
+CGameCtnMediaBlock* CGameCtnZizuzUzeveda::GetSelectedBlock() const
+{
+    return m_Selection.Block >= 0 ? GetSelectedTrack()->Blocks[u32(m_Selection.Block)].Get() : nullptr;
+}
+
+SGameCtnMediaClipTrigger* CGameCtnZizuzUzeveda::GetTrigger() const
+{
+    return EditedClipGroup && u32(m_Selection.Clip) < EditedClipGroup->Triggers.size()
+               ? &EditedClipGroup->Triggers[u32(m_Selection.Clip)]
+               : nullptr;
+}
+
+// As far as it exists.
+static void Restrict(CGameCtnZizuzUzeveda::SSelection* selection, const CGameCtnMediaClip* clip)
+{
+    auto& [clipIndex, track, block, key] = *selection;
+    if (!clip || u32(track) >= clip->Tracks.size()) track = -1;
+    if (track < 0 || u32(block) >= clip->Tracks[u32(track)]->Blocks.size()) block = -1;
+    if (block < 0 || u32(key) >= clip->Tracks[u32(track)]->Blocks[u32(block)]->GetKeyCount()) key = -1;
+}
+
+void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
+{
+    const bool isOtherClip = EditedClipGroup && selection.Clip != m_Selection.Clip;
+    if (EditionMode == kTriggers && isOtherClip) {
+        MapModes->Leave();
+        SetSelection(selection);
+        return MapModes->EnterTriggers();
+    }
+    if (IsModal() || !MediaClipPlayer) return;
+    if (isOtherClip) SelectClip(selection.Clip);
+    m_Selection = { m_Selection.Clip, selection.Track, selection.Block, selection.Key };
+    Restrict(&m_Selection, EditedClip.Get());
+    CGameCtnMediaBlock* const block = GetSelectedBlock();
+    if (m_Selection.Key >= 0) MoveTimeTo(block->GetKeyTime(u32(m_Selection.Key)));
+    EditionMode = block ? FindBlockFrame(block->GetClassId()).EditionMode : kNoMode;
+    LoadValues();
+    OpenBlockEditor();
+    Refresh();
+}
+
+// What the selected key holds, or what the block has at the present time.
+void CGameCtnZizuzUzeveda::LoadValues()
+{
+    CGameCtnMediaBlock* const block = GetSelectedBlock();
+    if (!block) return;
+    if (m_Selection.Key >= 0)
+        Values->LoadKey(*block, u32(m_Selection.Key));
+    else
+        Values->Load(*block, GetTime());
+}
+
+void CGameCtnZizuzUzeveda::OpenBlockEditor()
+{
+    CGameCtnMediaBlock* const block = GetSelectedBlock();
+    const SBlockFrame& frame = FindBlockFrame(block ? block->GetClassId() : 0);
+    if (BlockEditor && BlockEditor->GetClassId() != frame.EditorClassId) {
+        BlockEditor->SetBlock(nullptr);
+        BlockEditor->BindUi(nullptr);
+        BlockEditor = {};
+    }
+    if (!BlockEditor && frame.EditorClassId != 0) {
+        BlockEditor.SetNod(CreateNodByClassId(frame.EditorClassId));
+        if (!BlockEditor) return;
+        BlockEditor->Init(*this);
+        if (Screen) BlockEditor->BindUi(Screen->FindBlockFrameControl(frame));
+    }
+    if (!BlockEditor) return;
+    BlockEditor->SetBlock(block);
+    BlockEditor->SetCurrentKey(m_Selection.Key);
+}
+
+void CGameCtnZizuzUzeveda::SelectClip(s32 index)
+{
+    const auto& clips = EditedClipGroup->Clips;
+    const bool isThere = u32(index) < clips.size();
+    m_Selection = { isThere ? index : -1, -1, -1, -1 };
+    EditedClip = isThere ? clips[u32(index)] : nullptr;
+    ReloadClip();
+}
+
+void CGameCtnZizuzUzeveda::SetEditionMode(u32 mode)
+{
+    EditionMode = mode;
+    Refresh();
+}
+
+void CGameCtnZizuzUzeveda::Refresh()
+{
+    if (Screen) Screen->Refresh();
+}
+
+// The clip in its player.
+
+static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
+{
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, block);
+    return track;
+}
+
+// When the ghost comes into the cells of the clip.
+static float GetEntryTime(const CGameCtnZizuzUzeveda& editor, const CGameCtnGhost& ghost)
+{
+    const CGameCtnChallenge* const map = editor.GetMap();
+    if (!map || !map->Grid || !editor.EditedClipGroup) return 0;
+    const auto hits = FindTriggerHits(*editor.EditedClipGroup, ghost.GetSamples(), *map->Grid);
+    const auto hit = std::ranges::find(hits, u32(editor.GetSelection().Clip), &SMediaTriggerHit::Clip);
+    return hit == hits.end() ? 0 : hit->Time;
+}
+
+void CGameCtnZizuzUzeveda::ReloadClip()
+{
+    constexpr float kLong = 1000;
+    CGameCtnMediaClipPlayer& player = *MediaClipPlayer;
+    player.UninstallAll();
+    player.DetachEdMediaTracks();
+    CGameCtnMediaBlockGhost* reference = nullptr;
+    if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
+        const float entry = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
+        const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
+        time->Keys.Keys = { { 0, entry, 1 }, { kLong, entry + kLong, 1 } };
+        player.AddEdMediaTrack(*MakeTrack(*time));
+        const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
+            const auto track = CreateGhostTrack(MakeMediaRun(ghost));
+            if (!track) return nullptr;
+            player.AddEdMediaTrack(*track);
+            return static_cast<CGameCtnMediaBlockGhost*>(track->Blocks[0].Get());
+        };
+        reference = add(*GhostList[ZizuzUzevedaGhostRefIndex]);
+        for (u32 i = 0; i < GhostList.size(); ++i)
+            if (i != ZizuzUzevedaGhostRefIndex) add(*GhostList[i]);
+        const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
+        camera->StartTime = -kLong, camera->EndTime = kLong;
+        player.AddEdMediaTrack(*MakeTrack(*camera));
+    }
+    player.SetClip(EditedClip.Get());
+    if (!EditedClip) return;
+    player.Start();
+    const CGameMobil* const local = reference ? reference->GetSceneGhost() : nullptr;
+    if (local) player.SetLocalPlayerGameMobilId(local->GameMobilId);
+}
+
+// Changes.
+
+void CGameCtnZizuzUzeveda::MarkModified() const
+{
+    const bool isOfMap = ZizuzUzevedaContext && (ZizuzUzevedaContext->Clip != EMapClip::None ||
+                                                 ZizuzUzevedaContext->ClipGroup != EMapClipGroup::None);
+    if (isOfMap && GetMap()) GetMap()->IsModified = true;
+}
+
+void CGameCtnZizuzUzeveda::OnClipChanged()
+{
+    MarkModified();
+    if (!MediaClipPlayer || !EditedClip) return;
+    MediaClipPlayer->SetClip(EditedClip.Get());
+    for (const auto& track : EditedClip->Tracks)
+        for (const auto& block : track->Blocks)
+            if (!block->GetIsInstalled()) MediaClipPlayer->InstallBlockAndCollect(*block);
+}
+
+void CGameCtnZizuzUzeveda::AddTrack(CGameCtnMediaTrack* track)
+{
+    if (!EditedClip || !track) return;
+    const u32 index = EditedClip->AddTrack(track);
+    OnClipChanged();
+    Select(s32(index));
+}
+
+void CGameCtnZizuzUzeveda::RemoveTrack(s32 track)
+{
+    if (!EditedClip || u32(track) >= EditedClip->Tracks.size()) return;
+    EditedClip->RemoveTrack(u32(track));
+    OnClipChanged();
+    Select(std::max(track - 1, 0));
+}
+
+bool CGameCtnZizuzUzeveda::CanInsertBlockKind(s32 track, u32 kind) const
+{
+    static constexpr u32 kNever[] = { ClassIdOf<CGameCtnMediaBlockCameraOrbital>,
+                                      ClassIdOf<CGameCtnMediaBlockTriangles3D>, ClassIdOf<CGameCtnMediaBlockSkel> };
+    const CMwClassInfo* const info = GetClassInfoById(kind);
+    if (!info || !info->IsKindOf(ClassIdOf<CGameCtnMediaBlock>) || std::ranges::count(kNever, kind) != 0) return false;
+    if (!ZizuzUzevedaContext || std::ranges::count(ZizuzUzevedaContext->BlockKinds, kind) == 0) return false;
+    const u32 exclusive = GetMediaBlockKind(kind).ExclusiveClassId;
+    if (exclusive == SMediaBlockKind::kNone || !EditedClip) return true;
+    for (u32 i = 0; i < EditedClip->Tracks.size(); ++i)
+        for (const auto& block : EditedClip->Tracks[i]->Blocks)
+            if (s32(i) != track && block->IsKindOf(exclusive)) return false;
+    return true;
+}
+
+void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)
+{
+    if (!EditedClip || u32(trackIndex) >= EditedClip->Tracks.size()) return;
+    CGameCtnMediaTrack& track = *EditedClip->Tracks[u32(trackIndex)];
+    const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind);
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaBlock>)) return;
+    const CMwNodRef<CGameCtnMediaBlock> block = static_cast<CGameCtnMediaBlock*>(nod.Get());
+    block->OnCreate();
+    Cameras->GiveFreeView(*block);
+    const float time = GetTime();
+    const u32 index = ::InsertBlock(track, *block, time, GetNewBlockEnd(track, time));
+    if (index == track.kNone) return ShowMessage(u"Unable to insert block");
+    OnClipChanged();
+    Select(trackIndex, s32(index), 0);
+}
+
+void CGameCtnZizuzUzeveda::InsertKey()
+{
+    CGameCtnMediaTrack* const track = GetSelectedTrack();
+    const float time = GetTime();
+    const u32 index = track && m_Selection.Key < 0 ? track->FindBlockAt(time) : CGameCtnMediaTrack::kNone;
+    if (index == CGameCtnMediaTrack::kNone) return;
+    CGameCtnMediaBlock& block = *track->Blocks[index];
+    if (HasKeyNear(block, time)) return ShowMessage(u"There is already a key here");
+    const s32 key = block.InsertKeyAt(time);
+    if (key < 0) return;
+    if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key)); // what the user has set before
+    MarkModified();
+    Select(m_Selection.Track, s32(index), key);
+}
