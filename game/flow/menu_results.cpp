@@ -283,7 +283,9 @@ static FNext ChangePassword(CGameCtnApp& app)
 
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
-    co_await CommitMenuProfileRemoteData(app, app.Menus->Part<CProfilePage>().FindChanges());
+    const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
+    CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // stays no longer than its page
+    co_await CommitMenuProfileRemoteData(app, page);
     app.Menus->CurrentPage = 1;
     co_return EMenuNext::MainMenu;
 }

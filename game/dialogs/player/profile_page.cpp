@@ -87,12 +87,13 @@ SGameAccountPage CProfilePage::FindChanges() const
 
 void CProfilePage::MenuProfile_OnCheckModifications()
 {
-    SGameAccountPage page = FindChanges();
-    WipeText(page.NewPassword);
-    if (page.HasChanged || page.HaveChunksChanged || page.Zone)
+    const SGameAccountPage page = FindChanges();
+    if (page.HasChanged || page.HaveChunksChanged || page.Zone) {
         Menus.MenuResult = 44;
-    else
-        Menus.ShowPage(1);
+        return;
+    }
+    CTypedPassword(m_Typed.OnlineAccount_PassNew); // which was shown here
+    Menus.ShowPage(1);
 }
 
 void CProfilePage::MenuProfile_OnReceiveNews()

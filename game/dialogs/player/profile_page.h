@@ -10,6 +10,8 @@ struct SGameAccountPage {
     bool AcceptsNews = false;
     bool HasChanged = false, HaveChunksChanged = false;
     CMwNodRef<CGameLeague> Zone = {}; // to move to; null: he stays
+
+    ~SGameAccountPage() { WipeText(NewPassword); }
 };
 
 // Who the player is: his name, his account, how others see him, where he lives and in which groups he is. He changes

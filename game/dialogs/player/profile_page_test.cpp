@@ -59,6 +59,7 @@ TEST_F(ProfilePage, WhatHasChangedIsSaved)
               Page.OnlineAccount_NewLeague->Name = u"World";
           } },
     };
+    account.SetPassword("secret");
     for (const auto& [result, change] : changes) {
         Page.MenuProfile_PrepareEdit();
         Menus->RunAction("MenuProfile_Launch");
@@ -67,6 +68,7 @@ TEST_F(ProfilePage, WhatHasChangedIsSaved)
         Menus->MenuResult = 0;
         Menus->RunAction("MenuProfile_OnCheckModifications");
         EXPECT_EQ(Menus->MenuResult, result);
+        if (result == 0) EXPECT_EQ(Menus->Part<CAccountFields>().OnlineAccount_PassNew, "");
     }
 }
 

@@ -164,7 +164,6 @@ CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
             co_await ShowMessage(app.BasicDialogs, Translated(u"An error occurred when updating your profile.") +
                                                        (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text));
     }
-    WipeText(page.NewPassword);
     if (page.Zone) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
     app.SaveCurrentProfile();
 }

@@ -2,6 +2,8 @@
 
 #include "game/application/account/groups.h"
 #include "game/application/content/remove_skin.h"
+#include "game/cards/kinds/league.h"
+#include "game/dialogs/player/check_request.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/article.h"
@@ -254,6 +256,27 @@ TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
     EXPECT_EQ(Client.Login, "ann");
 }
 
+TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
+{
+    Menus->SystemDialogs = NewMenu("FrameDialogConfirmRequest: Button ButtonOk, Button ButtonCancel, Label LabelTitle, "
+                                   "Label LabelMessage");
+    Server.Answers["CreateGroup"] = "<c><a>1</a><c>5</c><b>9</b></c>";
+    const auto ask = [&] { return CheckRequestAllowed(*Game, Client.CreateGroup(u"Rocks", "rocks", "secret")); };
+    for (const bool agrees : { true, false }) {
+        auto asking = ask();
+        FramesUntil([&] { return asking.Resume() && GetShown(Menus->SystemDialogs) == "FrameDialogConfirmRequest"; });
+        CGameMenuFrame& question = *Menus->SystemDialogs->GetCurrentFrame();
+        EXPECT_EQ(TextOf(question, "LabelTitle"), u"Create a group");
+        EXPECT_EQ(TextOf(question, "LabelMessage"), u"This operation will cost you 5 Quenzars.");
+        Press(Menus->SystemDialogs, agrees ? "ButtonOk" : "ButtonCancel");
+        EXPECT_EQ(ResultOf(std::move(asking)), agrees);
+    }
+    Game->Game.IsServer = true;
+    auto asking = ask();
+    FramesUntil([&] { return !asking.Resume(); });
+    EXPECT_FALSE(ResultOf(std::move(asking)));
+}
+
 // What the pages ask of the application.
 TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 {
@@ -279,4 +302,44 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
         EXPECT_EQ(GoOn(run), "");
         EXPECT_EQ(Menus->CurrentPage, page);
     }
+}
+
+TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
+{
+    Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Frame FrameGroups");
+    Menus->Dialogs = NewMenu(R"(FrameDialogAddBuddy: Button ButtonAdd
+        FrameDialogAddGroup: Button ButtonOk
+        FrameDialogChooseSubscriptionLeague: Button ButtonCancel)");
+    for (const char* type : { "Group", "League" })
+        AddCardType(type, ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
+    const CGameControlGridCard& groups = AddGrid(Menus->FindPage("FrameProfile2"), "GridGroups");
+    CGameControlGridCard& zones = AddGrid(Menus->FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
+    Offer("<i><n>Buddies</n><v>1</v></i><i><n>Groups</n><v>1</v></i>");
+    Server.Answers["AddBuddy"] = Server.Answers["SubscribeToGroup"] = "<c/>";
+    Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
+    Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
+    const auto run = [&](u32 result, const char* dialog, const auto& answer) {
+        auto task = RunMenuResult(*Game, result);
+        EXPECT_EQ(GoOn(task), dialog);
+        answer();
+        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply("ButtonOk");
+    };
+    const auto type = [&](const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); };
+
+    run(26, "FrameDialogAddBuddy", [&] {
+        type("DialogAddOrInviteBuddy_Login", "eve");
+        Press(Menus->Dialogs, "ButtonAdd");
+    });
+    EXPECT_TRUE(Profile->EnsureAccountSettings().FindBuddy("eve"));
+    run(40, "FrameDialogAddGroup", [&] {
+        type("DialogManageGroup_Login", "rocks");
+        type("DialogManageGroup_Pass", "secret");
+        Press(Menus->Dialogs, "ButtonOk");
+    });
+    Menus->RunAction("MenuProfile_Launch");
+    EXPECT_EQ(groups.GetItemCount(), 1u);
+    run(43, "FrameDialogChooseSubscriptionLeague", [&] { PressOnCard(zones, 1); });
+    const CMwNodRef<CGameLeague> zone = Menus->Part<CProfilePage>().OnlineAccount_NewLeague;
+    ASSERT_TRUE(zone);
+    EXPECT_NE(zone->Name, u"");
 }

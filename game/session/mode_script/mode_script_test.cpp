@@ -224,12 +224,11 @@ TEST_F(ModeScript, TalksWithTools)
     EXPECT_EQ(Log(), "EType::Callbackaé EType::Callbackbé ");
     EXPECT_TRUE(Has(call("GetModeScriptVariables", ""), "<name>Points</name>\r\n<value><i4>5</i4>"));
 
-    EXPECT_TRUE(Has(set(member("New", "<int>1</int>") + member("Points", "six") + member("Late", "<int>1</int>")),
-                    "Wrong setting type."));
-    const SScriptTraitsSet& variables = *Mode->GetXmlRpc().GetScriptTraits();
-    EXPECT_TRUE(variables.Local.Find("New"));
-    EXPECT_FALSE(variables.Local.Find("Late"));
-    EXPECT_TRUE(Has(set(member("Points", "<int>6</int>")), kAnswersTrue));
+    const CScriptTraitStorage& variables = Mode->GetXmlRpc().GetScriptTraits()->Local;
+    EXPECT_TRUE(Has(set(member("New", "one") + member("Points", "six")), "Wrong setting type."));
+    EXPECT_FALSE(variables.Find("New"));
+    EXPECT_TRUE(Has(set(member("New", "one") + member("Points", "<int>6</int>")), kAnswersTrue));
+    EXPECT_TRUE(variables.Find("New"));
     Run(30);
     EXPECT_EQ(listener.Heard, "Points=5Points=5Points=5Points=6");
 

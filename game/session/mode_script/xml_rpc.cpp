@@ -58,12 +58,10 @@ xmlrpc_value* CGamePlaygroundScriptXmlRpc::GetSettings(xmlrpc_env* fault) const
 
 bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* values)
 {
+    CScriptTraitStorage told;
     for (const auto& [name, value] : ReadScriptSettingValues(fault, values)) {
         const CScriptTraitStorage::SVariable* const known = m_Variables.Local.Find(name);
-        if (known && known->Type->Kind != value.Type) {
-            RpcSetFault(fault, "Wrong setting type.");
-            break;
-        }
+        if (known && known->Type->Kind != value.Type) return RpcSetFault(fault, "Wrong setting type."), false;
         try {
             const SScriptType type{ .Kind = value.Type };
             SScriptSlot slot{ .Integers = {} };
@@ -72,11 +70,12 @@ bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* v
                 SetHeld(slot, new SScriptText(value.Text));
             else
                 slot.Word = value.Word;
-            m_Variables.Local.Set(name, type, slot);
+            told.Set(name, type, slot);
         } catch (const SScriptFailure& failure) { // there is no memory for it
-            RpcSetFault(fault, failure.Text);
-            break;
+            return RpcSetFault(fault, failure.Text), false;
         }
     }
+    for (const auto& variable : told.GetVariables())
+        m_Variables.Local.Set(variable.Name, *variable.Type, variable.Value);
     return !fault->fault_occurred;
 }

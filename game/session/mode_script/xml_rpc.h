@@ -35,7 +35,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
     void EndRun() { PendingEvents.clear(); }
     void ForgetVariables() { m_Variables.Local.Clear(); } // those of another script
 
-    // The caller releases the values. One that does not fit is a fault: those before it are set.
+    // The caller releases the values. One that does not fit is a fault, and none is set.
     xmlrpc_value* GetSettings(xmlrpc_env* fault) const;
     bool SetSettings(xmlrpc_env* fault, xmlrpc_value* values);
     SScriptTraitsSet* GetScriptTraits() override { return &m_Variables; }

@@ -93,7 +93,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         if (isNumber) std::erase(parameter, ' '); // which is for readers
         const bool namesMap =
             i == 0 && isNumber && (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
-        const CFastString shown = namesMap ? FindMapName(session, text).value_or(text) : text;
+        const CFastString shown = namesMap ? FindMapName(session, parameter).value_or(text) : text;
         if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }
     return call;

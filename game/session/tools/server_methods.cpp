@@ -68,6 +68,16 @@ xmlrpc_value* GetWarmUp(CGameCtnNetwork& session, const SToolCall& call)
     return xmlrpc_bool_new(call, session.GetCtnServerInfo().IsWarmUp);
 }
 
+// A player sees the seed of his server, and not its settings.
+xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
+{
+    const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    const bool hasSeed = server.OtherRoundValues[0] != 0;
+    SServerOptions::SNowAndNext<bool> isUsed{ hasSeed, hasSeed };
+    if (session.IsServer) isUsed = { server.UsesChangingSeed, server.NextUsesChangingSeed };
+    return BuildToolValue(call, isUsed);
+}
+
 xmlrpc_value* GetLadderServerLimits(CGameCtnNetwork& session, const SToolCall& call)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
@@ -193,8 +203,7 @@ std::span<const SToolMethod> GetServerMethods()
         { 134, "SetUseChangingValidationSeed", "b:b", kRpcAdmin, kServersOnly, kRun<ApplyNextUseChangingValidationSeed>,
           "Set whether the game should use a variable validation seed or not. Only available to Admin. Requires a map "
           "restart to be taken into account." },
-        { 135, "GetUseChangingValidationSeed", "S:", kRpcUser, kAnySession,
-          kRun<Tell<&SServerOptions::UseChangingValidationSeed>>,
+        { 135, "GetUseChangingValidationSeed", "S:", kRpcUser, kAnySession, kRun<GetUseChangingValidationSeed>,
           "Get the current and next value of UseChangingValidationSeed. The struct returned contains two fields "
           "<i>CurrentValue</i> and <i>NextValue</i>." },
         { 136, "SetClientInputsMaxLatency", "b:i", kRpcAdmin, kServersOnly, kRun<ApplyClientInputsMaxLatency>,

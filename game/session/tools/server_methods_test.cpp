@@ -8,6 +8,7 @@
 #include "game/session/rounds/surroundings.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/ladder_match.h"
+#include "game/session/tools/server_methods.h"
 #include "game/session/tools/server_settings.h"
 #include "platform/web.h"
 #include "system/config/config.h"
@@ -15,6 +16,7 @@
 #include "tests/game_tools.h"
 #include "tests/installation.h"
 #include "tests/master_server_stand_in.h"
+#include "tests/net_players.h"
 
 namespace {
 
@@ -136,12 +138,33 @@ TEST_F(ServerTools, TakeAllSettingsBack)
     EXPECT_EQ(GetOptions().Name, u"New");
 }
 
-TEST_F(ServerTools, AreRefusedWithoutAServer)
+TEST_F(ServerTools, RefuseWhatMakesNoSense)
 {
+    std::vector<SToolMethod> all;
+    for (const auto methods : { GetServerMethods(), GetServerOptionMethods(), GetForcedContentMethods(),
+                                GetReplayMethods(), GetModeScriptMethods() })
+        all.insert(all.end(), methods.begin(), methods.end());
+    ASSERT_EQ(all.size(), 71u);
+    const auto call = [&](const SToolMethod& method, std::initializer_list<CFastString> values) {
+        return Call(method.Name, values, kRpcSuperAdmin, method.Versions == kFirstVersion ? 0 : 2);
+    };
+    const auto getState = [&] {
+        return CallAll("GetServerOptions") + CallAll("GetForcedSkins") + CallAll("GetWarmUp");
+    };
+    const CFastString state = getState(), noMethodTakes = "<dateTime.iso8601>20200101T00:00:00</dateTime.iso8601>";
+    for (const SToolMethod& method : all) {
+        const bool takesValues =
+            !std::string_view(method.Signature).ends_with(':') && method.Name != std::string_view("GetServerOptions");
+        const CFastString answer = call(method, { noMethodTakes });
+        if (takesValues) EXPECT_TRUE(Has(answer, "<fault>") && !Has(answer, "-1000")) << method.Name << answer;
+    }
+    EXPECT_EQ(getState(), state);
+
     const auto server = std::exchange((*Host)->ServerInfo, {});
-    EXPECT_TRUE(Has(Call("GetServerName"), "Internal server error."));
-    EXPECT_TRUE(Has(Call("SetServerName", { "x" }), "Internal server error."));
-    EXPECT_TRUE(Has(Call("GetMapsDirectory"), "Maps"));
+    for (const SToolMethod& method : all) {
+        const bool isAboutFiles = std::string_view(method.Name).ends_with("Directory");
+        EXPECT_EQ(Has(call(method, {}), "Internal server error."), !isAboutFiles) << method.Name;
+    }
     (*Host)->ServerInfo = server;
 }
 
@@ -214,6 +237,48 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     ASSERT_EQ(PlayerServices.OtherSkins.size(), 1u);
     const CFastString told = CallAll("GetForcedSkins");
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
+}
+
+// What may not be fetched yet comes as soon as it may.
+using ForcedSkins = CGameToolsTest;
+TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
+{
+    Host.reset();
+    NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+    NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+    {
+        SNetPlayer<> ada("ada", 3), host("host", 2); // tools reach the last one
+        const std::string content(5000, 'x');
+        const SSha256 checksum = ComputeSha256(content);
+        ada.Files.Disk.Write("user/Skins/a.zip", content);
+        ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
+        host.Machine.Host();
+        ada.Do([&] { ada.Machine.Join(host.Machine); });
+        const auto call = [&](const char* method, const CFastString& value) {
+            return host.Do([&] { return Call(method, { value }, kRpcSuperAdmin); });
+        };
+        const auto isHere = [&] {
+            const CSystemPackDesc* const pack = host.Packs->FindPackDescByChecksum(checksum);
+            return pack && pack->IsReady();
+        };
+        const auto run = [&](int frames) {
+            for (int i = 0; i < frames && !isHere(); ++i)
+                for (SNetPlayer<>* player : { &host, &ada }) player->Frame(20);
+            return isHere();
+        };
+        run(50);
+        EXPECT_TRUE(Has(call("EnableP2PDownload", Bool(false)), kAnswersTrue));
+        const CFastString skin = Struct({ { "Orig", "*" },
+                                          { "Name", "Skins\\a.zip" },
+                                          { "Checksum", CSystemPackDesc::ChecksumToText(checksum) },
+                                          { "Url", "" } });
+        EXPECT_TRUE(Has(call("SetForcedSkins", Array({ skin })), kAnswersTrue));
+        EXPECT_FALSE(run(1000));
+        EXPECT_TRUE(Has(call("EnableP2PDownload", Bool(true)), kAnswersTrue));
+        EXPECT_TRUE(run(10000));
+        PlayerServices.OtherSkins.clear();
+    }
+    NetTransferParams = {};
 }
 
 namespace {

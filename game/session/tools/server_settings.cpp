@@ -145,14 +145,6 @@ CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms)
     return {};
 }
 
-SServerOptions::SNowAndNext<bool> GetValidationSeedValues(const CGameCtnNetwork& session)
-{
-    const FInfo& info = session.GetCtnServerInfo();
-    const bool hasSeed = info.OtherRoundValues[0] != 0;
-    if (!session.IsServer) return { hasSeed, hasSeed };
-    return { info.UsesChangingSeed, info.NextUsesChangingSeed };
-}
-
 SServerOptions FillServerOptions(const CGameCtnNetwork& session)
 {
     const FInfo& info = session.GetCtnServerInfo();

@@ -44,4 +44,3 @@ struct SServerOptions {
 SServerOptions FillServerOptions(const CGameCtnNetwork& session);
 // One after the other: those before a refusal have changed. Some are for the SuperAdmin alone.
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);
-SServerOptions::SNowAndNext<bool> GetValidationSeedValues(const CGameCtnNetwork& session);

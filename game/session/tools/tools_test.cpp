@@ -73,7 +73,9 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
            "AllowMapDownload", "SetLadderMode", "SetVehicleNetQuality", "SetServerOptions", "SetRefereePassword",
            "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
         EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
-    for (const char* method : { "CleanIgnoreList", "IsMapDownloadAllowed", "IsP2PUpload" })
+    bob->GetCtnServerInfo().OtherRoundValues[0] = 7; // the seed
+    for (const char* method :
+         { "CleanIgnoreList", "IsMapDownloadAllowed", "IsP2PUpload", "GetUseChangingValidationSeed" })
         EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;
 }
 

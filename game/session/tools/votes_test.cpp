@@ -165,6 +165,12 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
     ASSERT_TRUE(call);
     EXPECT_EQ(call->Shown, "12 345, True, 0.5, text");
     EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
+
+    const CMwNodRef<CGameCtnChallengeInfo> hill(new CGameCtnChallengeInfo);
+    hill->Name = u"Hill";
+    Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
+    for (const auto& [index, name] : { std::pair(1000, "Hill"), { 1001, "???" }, { -1, "???" } })
+        EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->Shown, name);
 }
 
 // His own yes is enough, so what he may ask for decides what he can do.
