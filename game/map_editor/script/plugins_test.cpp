@@ -188,7 +188,6 @@ TEST_F(EditorPlugins, ScriptsKnowAllMembers)
 TEST_F(EditorPlugins, RunOnceInEachFrame)
 {
     Write("New", "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}");
-    const CScopedValue opened(App->Editor, CMwNodRef<CGameCtnEditor>(Edit));
     Write("Count", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Write("Units",
           "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"MapUnits\" as Units\nmain() { yield; }");
@@ -270,12 +269,16 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         AskSaveMacroblockFromScript(*Edit, *second);
         Frame();
         EXPECT_NE(GetMessage().find("the macroblock Second"), std::string::npos) << GetMessage();
+        App->Editor = Edit;
         SMwMemberPath answer;
         answer.SetFromText(*App->BasicDialogs, isAllowed ? "AskYesNo_Yes" : "AskYesNo_No");
         ASSERT_EQ(App->BasicDialogs->ParamSetByPath(answer, nullptr), kParamDone);
         Frames(3);
+        App->Editor = {};
         EXPECT_FALSE(isSaved("First"));
         EXPECT_EQ(isSaved("Second"), isAllowed);
+        EXPECT_EQ(GetColor().x, isAllowed);
+        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
     AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
     Frame();
