@@ -73,7 +73,6 @@ class CGameDrovaTitle : public CGameNod {
 
 private:
     void ArchiveMenu(CClassicArchive& archive);
-    void ArchiveSimpleEditor(CClassicArchive& archive);
     bool GetAllowsLegacyModes() const { return Flags & kAllowLegacyNonScriptModes; }
     bool GetAllowsExperimental() const { return Flags & kAllowBOExperimental; }
     void SetAllowsLegacyModes(bool allows) { SetFlag(kAllowLegacyNonScriptModes, allows); }

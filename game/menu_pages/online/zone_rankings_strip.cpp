@@ -23,18 +23,11 @@
 
 using FRankedZones = std::vector<CMwNodRef<CGameLeague>>;
 
-// The line after the last one looks like the first, to which it jumps back unseen.
-static void RepeatFirst(FRankedZones& zones)
-{
-    if (!zones.empty()) zones.push_back(CMwNodRef(zones.front()));
-}
-
 static FRankedZones ZoneRankings_CollectZones()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const CGameLeagueManager *const told = server ? server->LeaguesManager.Get() : nullptr, *const known =
-                                                                                                CurrentGame()
-                                                                                                    .Zones.Get();
+    const CGameLeagueManager* const told = server ? server->LeaguesManager.Get() : nullptr;
+    const CGameLeagueManager* const known = CurrentGame().Zones.Get();
     const auto* const account = GetOwnAccount();
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
@@ -44,34 +37,33 @@ static FRankedZones ZoneRankings_CollectZones()
     return zones;
 }
 
-static FRankingRows MakeRankingRows(const FRankedZones& zones, const CGamePlayerOfficialScores& record)
+// Zones without a score have no line. The line after the last one looks like the first, to which it jumps back unseen.
+static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record, bool isLadder = false)
 {
+    if (!record) return {};
+    FRankedZones zones = ZoneRankings_CollectZones();
+    std::erase_if(zones, [&](const CMwNodRef<CGameLeague>& zone) {
+        const CGameHighScore* const score = record->FindZone(zone->GetPathAndName());
+        return !score || (isLadder && score->GetRank() == 0);
+    });
+    if (!zones.empty()) zones.push_back(CMwNodRef(zones.front()));
     FRankingRows rows;
     for (const CMwNodRef<CGameLeague>& zone : zones) {
-        const CGameHighScore* const score = record.FindZone(zone->GetPathAndName());
-        if (!score) continue;
-        const bool isRanked = score->GetRank() != kNoScore;
+        const CGameHighScore& score = *record->FindZone(zone->GetPathAndName());
+        const bool isRanked = score.GetRank() != kNoScore;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = zone->Name;
-        if (isRanked) row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(score->Count)) });
-        row.StrInt3 = isRanked ? FormatOrdinal(score->GetRank()) : Translated(u"Not ranked");
+        if (isRanked) row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(score.Count)) });
+        row.StrInt3 = isRanked ? FormatOrdinal(score.GetRank()) : Translated(u"Not ranked");
         row.Nod1 = zone->GetLogoImage();
     }
     return rows;
 }
 
-static FRankingRows MakeSoloRankingRows(const CGamePlayerOfficialScores* record)
-{
-    if (!record) return {};
-    FRankedZones zones = ZoneRankings_CollectZones();
-    RepeatFirst(zones);
-    return MakeRankingRows(zones, *record);
-}
-
 FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 {
     const auto* const scores = GetOwnScores();
-    return MakeSoloRankingRows(
+    return MakeRankingRows(
         scores && campaign ? scores->FindPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type))
                            : nullptr);
 }
@@ -79,21 +71,13 @@ FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 FRankingRows ZoneRankings_FillSkillRows()
 {
     const auto* const scores = GetOwnScores();
-    return MakeSoloRankingRows(scores ? scores->SoloRecord.Get() : nullptr);
+    return MakeRankingRows(scores ? scores->SoloRecord.Get() : nullptr);
 }
 
 FRankingRows ZoneRankings_FillLadderRows()
 {
     const auto* const scores = GetOwnScores();
-    const CGamePlayerOfficialScores* const record = scores ? scores->LadderRecord.Get() : nullptr;
-    if (!record) return {};
-    FRankedZones zones = ZoneRankings_CollectZones();
-    std::erase_if(zones, [&](const CMwNodRef<CGameLeague>& zone) {
-        const CGameHighScore* const score = record->FindZone(zone->GetPathAndName());
-        return !score || score->GetRank() == 0;
-    });
-    RepeatFirst(zones);
-    return MakeRankingRows(zones, *record);
+    return MakeRankingRows(scores ? scores->LadderRecord.Get() : nullptr, true);
 }
 
 // The strip.

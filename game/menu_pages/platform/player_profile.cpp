@@ -68,7 +68,12 @@ CMwRoutine CPlayerProfileDialog::Run()
 
     const CShownMenuDialog shown(Menus, Menus.ShowDialog(m_Frame.Get()));
     const struct SEnd {
-        ~SEnd() { Dialog.m_Preview = nullptr, Dialog.m_Shown = Dialog.m_Target = nullptr; }
+        ~SEnd()
+        {
+            Dialog.m_Preview = nullptr;
+            Dialog.m_VehicleScene = nullptr;
+            Dialog.m_Shown = Dialog.m_Target = nullptr;
+        }
         CPlayerProfileDialog& Dialog;
     } end{ *this };
     m_Request = ERequest::None;
@@ -137,7 +142,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::SendAway(CMwNodRef<CGamePlayerInfo> pla
 void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
 {
     const CGameCtnNetwork* const session = Menus.Network.Get();
-    if (!session || !m_Frame) return;
+    if (!session || !m_Frame || !m_Preview) return;
     const auto& players = session->PlayerInfos;
     const s32 count = s32(players.size());
     for (s32 tried = 0; tried < count; ++tried, index += step) {

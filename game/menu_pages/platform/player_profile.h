@@ -33,7 +33,6 @@ private:
     void TurnVehicle();
     CControlBase* Find(const char* name) const;
 
-    CGameTask m_Task;
     CMwNodLink<CGameMenuFrame> m_Frame;
     s32 m_Index = 0; // the dialog opens with whom it showed last
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
@@ -42,6 +41,7 @@ private:
 
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
     CMwNodRef<CGameScene> m_VehicleScene;
-    GmIso4 m_Stand;  // where the vehicle is, before it is turned
-    u32 m_Start = 0; // ms
+    GmIso4 m_Stand;   // where the vehicle is, before it is turned
+    u32 m_Start = 0;  // ms
+    CGameTask m_Task; // ends before the rest, which it cleans
 };

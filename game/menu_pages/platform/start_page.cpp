@@ -58,8 +58,9 @@ void CStartPage::LeaveMenus()
     m_Routine.Abort();
     m_Request = {};
     m_ChosenStation = nullptr;
+    if (m_Scene || m_Frame) ShowNews(false);
+    m_Frame = {};
     if (!m_Scene) return;
-    ShowNews(false);
     SGameMenuInput::s_Current = nullptr;
     m_Scene = nullptr;
     m_LastUpdate.reset();

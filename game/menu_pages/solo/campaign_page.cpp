@@ -63,6 +63,10 @@ CGameControlGridCard* CCampaignPage::FindGrid() const
 {
     return FindNamed<CGameControlGridCard>(Menus.FindPage("FrameSolo"), "GridChallenges");
 }
+static CControlFrameAnimated* FindSlide(const CGameCtnMenus& menus)
+{
+    return FindNamed<CControlFrameAnimated>(menus.FindPage("FrameSolo"), "FrameAnimatedChallenges");
+}
 bool CCampaignPage::IsShown() const
 {
     const CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
@@ -206,6 +210,7 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
+    if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll(); // it was of the former group
     MenuCampaign_Update();
 }
 
@@ -306,7 +311,7 @@ void CCampaignPage::TurnPage(bool isForth)
 void CCampaignPage::PlacePage(s32 from)
 {
     constexpr float kSlideTime = 0.3f; // seconds
-    auto* const slide = FindNamed<CControlFrameAnimated>(Menus.FindPage("FrameSolo"), "FrameAnimatedChallenges");
+    CControlFrameAnimated* const slide = FindSlide(Menus);
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
     if (from == 0 && slide->IsScrolling()) return; // the maps were shown anew meanwhile
