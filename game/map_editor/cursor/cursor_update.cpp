@@ -176,8 +176,8 @@ SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
         feedback.CanPlace = !feedback.Erase;
         return feedback;
     }
-    feedback.Neutral = m_Modes.Edit == EEditMode::FreeLook || m_Modes.Place == Skin || m_Modes.Place == Item ||
-                       m_Modes.Place == Cards || m_Modes.Place == BlockProperty;
+    feedback.Neutral =
+        m_Modes.Place == Skin || m_Modes.Place == Item || m_Modes.Place == Cards || m_Modes.Place == BlockProperty;
     feedback.Pick = m_Modes.Edit == EEditMode::Pick || m_Modes.Place == Volume;
     feedback.Erase = m_Modes.Edit == EEditMode::Erase;
     feedback.CopyPaste = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
@@ -189,7 +189,6 @@ void CCursorUpdate::Run()
 {
     using enum EPlaceMode;
     CGameCtnBlock* const picked = m_Editor.PickedBlock.Get();
-    if (m_Modes.Edit == EEditMode::FreeLook) return HideCursor(m_Editor);
     if (m_Modes.IsPicking()) {
         if (picked) return ShowPickedBlock(*picked);
         return m_Modes.Edit == EEditMode::Erase && m_Modes.Place == Terraform ? ShowErasedTerrain() : ShowPickedItem();
@@ -230,27 +229,32 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
 // The mouse is elsewhere, or there is nothing that a cursor could show.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
-    const EPlaceMode mode = editor.GetModes().Place;
-    return (editor.HasInterfaceFocus() && !editor.IsCursorMovedByKeys) || mode == EPlaceMode::Decals ||
-           mode == EPlaceMode::Traffic || mode == EPlaceMode::Test ||
+    const SMapEditorModes modes = editor.GetModes();
+    return (editor.HasInterfaceFocus() && !editor.IsCursorMovedByKeys) || modes.Edit == EEditMode::FreeLook ||
+           modes.Place == EPlaceMode::Decals || modes.Place == EPlaceMode::Traffic || modes.Place == EPlaceMode::Test ||
            (editor.OrbitalCameraControl && editor.OrbitalCameraControl->IsTopView()) ||
            (editor.OrbitalCameraControl && editor.OrbitalCameraControl->IsDragging());
+}
+
+void HideBlockCursor(CGameCtnEditorCommon& editor)
+{
+    if (editor.Cursor) editor.Cursor->Hide();
+    if (editor.Challenge && editor.Challenge->Grid) editor.Challenge->Grid->ShowHiddenBlocks();
 }
 
 } // namespace
 
 void HideCursor(CGameCtnEditorCommon& editor)
 {
-    if (editor.Cursor) editor.Cursor->Hide();
+    HideBlockCursor(editor);
     UpdateItemCursorMobils(editor, false);
-    if (editor.Challenge && editor.Challenge->Grid) editor.Challenge->Grid->ShowHiddenBlocks();
 }
 
 void UpdateCursor(CGameCtnEditorCommon& editor)
 {
     if (!editor.Challenge || !editor.Challenge->Grid || !editor.Cursor) return;
     if (IsCursorAway(editor)) {
-        HideCursor(editor);
+        HideBlockCursor(editor);
         return UpdateItemCursorMobils(editor, editor.GetModes().Place == EPlaceMode::Test);
     }
     UpdateItemCursorMobils(editor, true);

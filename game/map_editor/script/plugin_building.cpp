@@ -175,8 +175,7 @@ template <bool noDestruction>
 bool CPluginBuilding::CanPlaceMacroblock(CGameCtnMacroBlockInfo* model, GmInt3 coord, ECardinalDir dir)
 {
     const std::optional<GmNat3> cell = GetCell(coord);
-    return cell && model && IsMacroblockModelOffered(*m_Editor->Challenge->Collection, *model) &&
-           ::CanPlaceMacroblock(*m_Editor, *model, *cell, dir, noDestruction).CanPlace;
+    return cell && model && ::CanPlaceMacroblock(*m_Editor, *model, *cell, dir, noDestruction).CanPlace;
 }
 
 template <bool noDestruction>

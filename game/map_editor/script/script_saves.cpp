@@ -64,6 +64,6 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
             co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!"));
     };
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));
-    if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
+    PathEnsureExtension(path, kEnding);
     if (editor.App && IsNameOfFile(path)) editor.Plugins->SaveTask.Start(save(*editor.App, &macroblock, path));
 }

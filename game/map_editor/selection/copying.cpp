@@ -159,8 +159,9 @@ void CSelectionCapture::AddOffZone()
     const GmNat3 &size = m_Map.Size, steps = volume.Steps;
     m_Copy->OutOfZoneVolume.Steps = steps;
     m_Copy->OutOfZoneOrigin = m_Corner;
+    if (volume.Boxes.empty()) return;
     SGameCtnBoxVolume::SGrid all = volume.Rasterize({}, { size.x - 1, size.y - 1, size.z - 1 });
-    if (volume.Boxes.empty() || all.Bytes.empty()) return;
+    if (all.Bytes.empty()) return;
     SGameCtnBoxVolume::SGrid selected(all.Size);
     for (const GmNat3& cell : m_Cells)
         for (u32 x = cell.x * steps.x; x < (cell.x + 1) * steps.x; ++x)
