@@ -1,6 +1,7 @@
 #include "game/asset_editors/modeller/edit_pos3d.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_by_axis.h"
 #include "core/gm/gm_distance.h"
 #include "game/cameras/editor_camera.h"
 #include "game/map/cells.h"
@@ -79,8 +80,6 @@ constexpr SCursorKey kCursorKeys[] = {
 constexpr u32 kCursorRepeatDelayMs = 230;
 
 u32 GetFrameTime() { return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0; }
-
-GmVec3 MultiplyAxes(const GmVec3& a, const GmVec3& b) { return { a.x * b.x, a.y * b.y, a.z * b.z }; }
 
 } // namespace
 
@@ -263,7 +262,7 @@ void CGameEditPos3D::Move(u32 direction)
 
 std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
 {
-    const GmVec3 position = Pos3D + MultiplyAxes(way, CursorStepSize);
+    const GmVec3 position = Pos3D + Scaled(way, CursorStepSize);
     if (!PointsAreNearlyEqual(Max({}, Min(position, m_Host.Size)), position)) return {};
     return position;
 }

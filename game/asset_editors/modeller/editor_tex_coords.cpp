@@ -214,10 +214,9 @@ void CGameEditorTexCoords::Zoom(float factor)
 
 void CGameEditorTexCoords::UpdatePan()
 {
-    const auto isHeld = [&](SInputName input) { return m_InputPort && m_InputPort->GetInputState(Input(input)).Value; };
     GmVec2 pointer;
     const bool isInPanel = m_Gizmos->View.IsCursorInView(&pointer);
-    if (!isHeld("_LMenu") || !isHeld("_MouseButLeft")) {
+    if (!IsHeld(Input("_LMenu")) || !IsHeld(Input("_MouseButLeft"))) {
         m_Pan.reset();
     } else if (m_Pan) {
         const GmVec2 way = Map(pointer, m_VisualRect, m_Pan->TcRect) - m_Pan->Start;
@@ -229,6 +228,11 @@ void CGameEditorTexCoords::UpdatePan()
 
 // Input.
 
+bool CGameEditorTexCoords::IsHeld(const SInputDesc* input) const
+{
+    return m_InputPort && m_InputPort->GetInputState(input).Value;
+}
+
 bool CGameEditorTexCoords::IsPointerOverPanel() const
 {
     GmVec2 pointer;
@@ -238,16 +242,15 @@ bool CGameEditorTexCoords::IsPointerOverPanel() const
 bool CGameEditorTexCoords::OnInputEvent(const SInputValue& event)
 {
     if (!m_Gizmos || m_Pan) return m_Pan.has_value();
-    const auto isHeld = [&](SInputName input) { return m_InputPort && m_InputPort->GetInputState(Input(input)).Value; };
     if (!m_Gizmos->IsBusy()) {
-        if (event.Input == Input("_Return") && event.Value) isHeld("_LControl") ? ResetView() : Frame(m_Points);
+        if (event.Input == Input("_Return") && event.Value) IsHeld(Input("_LControl")) ? ResetView() : Frame(m_Points);
         if (!IsPointerOverPanel()) return false;
-        if (event.Input == Input("_MouseZ") && isHeld("_LMenu")) {
+        if (event.Input == Input("_MouseZ") && IsHeld(Input("_LMenu"))) {
             const float wheel = event.AsReal();
             Zoom(wheel > 0.01f ? 0.75f : wheel < -0.01f ? 1.25f : 1);
             return true;
         }
-        if (event.Input == Input("_MouseButLeft") && event.Value && isHeld("_LMenu")) return true; // Update pans
+        if (event.Input == Input("_MouseButLeft") && event.Value && IsHeld(Input("_LMenu"))) return true; // Update pans
     }
     return m_Gizmos->OnInput(event) || IsPointerOverPanel();
 }

@@ -6,6 +6,7 @@
 #include <optional>
 
 class CSceneHelperDrawer;
+struct SInputDesc;
 
 // Shows the texture coordinates of some faces over their texture, in a panel beside the edited object, and lets the
 // user drag them. They belong to whoever opened it, who is told of each change.
@@ -49,6 +50,7 @@ private:
     void Frame(std::span<GmVec2* const> points);
     void Zoom(float factor);
     void UpdatePan();
+    bool IsHeld(const SInputDesc* input) const;
 
     void OnSelectionChanged();
     void OnMove(EGameControlDrag phase, const GmVec3& change);

@@ -40,8 +40,6 @@ bool IsPlaying(const CGameCtnApp& app)
     return mode == Playground || mode == PlaygroundInEditor;
 }
 
-CFastStringInt Describe(const SHmsNat2& size) { return Widen(std::to_string(size.x) + "x" + std::to_string(size.y)); }
-
 } // namespace
 
 template <>
@@ -243,7 +241,7 @@ void CDisplaySettings::DialogGraphicSettings_UpdateResolutionText()
         size = { DialogGraphicSettings_WindowSizeX, DialogGraphicSettings_WindowSizeY };
     else if (DialogGraphicSettings_DisplayMode == kWholeDesktop && GetViewport())
         size = GetViewport()->Device.DesktopSize;
-    DialogGraphicSettings_Resolution = ToUtf8(Describe(size));
+    DialogGraphicSettings_Resolution = std::to_string(size.x) + "x" + std::to_string(size.y);
     RefreshControl(FindControlByName(GetFrame(), "EntryResolution"));
 }
 

@@ -25,6 +25,7 @@
 #include "game/menus/menus_part.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/scores/scores.h"
 
 #include <algorithm>
@@ -75,8 +76,7 @@ CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, const CGameCtnChallengeIn
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,
                                                    const CGameCtnCampaign* campaign)
 {
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    const CGamePlayerProfileChunk_GameScores* const own = profile ? profile->GameScores.Get() : nullptr;
+    const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     CGameCampaignsScoresManager* const scores = app.Scores->CampaignsScoresManager.Get();
     if (!own || !scores) return {};
     if (reward.IsSkill) {
@@ -337,9 +337,8 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
         co_await ShowMessage(BasicDialogs, victory);
         co_return;
     }
-    const bool isSkill = run.HasReplay && !run.HasCustomRankings, isOnlyShown = run.HasReplay && run.HasCustomRankings;
-    if (isOnlyShown) co_return;
-    if (!isSkill && run.FormerMedal >= run.Medal) {
+    if (run.HasReplay && run.HasCustomRankings) co_return;
+    if (!run.HasReplay && run.FormerMedal >= run.Medal) {
         if (IsPlayMode(LocalGameKind) && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;
