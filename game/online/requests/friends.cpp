@@ -24,7 +24,6 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
     return new CGameMasterServerRequest("RemoveBuddy", { { "l", login } });
 }
 
-// A friend whom the player finds while the answer is on its way is not in it, and yet stays.
 void CGameMasterServer::ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const
 {
     const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
@@ -37,6 +36,7 @@ void CGameMasterServer::ReadBuddies(const CGameMasterAnswer& answer, CGamePlayer
     if (buddies) profile.EnsureAccountSettings().ApplyBuddies(*buddies, readHost);
 }
 
+// A friend whom the player finds while the answer is on its way is not in it, and yet stays.
 CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

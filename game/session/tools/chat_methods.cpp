@@ -44,17 +44,11 @@ const CFastStringInt& Choose(const std::vector<STranslation>& texts, const CFast
 std::vector<STranslation> ReadTranslations(const SToolCall& call, xmlrpc_value* array)
 {
     std::vector<STranslation> texts;
-    for (int i = 0; i < xmlrpc_array_size(call, array) && !call.Fault->fault_occurred; ++i) {
-        xmlrpc_value* item = nullptr;
-        xmlrpc_array_read_item(call, array, u32(i), &item);
-        const CRpcValue held(item);
-        SToolParameter<CFastString> language, text;
-        xmlrpc_decompose_value(call, item, "{s:s,s:s,*}", "Lang", &language.Text, "Text", &text.Text);
-        if (call.Fault->fault_occurred)
-            language.Text = text.Text = nullptr; // the library has released what it had read
-        else
-            texts.push_back({ language.Get(), FromUtf8(text.Get()) });
-    }
+    ForEachToolElement(call, array, [&](xmlrpc_value* element) {
+        STranslation text;
+        if (ReadToolMembers(call, element, SToolMember{ "Lang", &text.Language }, SToolMember{ "Text", &text.Text }))
+            texts.push_back(std::move(text));
+    });
     return texts;
 }
 

@@ -50,25 +50,12 @@ CFastString ReadMod(const CFastString& environment, const CFastString& url, SGam
     return {};
 }
 
-// The elements of a list, each a struct that is read by itself. False: one of them is at fault.
-template <class F> bool ForEachElement(const SToolCall& call, xmlrpc_value* list, const F& read)
-{
-    const int count = xmlrpc_array_size(call, list);
-    for (int i = 0; i < count && !call.Fault->fault_occurred; ++i) {
-        xmlrpc_value* element = nullptr;
-        xmlrpc_array_read_item(call, list, u32(i), &element);
-        const CRpcValue held(element);
-        if (element) read(element);
-    }
-    return !call.Fault->fault_occurred;
-}
-
 xmlrpc_value* SetForcedMods(CGameCtnNetwork& session, const SToolCall& call, bool areForced, xmlrpc_value* list)
 {
     SGameCtnMapOverrides overrides = GetOverrides(session);
     overrides.AreModsForced = areForced;
     overrides.Mods.clear();
-    const bool isRead = ForEachElement(call, list, [&](xmlrpc_value* element) {
+    const bool isRead = ForEachToolElement(call, list, [&](xmlrpc_value* element) {
         CFastString environment, url;
         if (!ReadToolMembers(call, element, SToolMember{ "Env", &environment }, SToolMember{ "Url", &url })) return;
         const CFastString refusal = ReadMod(environment, url, overrides.Mods.emplace_back());
@@ -165,7 +152,7 @@ CFastString AddSkin(SToldSkin told, SForcedSkins& skins)
 xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xmlrpc_value* list)
 {
     SForcedSkins skins;
-    const bool isRead = ForEachElement(call, list, [&](xmlrpc_value* element) {
+    const bool isRead = ForEachToolElement(call, list, [&](xmlrpc_value* element) {
         SToldSkin told;
         if (!ReadToolMembers(call, element, SToolMember{ "Orig", &told.Orig }, SToolMember{ "Url", &told.Url },
                              SToolMember{ "Name", &told.Name }, SToolMember{ "Checksum", &told.Checksum }))

@@ -185,6 +185,19 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
     return std::apply(decompose, read);
 }
 
+// The elements of a list, each a struct that is read by itself. False: one of them is at fault.
+template <class F> bool ForEachToolElement(const SToolCall& call, xmlrpc_value* list, const F& read)
+{
+    const int count = xmlrpc_array_size(call, list);
+    for (int i = 0; i < count && !call.Fault->fault_occurred; ++i) {
+        xmlrpc_value* element = nullptr;
+        xmlrpc_array_read_item(call, list, u32(i), &element);
+        const CRpcValue held(element);
+        if (element) read(element);
+    }
+    return !call.Fault->fault_occurred;
+}
+
 // The session of the moment is one of the kind that the function takes.
 template <auto Method> struct SToolMethodOf;
 template <class Session, class... T, CFastString (*Method)(Session&, T...)> struct SToolMethodOf<Method> {

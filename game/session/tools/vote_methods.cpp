@@ -71,19 +71,13 @@ static xmlrpc_value* GetCallVoteRatio(CGameNetwork& session, const SToolCall& ca
 static xmlrpc_value* SetRatios(CGameNetwork& session, const SToolCall& call, xmlrpc_value* list)
 {
     std::vector<SGameVoteRules::SRatio> ratios;
-    const int count = xmlrpc_array_size(call, list);
-    for (int i = 0; i < count; ++i) {
-        xmlrpc_value* item = nullptr;
-        xmlrpc_array_read_item(call, list, u32(i), &item);
-        const CRpcValue held(item);
-        char* method = nullptr;
+    const bool isRead = ForEachToolElement(call, list, [&](xmlrpc_value* element) {
+        CFastString method;
         double ratio = 0;
-        xmlrpc_decompose_value(call, item, "{s:s,s:d,*}", "Command", &method, "Ratio", &ratio);
-        if (call.Fault->fault_occurred) return nullptr;
-        ratios.push_back({ method, float(ratio) });
-        std::free(method);
-    }
-    return AnswerTool(call, SetCallVoteRatios(session, std::move(ratios)));
+        if (ReadToolMembers(call, element, SToolMember{ "Command", &method }, SToolMember{ "Ratio", &ratio }))
+            ratios.push_back({ method, float(ratio) });
+    });
+    return isRead ? AnswerTool(call, SetCallVoteRatios(session, std::move(ratios))) : nullptr;
 }
 
 static xmlrpc_value* GetCallVoteRatios(CGameNetwork& session, const SToolCall& call)
