@@ -184,9 +184,11 @@ void CMapBrowser::ShowItems()
         };
         const CFastStringInt& text = MenuChooseChallenge_FilterString;
         const CItems found = text.empty() ? CItems() : MapInfoCache().FindByText(text);
-        shown = CGameFid::FilterFids(
-            text.empty() ? MapInfoCache().GetInfos() : found,
-            { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
+        shown = CGameFid::FilterFids(text.empty() ? MapInfoCache().GetInfos() : found,
+                                     { .BasePath = HierarchyPath,
+                                       .IsFlat = MenuChooseChallenge_Flatten,
+                                       .IsInOrder = !text.empty(),
+                                       .Accept = { this, accept } });
         if (m_Choice.ShowHierarchy) { // folders come first, and have a list of their own
             const auto firstMap = std::ranges::find_if(shown, [](const auto& item) { return !item->IsFolder(); });
             folders.assign(shown.begin(), firstMap);

@@ -52,6 +52,8 @@ void CGameMapInfoCache::ForgetIndices()
 
 void CGameMapInfoCache::ListNames()
 {
+    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
+    m_AreUidsKnown = false;
     SNames names;
     names.Ends.reserve(m_Infos.size());
     for (const CMwNodRef<CGameFid>& item : m_Infos) {
@@ -162,8 +164,6 @@ void CGameMapInfoCache::SortAndRefreshCache()
 {
     EraseInfos([](const auto& info) { return info.IsFolder(); });
     CGameFid::AddFolderItemsOfKind(m_Infos, kMapsFolder, kMapsFolder, SSystemStdFolders::kNone, MakeInfo);
-    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
-    ForgetIndices();
     ListNames();
 }
 

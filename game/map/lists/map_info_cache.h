@@ -14,7 +14,7 @@ public:
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // as the file is now; null for what is no map
 
-    // Folders, and maps whose name or id has the text somewhere, without regard to case and style codes.
+    // Folders, then maps whose name or id has the text somewhere, without regard to case and style codes. In order.
     CGameFid::List FindByText(std::u16string_view text);
 
     void ReadFolder(std::span<CSystemFid* const> files);
@@ -36,7 +36,7 @@ public:
 private:
     template <class F> bool EraseInfos(F isErased); // true when there were any
     void ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid);
-    void ListNames();
+    void ListNames(); // in order
     void ForgetIndices();
 
     CGameFid::List m_Infos;
