@@ -120,7 +120,12 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
         CellKeys cells; // what is on it stays
         const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
-        m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false);
+        if (CGameCtnBlock* const next =
+                m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false)) { // all else is as it was
+            next->CharPhySpecialProperty = block->CharPhySpecialProperty;
+            next->WaypointSpecialProperty = block->WaypointSpecialProperty;
+            next->IdentifierLists = block->IdentifierLists;
+        }
         FixTransitions(m_Editor);
     }
     Finish(kPlaced);
@@ -193,6 +198,7 @@ void CEditRequest::Delete()
 
 bool CEditRequest::DeleteItem()
 {
+    if (!m_Modes.IsPicking()) return false; // nothing shows which one was picked before
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;
     return item && RemoveAnchoredObject(m_Editor, item.Get(), true);

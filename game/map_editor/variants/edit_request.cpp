@@ -38,6 +38,7 @@ void CEditRequest::Run()
     FindCursorTarget(m_Editor, m_Event);
     LimitStep();
     if (IsAnythingNew()) m_Grid.ShowHiddenBlocks();
+    if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag(); // another may not be drawn so
 
     if (IsSelecting())
         Select();

@@ -104,6 +104,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CRemovedTogether together(*this);
         for (const auto& block : blocks) hasRemoved |= IsOnMap(GetGrid(*this), *block) && RemoveBlock(*block, false);
     }
+    const CScopedValue quiet(Placement->IsQuiet, !saves); // as the other sweeps
     if (hasRemoved && saves) AutoSave();
     if (hasRemoved) OnMapModified();
     return hasRemoved;

@@ -205,6 +205,20 @@ TEST_F(MapBuilding, RoadsAreDrawnStraight)
     EXPECT_EQ(Count(road), 4u);
 }
 
+TEST_F(MapBuilding, AnotherModelEndsWhatIsDrawn)
+{
+    GetEditor().SelectBlockModel(Environment.Road.Get());
+    Point({ 10, 2, 10 }, true);
+    Point({ 13, 2, 10 }, true);
+    GetEditor().SelectBlockModel(Environment.House.Get());
+    SGameCtnEditEvent event = GetEditor().GetInputs().NewEvent();
+    event.ChangesModel = true;
+    GetEditor().HandleEditEvent(event);
+    Point({ 14, 2, 12 }, true);
+    Point(GetCell());
+    EXPECT_EQ(Count(*Environment.House) + Count(*Environment.Road), 0u);
+}
+
 TEST_F(MapBuilding, ClicksShowTheNextLook)
 {
     CGameCtnBlockInfo& house = *Environment.House;
@@ -216,9 +230,11 @@ TEST_F(MapBuilding, ClicksShowTheNextLook)
     Click(cell);
     ASSERT_EQ(Count(house), 1u);
     const u32 first = Grid().GetBlockAt(cell)->Flags.MobilVariantIndex;
+    Grid().GetBlockAt(cell)->SetIdentifierList(0, { house.Ident });
     for (u32 i = 1; i <= 3; ++i) {
         Click(cell);
         EXPECT_EQ(Grid().GetBlockAt(cell)->Flags.MobilVariantIndex, (first + i) % 3);
+        EXPECT_TRUE(Grid().GetBlockAt(cell)->FindIdentifierList(0)) << "what its user gave it";
     }
     EXPECT_EQ(Count(house), 1u);
 }
