@@ -61,7 +61,9 @@ public:
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
         const s32 to = m_Editor.GetSelection().Key; // kinds without such values copy within the block
-        if (&picked == selected && to >= 0) picked.CopyKeyValue(key, u32(to));
+        if (&picked != selected || to < 0) return;
+        picked.CopyKeyValue(key, u32(to));
+        m_Editor.MarkModified();
     }
     void Copy(s32 track, s32 block, s32 key) override
     {

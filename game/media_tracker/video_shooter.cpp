@@ -246,7 +246,9 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     const CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * subFrames);
     viewer->Start(1);
     u32 frame = 0, heardMs = 0;
-    for (SSteps steps(range, offset, fps * subFrames); steps.Now <= steps.End; steps.Now += steps.Step, ++frame) {
+    // A picture takes all of its time, even beyond the end of the clip.
+    for (SSteps steps(range, offset, fps * subFrames); isPicture || steps.Now <= steps.End;
+         steps.Now += steps.Step, ++frame) {
         if (SCameraUser().IsDown(Input("_Escape"))) {
             if (context.Dialogs)
                 co_await WaitForAnswer(context.Dialogs.Get(),
