@@ -74,7 +74,9 @@ public:
     {
         CGameCtnMediaTrack* const track = m_Editor.GetSelectedTrack();
         const CMwNodRef<CGameCtnMediaBlock> copied = std::exchange(m_Copied, {});
-        const CMwNodRef<CGameCtnMediaBlock> copy = CanEdit() && copied && track ? CloneNodViaArchive(*copied) : nullptr;
+        if (!CanEdit() || !copied || !track) return;
+        if (m_Editor.IsKindOfOtherTrack(m_Editor.GetSelection().Track, copied->GetClassId())) return;
+        const CMwNodRef<CGameCtnMediaBlock> copy = CloneNodViaArchive(*copied);
         const float start = m_Editor.GetTime();
         if (copy && InsertBlock(*track, *copy, start, start + copied->GetEnd() - copied->GetStart()) != track->kNone)
             m_Editor.OnClipChanged();
