@@ -5,6 +5,7 @@
 #include "hms/zone.h"
 #include "scene/scene3d.h"
 #include "script/execution_context.h"
+#include "script/library.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaClipConfigScriptContext) = {
@@ -40,7 +41,11 @@ void CGameCtnMediaClipConfigScriptContext::Run(std::string_view text)
 {
     if (text.empty()) return;
     SScriptCompilationLog log;
-    const std::unique_ptr<CScript> script = CompileScript(text, { .ContextClassId = GetClassId() }, &log);
+    const std::unique_ptr<CScript> script = CompileScript(text,
+                                                          { .ContextClassId = GetClassId(),
+                                                            .EngineLibraries = { "MathLib", "TextLib" },
+                                                            .FindLibrary = FindCommonScriptLibrary },
+                                                          &log);
     if (!script) return;
     Reset();
     CScriptExecutionContext(*script, this).Execute(0);

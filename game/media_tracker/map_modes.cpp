@@ -135,10 +135,10 @@ void CMapModes::UpdateCell()
     const float height = cells.SquareHeight * float(m_Level) + cells.GroundY;
     const float way = (height - origin.y) / direction.y;
     if (!(way >= 0 && way < 1e6f)) return;
-    const GmVec3 point = origin + direction * way;
-    const GmInt3 cell = { s32(point.x / cells.SquareSize), s32(m_Level), s32(point.z / cells.SquareSize) };
-    const GmNat3 place = { u32(cell.x), u32(cell.y), u32(cell.z) };
-    if (place == m_Cell || !GetMap().Grid->IsInSize(place)) return;
+    const GmVec3 point = { origin.x + direction.x * way, height, origin.z + direction.z * way };
+    if (!GetMap().Grid->IsWorldPosInMap(point)) return;
+    const GmNat3 cell = GetMap().Grid->WorldToCoord(point), place = { cell.x, m_Level, cell.z };
+    if (place == m_Cell) return;
     m_Cell = place;
     ShowCursor();
 }

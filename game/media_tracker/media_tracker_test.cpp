@@ -155,6 +155,23 @@ TEST_F(MediaTracker, BlocksAndTracksComeAndGo)
     EXPECT_EQ(Selected().Track, -1);
 }
 
+TEST_F(MediaTracker, ACopyOfATimeBlockStaysInItsTrack)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Clip->AddTrack(new CGameCtnMediaTrack);
+    Open();
+    const auto press = [this](u32 command) { Find("TimeLine2")->OnInputEvent({ ::Input("_TextChar"), command }); };
+    constexpr u32 kCopy = 0x950000, kPaste = 0x960000;
+    for (const u32 track : { 1u, 0u }) {
+        Editor->Select(0, 0);
+        press(kCopy);
+        Editor->Select(s32(track));
+        Editor->SetTime(10);
+        press(kPaste);
+        EXPECT_EQ(Clip->Tracks[track]->Blocks.size(), track == 0 ? 2u : 0u);
+    }
+}
+
 TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
 {
     const auto open = [this] { Open([](auto& context) { context.ClipGroup = EMapClipGroup::InGame; }); };

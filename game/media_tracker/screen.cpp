@@ -61,7 +61,9 @@ public:
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
         const s32 to = m_Editor.GetSelection().Key; // kinds without such values copy within the block
-        if (&picked == selected && to >= 0) picked.CopyKeyValue(key, u32(to));
+        if (&picked != selected || to < 0) return;
+        picked.CopyKeyValue(key, u32(to));
+        m_Editor.MarkModified();
     }
     void Copy(s32 track, s32 block, s32 key) override
     {
@@ -72,7 +74,9 @@ public:
     {
         CGameCtnMediaTrack* const track = m_Editor.GetSelectedTrack();
         const CMwNodRef<CGameCtnMediaBlock> copied = std::exchange(m_Copied, {});
-        const CMwNodRef<CGameCtnMediaBlock> copy = CanEdit() && copied && track ? CloneNodViaArchive(*copied) : nullptr;
+        if (!CanEdit() || !copied || !track) return;
+        if (m_Editor.IsKindOfOtherTrack(m_Editor.GetSelection().Track, copied->GetClassId())) return;
+        const CMwNodRef<CGameCtnMediaBlock> copy = CloneNodViaArchive(*copied);
         const float start = m_Editor.GetTime();
         if (copy && InsertBlock(*track, *copy, start, start + copied->GetEnd() - copied->GetStart()) != track->kNone)
             m_Editor.OnClipChanged();

@@ -269,7 +269,8 @@ CMwRoutineOf<EEditorStatus> CGameCtnZizuzUzeveda::RunEditor()
     }
 }
 
-// The clip with what is shown beside it, seen through the free camera where it has none.
+// The clip with what is shown beside it: the ghosts of a map bring a camera that follows them. Where neither has one,
+// it is seen through the free camera.
 CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;

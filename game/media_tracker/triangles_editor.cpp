@@ -39,7 +39,7 @@ static constexpr struct { const char *Control, *Member; } kTriangleControls[] = 
 };
 // clang-format on
 
-constexpr float kPickRadius = 0.01f;
+constexpr float kPickRadius = 0.01f; // on the screen
 
 CGameCtnMediaBlockEditorTriangles::~CGameCtnMediaBlockEditorTriangles() { BindUi(nullptr); }
 
@@ -114,21 +114,27 @@ void CGameCtnMediaBlockEditorTriangles::OnShapeChanged()
     UpdateSelectables();
 }
 
+void CGameCtnMediaBlockEditorTriangles::RecordUndo()
+{
+    m_Undo.push_back(GetShape());
+    m_Redo.clear();
+}
+
 u32 CGameCtnMediaBlockEditorTriangles::AddVertex(const GmVec3& position)
 {
-    m_Redo.clear();
+    RecordUndo();
     for (SMediaShapeKey& key : m_Block->Keys.Keys) key.Positions.push_back(position);
     m_Block->VertexColors.push_back({ 0.5f, 0.5f, 0.5f, 1 });
     OnShapeChanged();
     return u32(m_Block->VertexColors.size()) - 1;
 }
 
-void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex)
+void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex, bool isNew)
 {
     if (std::ranges::find(m_Corners, vertex, &SCorner::Vertex) != m_Corners.end()) return;
-    m_Corners.push_back({ vertex, false });
+    m_Corners.push_back({ vertex, isNew });
     if (m_Corners.size() < 3) return;
-    m_Redo.clear();
+    if (!isNew) RecordUndo(); // undoing a new vertex takes its triangle, too
     m_Block->Triangles.push_back({ m_Corners[0].Vertex, m_Corners[1].Vertex, m_Corners[2].Vertex });
     m_Corners.clear();
     OnShapeChanged();
@@ -137,7 +143,7 @@ void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex)
 void CGameCtnMediaBlockEditorTriangles::DeleteVertices(std::vector<u32> vertices)
 {
     std::ranges::sort(vertices, std::greater());
-    m_Redo.clear();
+    RecordUndo();
     for (const u32 vertex : vertices) {
         if (vertex >= m_Block->VertexColors.size()) continue;
         std::erase_if(m_Block->Triangles, [vertex](const GmNat3& triangle) {
@@ -204,8 +210,7 @@ void CGameCtnMediaBlockEditorTriangles::OnMove(EGameControlDrag phase, const GmV
     if (!HasKey()) return;
     std::vector<GmVec3>& positions = GetPositions();
     if (phase == EGameControlDrag::Begin) {
-        m_Undo.push_back(GetShape());
-        m_Redo.clear();
+        RecordUndo();
         m_MoveStart = positions;
         return;
     }
@@ -259,11 +264,12 @@ u32 CGameCtnMediaBlockEditorTriangles::FindVertex(GmVec2 pointer) const
 {
     const auto [origin, direction] = m_Gizmos->View.GetPickRay(pointer);
     u32 nearest = kNothingPicked;
-    float best = kPickRadius * kPickRadius;
+    float best = kPickRadius;
     const std::vector<GmVec3>& positions = GetPositions();
     for (u32 i = 0; i < positions.size(); ++i) {
         const GmVec3 way = positions[i] - origin, beside = way - direction * Dot(way, direction);
-        if (const float distance = Dot(beside, beside); distance < best) best = distance, nearest = i;
+        const float distance = Length(beside) / m_Gizmos->View.GetWorldSizeForScreenSize(1, positions[i]);
+        if (distance < best) best = distance, nearest = i;
     }
     return nearest;
 }
@@ -341,8 +347,7 @@ bool CGameCtnMediaBlockEditorTriangles::Create(const SInputValue& event, GmVec2 
     if (const u32 vertex = FindVertex(pointer); vertex != kNothingPicked) return AddCorner(vertex), true;
     const auto point = FindNewPoint(pointer);
     if (!point) return false;
-    AddCorner(AddVertex(*point));
-    if (!m_Corners.empty()) m_Corners.back().IsNew = true;
+    AddCorner(AddVertex(*point), true);
     m_Base.reset();
     return true;
 }

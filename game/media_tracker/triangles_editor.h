@@ -26,7 +26,7 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     void Redo() override { Step(m_Redo, m_Undo); }
 
     // What a click does, for whoever knows where it leads.
-    void AddCorner(u32 vertex); // of the next triangle
+    void AddCorner(u32 vertex, bool isNew = false); // of the next triangle
     u32 AddVertex(const GmVec3& position);
     void DeleteVertices(std::vector<u32> vertices);             // with the triangles that have them
     CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null without a block
@@ -56,6 +56,7 @@ private:
     std::vector<GmVec3>& GetPositions() const { return m_Block->Keys.Keys[u32(m_Key)].Positions; }
     const CFastBuffer<u32>& GetSelected() const { return m_Gizmos->Selection.Selected; }
     SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
+    void RecordUndo(); // before the shape changes
     void Step(std::vector<SShape>& from, std::vector<SShape>& to);
     void OnShapeChanged();
     void UpdateSelectables();

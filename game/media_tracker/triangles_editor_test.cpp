@@ -1,5 +1,6 @@
 #include "game/media_tracker/triangles_editor.h"
 
+#include "scene/pocs/camera.h"
 #include "tests/media_tracker.h"
 
 #include <gtest/gtest.h>
@@ -78,4 +79,44 @@ TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
     Do({ "Redo" }); // nothing: the shape is another one now
     EXPECT_EQ(Block.GetKeyCount(), 2u);
     EXPECT_TRUE(IsSound());
+}
+
+TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
+{
+    AddSquare();
+    WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
+    Tool().Gizmos()->Selection.Selected = { 1 };
+    for (const EGameControlDrag phase : { EGameControlDrag::Begin, EGameControlDrag::End })
+        Tool().Gizmos()->Move.OnDrag(phase, { 0, 5, 0 });
+    Tool().AddVertex({ 9, 0, 0 });
+    for (const u32 corner : { 0u, 1u, 4u }) Tool().AddCorner(corner);
+    Tool().DeleteVertices({ 0 });
+    const struct {
+        size_t VertexCount, TriangleCount;
+        float Height; // of the moved vertex
+    } states[] = { { 5, 1, 5 }, { 5, 0, 5 }, { 4, 0, 5 }, { 4, 0, 0 } };
+    for (const auto& [vertexCount, triangleCount, height] : states) {
+        Tool().Undo();
+        EXPECT_EQ(Block.VertexColors.size(), vertexCount);
+        EXPECT_EQ(Block.Triangles.size(), triangleCount);
+        EXPECT_EQ(Block.Keys.Keys[0].Positions[1].y, height);
+        EXPECT_TRUE(IsSound());
+    }
+}
+
+TEST_F(TrianglesEditor, DistantVerticesAreAsEasyToHit)
+{
+    auto& block = Add<CGameCtnMediaBlockTriangles3D>(0, 4);
+    Editor->OnClipChanged();
+    Editor->Select(1, 0, 0);
+    const SGameEditViewContext& view = Tool().Gizmos()->View;
+    GmVec2 pointer;
+    ASSERT_TRUE(view.IsCursorInView(&pointer));
+    const auto [origin, direction] = view.GetPickRay(pointer);
+    const GmVec3 far = origin + direction * 100, beside = view.Camera->GetLocation().GetAxisX();
+    const float size = view.GetWorldSizeForScreenSize(0.01f, far);
+    for (const float distance : { 0.5f, 10.f, 20.f }) Tool().AddVertex(far + beside * (distance * size));
+    Tool().AddCorner(1), Tool().AddCorner(2);
+    Tool().OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+    EXPECT_EQ(block.Triangles, (CFastBuffer<GmNat3>{ { 1, 2, 0 } }));
 }

@@ -78,9 +78,11 @@ public:
             const bool isSplit = params.Stereo3d == EStereo::LeftRight;
             SetCapture({ true, params.SizeX * (isSplit ? 2 : 1), params.SizeY, 1, 1 });
         }
-        if (CSceneFxStereoscopy* const stereo = m_Stereo.Get(); stereo && params.Stereo3d != EStereo::None)
+        if (CSceneFxStereoscopy* const stereo = m_Stereo.Get(); stereo && params.Stereo3d != EStereo::None) {
+            m_FormerStereo = { stereo->GetOutput(), stereo->GetSplitRatio() };
             params.Stereo3d == EStereo::LeftRight ? stereo->SetOutputAndSplit(stereo->LeftRight, stereo->Split)
                                                   : stereo->SetOutputAndSplit(stereo->RedCyan, stereo->Screen);
+        }
         m_Stereo.SetActive(params.Stereo3d != EStereo::None);
         if (!m_Sampling.Get()) return;
         m_FormerSampling = m_Sampling.Get()->GetSettings();
@@ -92,6 +94,7 @@ public:
     ~CShotLook()
     {
         if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_FormerSampling);
+        if (m_FormerStereo) m_Stereo.Get()->SetOutputAndSplit(m_FormerStereo->Output, m_FormerStereo->Split);
         if (m_Context->Viewport) SetCapture(m_Capture);
         CHmsCamera::s_AsyncPrevDeltaTimeMax = m_PrevTimeMax;
         m_Context->IsShooting = m_WasShooting;
@@ -119,6 +122,11 @@ private:
     CShotEffect<CSceneFxStereoscopy> m_Stereo;
     CShotEffect<CSceneFxSuperSample> m_Sampling;
     SSceneFxSuperSampleSettings m_FormerSampling;
+    struct SStereo {
+        CSceneFxStereoscopy::EOutput Output;
+        CSceneFxStereoscopy::ESplitRatio Split;
+    };
+    std::optional<SStereo> m_FormerStereo; // of a stereo shot
     SCapture m_Capture;
     const bool m_WasShooting;
     const float m_PrevTimeMax;
@@ -246,7 +254,9 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     const CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * subFrames);
     viewer->Start(1);
     u32 frame = 0, heardMs = 0;
-    for (SSteps steps(range, offset, fps * subFrames); steps.Now <= steps.End; steps.Now += steps.Step, ++frame) {
+    // A picture takes all of its time, even beyond the end of the clip.
+    for (SSteps steps(range, offset, fps * subFrames); isPicture || steps.Now <= steps.End;
+         steps.Now += steps.Step, ++frame) {
         if (SCameraUser().IsDown(Input("_Escape"))) {
             if (context.Dialogs)
                 co_await WaitForAnswer(context.Dialogs.Get(),

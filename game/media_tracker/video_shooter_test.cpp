@@ -4,12 +4,17 @@
 #include "game/clips/blocks/time.h"
 #include "game/media_tracker/shoot_dialog.h"
 #include "game/media_tracker/video_output.h"
+#include "game/scene/game_scene.h"
 #include "game/user_folders.h"
 #include "hms/view/camera.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/effects/view/stereoscopy.h"
+#include "scene/scene3d.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/played_clip.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 
@@ -134,6 +139,25 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(Recorder.Tiles.size(), 6u);
     while (picture.Resume()) Frame();
     EXPECT_EQ(GetState(), before);
+}
+
+TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
+{
+    const CMwNodRef<CSceneFxStereoscopy> stereo = new CSceneFxStereoscopy;
+    const CMwNodRef<CSceneFxNod> nod = new CSceneFxNod;
+    nod->SetFx(stereo.Get());
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->SetFxRoot(nod.Get());
+    Context->GameScene = new CGameScene;
+    Context->GameScene->Setup(scene.Get(), {}, &Recorder);
+    stereo->SetOutputAndSplit(stereo->TopBottom, stereo->Split);
+    Params->Stereo3d = CGameCtnMediaShootParams::EStereo::RedCyan;
+    auto picture = ShootPicture(Context, Params);
+    ASSERT_TRUE(picture.Resume());
+    EXPECT_EQ(stereo->GetOutput(), stereo->RedCyan);
+    picture = {};
+    EXPECT_EQ(stereo->GetOutput(), stereo->TopBottom);
+    EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
 TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)

@@ -340,12 +340,17 @@ bool CGameCtnZizuzUzeveda::CanInsertBlockKind(s32 track, u32 kind) const
     const CMwClassInfo* const info = GetClassInfoById(kind);
     if (!info || !info->IsKindOf(ClassIdOf<CGameCtnMediaBlock>) || std::ranges::count(kNever, kind) != 0) return false;
     if (!ZizuzUzevedaContext || std::ranges::count(ZizuzUzevedaContext->BlockKinds, kind) == 0) return false;
+    return !IsKindOfOtherTrack(track, kind);
+}
+
+bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
+{
     const u32 exclusive = GetMediaBlockKind(kind).ExclusiveClassId;
-    if (exclusive == SMediaBlockKind::kNone || !EditedClip) return true;
+    if (exclusive == SMediaBlockKind::kNone || !EditedClip) return false;
     for (u32 i = 0; i < EditedClip->Tracks.size(); ++i)
         for (const auto& block : EditedClip->Tracks[i]->Blocks)
-            if (s32(i) != track && block->IsKindOf(exclusive)) return false;
-    return true;
+            if (s32(i) != track && block->IsKindOf(exclusive)) return true;
+    return false;
 }
 
 void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)

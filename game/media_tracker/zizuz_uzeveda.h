@@ -81,6 +81,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     // Changes. Whatever is new is selected.
     bool CanInsertBlockKind(s32 track, u32 kind) const; // a track of -1: a new one
+    bool IsKindOfOtherTrack(s32 track, u32 kind) const; // of those that lie in one track of a clip
     void AddTrack(CGameCtnMediaTrack* track);
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);

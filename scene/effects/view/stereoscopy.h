@@ -28,6 +28,8 @@ class CSceneFxStereoscopy : public CSceneFxCompo {
 
     void OnActiveChanged(bool isActive) override;
     void SetOutputAndSplit(EOutput output, ESplitRatio split);
+    EOutput GetOutput() const { return Output; }
+    ESplitRatio GetSplitRatio() const { return SplitRatio; }
     void SetAnaglyph(EAnaglyphColor color, float colorFactor, u32 marginPixelCount)
     {
         AnaglyphColor = color;
