@@ -75,6 +75,8 @@ std::unique_ptr<CCrystal> CCrystal::Clone() const
     for (const CCrystalVertex* vertex : Vertices) {
         CCrystalVertex& copy = *vertices[vertex->Id];
         copy.Position = vertex->Position;
+        copy.Faces.reserve(vertex->Faces.size());
+        copy.Edges.reserve(vertex->Edges.size());
         for (const SCrystalFace* face : vertex->Faces) copy.Faces.push_back(faces[face->Id]);
         for (const CCrystalEdge* edge : vertex->Edges) copy.Edges.push_back(edges[edge->Id]);
     }
