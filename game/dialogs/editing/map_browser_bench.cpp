@@ -18,7 +18,7 @@ static double FilterMaps(u32 count)
     CSystemFids& folder = *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder);
     for (u32 i = 0; i < count; ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
-        const CFastStringInt name = Widen(std::to_string(i));
+        const CFastStringInt name = Widen(std::to_string(1'000'000 + i)); // in order, as a folder is read
         map->SetFid(&folder.AddFid(name + u".Map.Kvz"));
         map->Name = u"$f00Map $s" + name + char16_t(u'q' + i % 10);
         MapInfoCache().AddToCache(*map);
@@ -49,4 +49,4 @@ static void MapBrowserFilter(benchmark::State& state)
         state.counters["growth"] = large / FilterMaps(10'000);
     }
 }
-BENCHMARK(MapBrowserFilter)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();
+BENCHMARK(MapBrowserFilter)->Iterations(1)->UseManualTime()->Repetitions(9)->ReportAggregatesOnly();

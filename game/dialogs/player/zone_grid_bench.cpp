@@ -34,4 +34,4 @@ static void ZoneGridFill(benchmark::State& state)
         state.counters["growth"] = large / FillZones(1'000);
     }
 }
-BENCHMARK(ZoneGridFill)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();
+BENCHMARK(ZoneGridFill)->Iterations(1)->UseManualTime()->Repetitions(15)->ReportAggregatesOnly();
