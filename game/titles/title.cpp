@@ -125,8 +125,6 @@ MW_CLASS_TABLE(CGameDrovaTitle) = {
 };
 // clang-format on
 
-CGameDrovaTitle::~CGameDrovaTitle() = default;
-
 void CGameDrovaTitle::ArchiveMenu(CClassicArchive& archive)
 {
     u32 version = 13;

@@ -18,7 +18,6 @@ class CGameDrovaTitle : public CGameNod {
     using FileRef = FidNodRef<CMwNod>;
     using List = std::span<const CMwNodRef<CGameDrovaTitle>>;
 
-    ~CGameDrovaTitle() override;
     void OnArchiveRead() override { RootTitleIdText = GetTitleId(); }
 
     // The pack that the title came in; none for one on the disk.

@@ -27,13 +27,7 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
 void CGameMasterServer::ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const
 {
     const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
-    const auto readHost = [this](const TiXmlElement& element) {
-        const CMwNodRef<CNetMasterHost> host = CreateHost();
-        const bool isRead = host && host->IsKindOf(ClassIdOf<CGameNetServerInfo>) &&
-                            static_cast<CGameNetServerInfo&>(*host).ReadXml(element);
-        return CMwNodRef<CMwNod>(isRead ? host.Get() : nullptr);
-    };
-    if (buddies) profile.EnsureAccountSettings().ApplyBuddies(*buddies, readHost);
+    if (buddies) profile.EnsureAccountSettings().ApplyBuddies(*buddies);
 }
 
 // A friend whom the player finds while the answer is on its way is not in it, and yet stays.

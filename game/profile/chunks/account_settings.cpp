@@ -168,7 +168,7 @@ bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login
     return std::erase_if(m_Buddies, [&](const auto& buddy) { return EqualsNoCase(buddy->Login, login); }) != 0;
 }
 
-void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list, const FReadHost& readHost)
+void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
 {
     constexpr size_t kMost = 10000;
     std::unordered_map<CFastString, CGameBuddy*> known;
@@ -185,8 +185,6 @@ void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& l
             buddy->Login = login;
         }
         buddy->ReadFromXml(*entry);
-        const TiXmlElement* const host = entry->FirstChildElement("s");
-        buddy->Server = host && readHost ? readHost(*host) : nullptr;
         buddy->IsUsed = true;
     }
 }

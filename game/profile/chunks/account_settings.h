@@ -5,8 +5,6 @@
 #include "game/tag_selection.h"
 #include "system/packed_date_time.h"
 
-#include <functional>
-
 class CGameAvatar;
 class CGameBuddy;
 class CGameLeague;
@@ -45,9 +43,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CGameBuddy* FindBuddy(std::string_view login) const;
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
     bool RemoveBuddy(std::string_view login);
-    // Of the master server, whose client reads where they play.
-    using FReadHost = std::function<CMwNodRef<CMwNod>(const TiXmlElement& host)>;
-    void ApplyBuddies(const TiXmlElement& list, const FReadHost& readHost = {});
+    void ApplyBuddies(const TiXmlElement& list); // of the master server
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
