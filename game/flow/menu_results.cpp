@@ -23,6 +23,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/inputs_page.h"
 #include "game/menu_pages/online/session_menus.h"
+#include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -254,6 +255,20 @@ static FNext ChooseHorn(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// The skins of his vehicles. They lead back to the page that they were opened from.
+
+static FNext ChooseSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuProfile_ChooseSkin(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext EditSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuSkinEditor(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
 static FNext AddGroup(CGameCtnApp& app)
 {
     co_await DialogAddGroup(app);
@@ -346,6 +361,8 @@ static constexpr struct SMenuTask {
     { 12, kStateMenus, ChooseAvatar },
     { 13, kStateMenus, ChooseHorn },
     { 14, kStateMenus, EditProfile },
+    { 15, kStateMenus, ChooseSkins },
+    { 16, EGameState(19), EditSkins },
     { 17, kStateMenus, PlayOn },
     { 26, kStateMenus, AddBuddy },
     { 27, kStateMenus, InviteByMail },
