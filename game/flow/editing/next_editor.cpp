@@ -11,13 +11,26 @@
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/flow/editing/tasks.h"
+#include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
+#include "game/mobils/skinned_mobils.h"
 
 #include <algorithm>
 
 using FEditor = CMwNodRef<CGameEditorModule>;
+
+// Traffic drives on the map where players drive, and bodies walk where they walk.
+static u8 GetMapFeatures(const CGameCtnApp& app)
+{
+    using Editor = CGameCtnEditorCommon;
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    const auto player = map ? app.Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+    const bool walks = player && player->PhyModel->IsKindOf(ClassIdOf<CMwRefBuffer>);
+    return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
+}
 
 // With all tools, or with few. Kinds of games may have their own.
 static FEditor MakeMapEditor(CGameCtnApp& app)
@@ -25,7 +38,7 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
     using enum CGameEditorModule::EMapEditor;
     const bool isSimple = app.IsEditorSimple;
     FEditor editor = app.CreateEditorModule(u32(isSimple ? Simple : Free));
-    if (!editor) editor = isSimple ? new CGameCtnEditorSimple : new CGameCtnEditorFree;
+    if (!editor) editor = isSimple ? new CGameCtnEditorSimple : new CGameCtnEditorFree(Free, GetMapFeatures(app));
     return editor;
 }
 

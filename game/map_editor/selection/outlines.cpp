@@ -43,8 +43,8 @@ void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>&
 }
 
 // Only as much of the map as has some of them.
-static void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
-                      std::span<const GmNat3> cells)
+void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
+               std::span<const GmNat3> cells)
 {
     if (cells.empty()) return HideOutline(box);
     GmNat3 min = cells[0], max = cells[0];

@@ -23,4 +23,6 @@ void ShowUnderground(CGameCtnEditorCommon& editor);     // while the user looks 
 // In the scene of the editor, from the first cell on. The grid may divide its cells. Nothing to show hides it.
 void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                  const GmNat3& first, const SGameCtnBoxVolume::SGrid& grid, const GmNat3& steps = { 1, 1, 1 });
+void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
+               std::span<const GmNat3> cells);
 void HideOutline(const CMwNodRef<CGameOutlineBox>& box);
