@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGameCtnEditorBody) = {
 
 static float GetRadius(const SPlugAnimPhasedClipRef& spot) { return spot.Value1 + 0.00001f; }
 
-constexpr SToolButton kButtons[] = {
+constexpr SToolButton kBodyButtons[] = {
     { "ButtonStartBodiesPreview", "StartBodiesPreview" },
     { "ButtonStopBodiesPreview", "StopBodiesPreview" },
     { "ButtonBodyGhostPathMode", "SwitchToGhostPathMode" },
@@ -57,7 +57,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
     if (m_Bodies)
         m_ShownBodies = std::make_unique<CShownHelper>(*editor.GameScene->GetScene(), new CSceneHelperMgrBody);
     UpdateCollisions();
-    BindToolButtons(editor, this, kButtons);
+    BindToolButtons(editor, this, kBodyButtons);
     UpdateButtons();
 }
 
@@ -67,7 +67,7 @@ void CGameCtnEditorBody::Stop()
     StopBodiesPreview();
     m_ShownBodies = nullptr;
     m_Bodies = nullptr;
-    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kButtons);
+    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kBodyButtons);
     m_Editor = nullptr;
 }
 

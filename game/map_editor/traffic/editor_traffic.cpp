@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CGameCtnEditorTraffic) = {
 };
 // clang-format on
 
-constexpr SToolButton kButtons[] = {
+constexpr SToolButton kTrafficButtons[] = {
     { "ButtonStartTrafficPreview", "StartTrafficPreview" },
     { "ButtonStopTrafficPreview", "StopTrafficPreview" },
 };
@@ -80,7 +80,7 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
         m_ShownLanes = std::make_unique<CShownHelper>(*scene->GetScene(), view);
         m_AreLanesOutdated = true;
     }
-    BindToolButtons(editor, this, kButtons);
+    BindToolButtons(editor, this, kTrafficButtons);
     ZonesChanged();
 }
 
@@ -89,7 +89,7 @@ void CGameCtnEditorTraffic::Stop()
     StopTrafficPreview();
     m_ShownLanes = nullptr;
     if (m_Editor && m_Editor->GameScene && m_Editor->App) TeardownTrafficPreview(*m_Editor->GameScene, *m_Editor->App);
-    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kButtons);
+    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kTrafficButtons);
     m_CurrentZoneBox = m_OtherZonesBox = {};
     TrafficGraph = {};
     m_Editor = nullptr;

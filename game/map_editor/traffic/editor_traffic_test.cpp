@@ -1,15 +1,17 @@
 #include "game/map_editor/traffic/editor_traffic.h"
 
-#include "core/log.h"
+#include "control/lookup.h"
 #include "game/map/document/challenge_traffic_elem_desc.h"
 #include "game/map_editor/traffic/traffic_preview.h"
 #include "game/mobils/skinned_mobils.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_object_params.h"
 #include "plug/traffic/traffic_squares.h"
+#include "scene/engine.h"
 #include "scene/vehicles/traffic/mgr_traffic_vis.h"
 #include "tests/fixtures.h"
 #include "tests/map_editor_floor.h"
+#include "tests/map_editor_screen.h"
 #include "tests/members.h"
 
 #include <gtest/gtest.h>
@@ -177,6 +179,33 @@ TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
     EXPECT_EQ(Stage.Game->GetMgrCollision()->UpdateDiscrete(), 0u);
     App->Mobils->Looks.RemoveUnused();
     EXPECT_EQ(App->Mobils->Looks.GetCount(), 0u);
+}
+
+TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
+{
+    Editor->SetPlaceMode(EPlaceMode::Block);
+    Engines.RegisterEngine(std::make_unique<CSceneEngine>());
+    const auto screen = NewEditorScreen("Button ButtonSave Frame FrameInventories { Button Icon } Frame FrameTraffic { "
+                                        "Button ButtonStartTrafficPreview Button ButtonStopTrafficPreview }");
+    Editor->FrameRoot = static_cast<CControlContainer*>(screen->GetInterfaceRoot());
+    Enter();
+    const auto list = [this] {
+        std::string shown;
+        for (const char* name : { "ButtonSave", "FrameInventories", "FrameTraffic", "ButtonStartTrafficPreview",
+                                  "ButtonStopTrafficPreview" })
+            if (FindControlByName(Editor->FrameRoot.Get(), name)->GetIsVisible()) (shown += name) += ' ';
+        return shown;
+    };
+    const auto click = [this](const char* button) { FindControlByName(Editor->FrameRoot.Get(), button)->OnAction(); };
+    const std::string before = list();
+    EXPECT_EQ(before, "ButtonSave FrameInventories FrameTraffic ButtonStartTrafficPreview ");
+    click("ButtonStartTrafficPreview");
+    EXPECT_EQ(list(), "FrameTraffic ButtonStopTrafficPreview ");
+    click("ButtonStopTrafficPreview");
+    EXPECT_EQ(list(), before);
+    Editor->SetPlaceMode(EPlaceMode::Block);
+    click("ButtonStartTrafficPreview"); // which belongs to nobody now
+    EXPECT_EQ(list(), before);
 }
 
 TEST_F(EditorTraffic, ThePreviewStepsOnForeverAndWithoutAPeriod)
