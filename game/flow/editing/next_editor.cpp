@@ -11,6 +11,7 @@
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/flow/editing/tasks.h"
+#include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/variants/editor_simple.h"
@@ -32,14 +33,20 @@ static u8 GetMapFeatures(const CGameCtnApp& app)
     return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
 }
 
+// Old maps that are solved with the blocks that they have left.
+static bool IsPuzzle(const CGameCtnChallenge* map)
+{
+    return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();
+}
+
 // With all tools, or with few. Kinds of games may have their own.
 static FEditor MakeMapEditor(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
-    const bool isSimple = app.IsEditorSimple;
-    FEditor editor = app.CreateEditorModule(u32(isSimple ? Simple : Free));
-    if (!editor) editor = isSimple ? new CGameCtnEditorSimple : new CGameCtnEditorFree(Free, GetMapFeatures(app));
-    return editor;
+    const auto kind = app.IsEditorSimple ? Simple : IsPuzzle(app.GetChallenge()) ? Puzzle : Free;
+    if (const FEditor editor = app.CreateEditorModule(u32(kind))) return editor;
+    if (kind == Free) return new CGameCtnEditorFree(Free, GetMapFeatures(app));
+    return kind == Puzzle ? new CGameCtnEditorPuzzle : new CGameCtnEditorSimple;
 }
 
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context)

@@ -9,6 +9,8 @@ class CGameOutlineBox;
 
 inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
+constexpr GmColor kBlueOutline{ 0.05f, 0.05f, 0.17f };
+
 // What is drawn with the mouse. Where the place mode fills rectangles, it reaches from their ground to the top.
 struct SDraggedBox {
     SGameCtnSubCell Min, Max;
