@@ -2,6 +2,7 @@
 
 #include "hms/view/paint_device.h"
 #include "plug/file/bitmap_render.h"
+#include "plug/file/block_compression.h"
 #include "plug/shading/shader_apply.h"
 #include "plug/shading/shader_pass.h"
 #include "tests/recording_viewport.h"
@@ -72,7 +73,7 @@ private:
         const SPlugImgLayout& size = bitmap.Image->Layout();
         CPicture picture;
         for (u32 y = 0; y < size.Height; ++y)
-            for (u32 x = 0; x < size.Width; ++x) picture.push_back(bitmap.Image->GetPixel(x, y));
+            for (u32 x = 0; x < size.Width; ++x) picture.push_back(DecodePixel(*bitmap.Image, x, y).value_or(0));
         return picture;
     }
 

@@ -7,14 +7,17 @@
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
+#include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/dialogs/player/group_dialogs.h"
 #include "game/dialogs/player/horn.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
+#include "game/flow/downloads/get_replay.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
 #include "game/map/document/challenge.h"
@@ -22,6 +25,8 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/inputs_page.h"
+#include "game/menu_pages/local/hot_seat_page.h"
+#include "game/menu_pages/local/split_screen_pages.h"
 #include "game/menu_pages/online/session_menus.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
@@ -31,7 +36,7 @@
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
-#include "game/session/network.h"
+#include "game/session/ctn_network.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -86,6 +91,8 @@ static FNext MakeNewMap(CGameCtnApp& app)
 static FNext TakeChosenMap(CGameCtnApp& app)
 {
     app.LocalGameKind = GetLocalGameKind(app.Menus->CurrentPage);
+    const auto& chosen = app.Menus->Part<CMapBrowser>().GetSelection();
+    app.Flow->Playlist.assign(chosen.begin(), chosen.end());
     if (app.LocalGameKind != kLocalEditor) co_return EMenuNext::LocalPlay;
     co_return co_await ChooseEditorForChallenge(app) ? EMenuNext::LocalPlay : EMenuNext::MainMenu;
 }
@@ -151,6 +158,16 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
         app.LocalGameKind = kLocalCampaignMap;
         co_return EMenuNext::LocalPlay;
     }
+    co_return EMenuNext::MainMenu;
+}
+
+// Of a record that is listed with its map.
+static FNext FetchReplay(CGameCtnApp& app)
+{
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const CGameCtnChallengeInfo* const map = app.Menus->SelectedChallengeInfo.Get();
+    if (session && session->Downloads && map)
+        co_await LaunchGetReplayRequest(session->Downloads, map->MapIdent.Id, app.Menus->SelectedName);
     co_return EMenuNext::MainMenu;
 }
 
@@ -227,6 +244,16 @@ static FNext RemoveBuddy(CGameCtnApp& app)
         Translated(u"Are you sure you want to remove $<%1$> from your buddy list?"), { app.Menus->SelectedNickname });
     if (!login.empty() && co_await AskYesNo(app.BasicDialogs, { .Message = question }))
         co_await BuddyDoAndTell(app, login, EBuddyAction::Remove);
+    co_return EMenuNext::MainMenu;
+}
+
+// Of this machine, for the seat that was picked.
+template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
+{
+    const SChosenProfile chosen =
+        co_await ChooseOrCreateProfileDialog(app, { .CanDelete = true, .CanAdd = true, .CreatesInside = true });
+    if (chosen.Profile && !app.Menus->Part<Page>().SeatPlayer(*chosen.Profile))
+        co_await Tell(app, u"Player already selected!");
     co_return EMenuNext::MainMenu;
 }
 
@@ -358,6 +385,8 @@ static constexpr struct SMenuTask {
     { 7, kStateScoreRequest, TryScoreRequest },
     { 8, kStateCampaignRequest, TryCampaignRequest },
     { 9, kStateQuit, QuitFromMenus },
+    { 10, kStateMenus, ChooseLocalPlayer<CHotSeatPage> },
+    { 11, kStateMenus, ChooseLocalPlayer<CSplitScreenPages> },
     { 12, kStateMenus, ChooseAvatar },
     { 13, kStateMenus, ChooseHorn },
     { 14, kStateMenus, EditProfile },
@@ -376,6 +405,7 @@ static constexpr struct SMenuTask {
     { 43, kStateMenus, ChooseZone },
     { 44, kStateMenus, SaveProfilePage },
     { 45, kStateMenus, ChangePassword },
+    { CMapBrowser::kFetchReplay, kStateMenus, FetchReplay },
     { 56, kStateMenus, BindKey },
     { 63, kStateMenus, ShowPage<23> },
     { 64, kStateMenus, ShowPage<27> },

@@ -105,7 +105,6 @@ void CGameCtnPainter::OnClick()
         PushUndo();
         Fill();
     } else if (m_Tool.Mode == EPaintMode::Layer) {
-        PushUndo();
         ApplySelectedLayer();
     }
 }

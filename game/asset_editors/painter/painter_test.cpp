@@ -31,15 +31,22 @@ struct Painter : testing::Test, SPaintedCar {
         Images->SetCardManager(manager.Get());
         Page->AddControl(*Images);
         Menus->ShowPageFrame(Page);
-        Profile->Get<CGamePlayerProfileChunk_GameStats>();
-        Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>();
+        Profile->BindTitle("Painters");
     }
     ~Painter() override { Painted->Stop(); }
 
     bool Open(CSystemPackDesc& skin)
     {
         PutOn(skin);
-        return Painted->Start(*Menus, *Page, *Car, skin);
+        Device.Surfaces.clear();
+        if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
+        const auto copies = [this](const auto& surface) {
+            const CPlugBitmapRender& render = *surface.first->Render;
+            return render.IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>) &&
+                   static_cast<const CPlugBitmapRenderSolid&>(render).Bitmap == Texture;
+        };
+        Target = std::ranges::find_if(Device.Surfaces, copies)->first;
+        return true;
     }
     void Call(const char* action) { EXPECT_TRUE(RunMemberAction(*Painted, action)) << action; }
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
@@ -62,6 +69,7 @@ struct Painter : testing::Test, SPaintedCar {
         CControlBase* const button = FindControlByName(Images->GetCard(cell), "ButtonSelection");
         ASSERT_TRUE(button && FocusControl(*button));
         button->OnAction();
+        Unfocus(button); // the pointer leaves it
     }
     void SaveAs(const CFastStringInt& name, bool isDds = false)
     {
@@ -84,15 +92,7 @@ struct Painter : testing::Test, SPaintedCar {
         return LoadNodRefFromFid<CPlugFileImg>(
             *CPlugSkinSource(Painted->GetSkin()).FindFile(name, ClassIdOf<CPlugFileImg>));
     }
-    const CPaintingViewport::CPicture& GetPicture() // as it is painted so far
-    {
-        const auto isTarget = [this](const auto& surface) {
-            const CPlugBitmapRender& render = *surface.first->Render;
-            return render.IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>) &&
-                   static_cast<const CPlugBitmapRenderSolid&>(render).Bitmap == Texture;
-        };
-        return std::ranges::find_if(Device.Surfaces, isTarget)->second;
-    }
+    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // as it is so far
     CFastStringInt GetMessage()
     {
         Frames(3);
@@ -101,6 +101,7 @@ struct Painter : testing::Test, SPaintedCar {
     }
 
     CGameMenuFrame* Page;
+    const CPlugBitmap* Target = nullptr;
     const CMwNodRef<CGameControlGridCard> Images = CreateControl<CGameControlGridCard>();
     const CMwNodRef<CGameCtnPainter> Painted = new CGameCtnPainter;
 };
@@ -297,7 +298,7 @@ TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
         ASSERT_TRUE(pack.AddFile(*user.GetFidByPath(name), name));
     ASSERT_TRUE(pack.CloseWriting());
     ASSERT_TRUE(Open(CSystemPackManager::s_Instance->GetPackDescForFid(file)));
-    EXPECT_EQ(GetPicture()[0], 0xA6A8A8B2) << "it begins in grey";
+    EXPECT_EQ(GetPicture()[0], 0xA6A8A8B3) << "it begins in grey";
     Call("SaveSkin");
     EXPECT_EQ(GetMessage(), u"You cannot save to a pack.");
     SaveAs(u"Red");
@@ -325,6 +326,7 @@ TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
         EXPECT_EQ(Painted->GetSkin(), &red);
         EXPECT_EQ(readAll(), former);
         SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(1);
     };
     {
         const CFullDisk disk(100);
@@ -333,9 +335,10 @@ TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
         SaveAs(u"Blue");
         expectRefused(u"Could not save file.");
     }
-    SaveAs(u"Fixed");
-    expectRefused(u"File is read-only");
     Device.ReadsBack = false;
     Call("SaveSkin");
     expectRefused(u"Could not save file.");
+    Device.ReadsBack = true;
+    SaveAs(u"Fixed");
+    expectRefused(u"File is read-only");
 }

@@ -59,9 +59,11 @@ void CGameCtnPainter::OnImagePicked()
     if (!m_Session) return;
     SetColorPickerMode(false);
     SPaintLibrary& library = GetLibrary();
-    const u32 index = m_Session->Screen->GetImages()->GetSelectedIndex();
+    CGameControlGridCard& images = *m_Session->Screen->GetImages();
+    const u32 index = images.GetFocusedItemIndex();
     if (index >= library.Items.size() || !UseImage(library.Items[index])) return;
     library.Selected = s32(index);
+    images.SetSelectedIndex(index);
     m_IsStroking = false;
     ReleaseSticker();
     if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // also the same once more
@@ -70,8 +72,10 @@ void CGameCtnPainter::OnImagePicked()
 void CGameCtnPainter::OnMaskPicked()
 {
     if (!m_Session) return;
-    const u32 index = m_Session->Screen->GetMasks()->GetSelectedIndex();
+    CGameControlGridCard& masks = *m_Session->Screen->GetMasks();
+    const u32 index = masks.GetFocusedItemIndex();
     if (index >= m_Masks.Items.size()) return;
+    masks.SetSelectedIndex(index);
     const SPaintItem& mask = m_Masks.Items[index];
     m_Session->Canvas.SetMask(mask.File ? LoadNodRefFromFid<CPlugFileImg>(*mask.File) : nullptr);
     m_Masks.Selected = s32(index);

@@ -18,8 +18,9 @@
 
 void CGameCtnPainter::SaveSkin()
 {
+    if (!m_Session || !m_Saving.IsIdle()) return;
     m_SaveAs = {};
-    if (m_Session) StartSaving(m_Skin->GetFid());
+    StartSaving(m_Skin->GetFid());
 }
 
 void CGameCtnPainter::SaveSkinAs()

@@ -45,8 +45,6 @@ CPaintScreen::CPaintScreen(CControlContainer& page, CMwNod& painter) : m_Page(&p
     for (const char* name :
          { "ButtonSave", "ButtonSaveAs", "ButtonReload", "ButtonBack", "ButtonHelp", "ButtonUndo", "ButtonRedo" })
         SetControlSelected(Find(name), true);
-    if (GetImages()) GetImages()->SetCardsSelectionEnabled(true);
-    if (GetMasks()) GetMasks()->SetCardsSelectionEnabled(true);
     SetControlVisible(GetMasks(), SPlugDeviceLevel::GetCurrent().Major > 1);
     if (CControlBase* const back = Find("ButtonBack"); back && back->HasFocus()) Unfocus(back);
 }

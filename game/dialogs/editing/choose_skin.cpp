@@ -173,7 +173,7 @@ private:
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
-    if (!article->GameSkin || article->SkinPackDescs.empty()) {
+    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.AllowsEdit)) {
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
