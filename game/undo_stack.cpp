@@ -1,5 +1,9 @@
 #include "game/undo_stack.h"
 
+#include "core/compress.h"
+
+#include <algorithm>
+
 namespace {
 
 struct SBusy {
@@ -9,6 +13,42 @@ struct SBusy {
 };
 
 } // namespace
+
+SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
+{
+    constexpr size_t kSmall = 0x1000;
+    if (bytes.size() < kSmall) return { std::move(bytes), nullptr };
+    const auto [mine, others] =
+        std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
+    if (!m_LastEnd || others != m_LastEndBytes.rend()) {
+        const size_t common = size_t(mine - bytes.rbegin());
+        m_LastEndBytes.assign(common > bytes.size() / 2 ? mine.base() : bytes.begin(), bytes.end());
+        m_LastEnd = std::make_shared<SEnd>(SEnd{ Deflate(m_LastEndBytes, 1), u32(m_LastEndBytes.size()) });
+    }
+    bytes.resize(bytes.size() - m_LastEnd->Size);
+    bytes.shrink_to_fit();
+    return { std::move(bytes), m_LastEnd };
+}
+
+std::vector<u8> SUndoStack::Unpack(const SState& state)
+{
+    std::vector<u8> bytes = state.Start, end;
+    if (state.End && Inflate(state.End->Packed, &end, state.End->Size))
+        bytes.insert(bytes.end(), end.begin(), end.end());
+    return bytes;
+}
+
+size_t SUndoStack::GetMemorySize() const
+{
+    size_t size = m_LastEndBytes.size();
+    const SEnd* last = nullptr;
+    for (const auto& [start, end] : m_States) {
+        size += start.size();
+        if (end.get() != last && end) size += end->Packed.size();
+        last = end.get();
+    }
+    return size;
+}
 
 // In place of all that could be redone.
 void SUndoStack::PushState()
@@ -20,13 +60,13 @@ void SUndoStack::PushState()
         m_Archive(archive);
     }
     m_States.resize(m_Position);
-    m_States.push_back(std::move(buffer.Bytes));
+    m_States.push_back(Pack(std::move(buffer.Bytes)));
 }
 
 void SUndoStack::Restore(size_t position)
 {
     const SBusy busy(m_IsBusy);
-    CClassicBufferMemory buffer(m_States[position]);
+    CClassicBufferMemory buffer(Unpack(m_States[position]));
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     m_Archive(archive);
     m_Position = position;
@@ -60,5 +100,7 @@ void SUndoStack::RemoveUndoState()
 void SUndoStack::DeleteAll()
 {
     m_States.clear();
+    m_LastEnd = nullptr;
+    m_LastEndBytes.clear();
     m_Position = 0;
 }
