@@ -3,6 +3,7 @@
 #include "core/compress.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -14,15 +15,21 @@ struct SBusy {
 
 } // namespace
 
+static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
+{
+    return bytes.size() >= end.size() &&
+           std::memcmp(bytes.data() + bytes.size() - end.size(), end.data(), end.size()) == 0;
+}
+
 SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
 {
-    constexpr size_t kSmall = 0x1000;
+    constexpr size_t kSmall = 0x2000;
     if (bytes.size() < kSmall) return { std::move(bytes), nullptr };
-    const auto [mine, others] =
-        std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
-    if (!m_LastEnd || others != m_LastEndBytes.rend()) {
-        const size_t common = size_t(mine - bytes.rbegin());
-        m_LastEndBytes.assign(common > bytes.size() / 2 ? mine.base() : bytes.begin(), bytes.end());
+    if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
+        const auto [mine, others] =
+            std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
+        const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
+        m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
         m_LastEnd = std::make_shared<SEnd>(SEnd{ Deflate(m_LastEndBytes, 1), u32(m_LastEndBytes.size()) });
     }
     bytes.resize(bytes.size() - m_LastEnd->Size);

@@ -102,7 +102,6 @@ SAnimClipMoment CGameEditorAnimClip::Sample() const
 {
     const SPlugAnimEditionClip& clip = *GetClip();
     SAnimClipMoment now;
-    now.Pose = State.Edited.Pose;
     clip.EvalPose(*GetSkel(), State.Time, &now.Pose);
     now.RootMotion = clip.EvalRootMotion(State.Time);
     now.Auxiliary = clip.EvalAuxTrack(State.Time);
@@ -116,7 +115,8 @@ void CGameEditorAnimClip::TakeSample()
     if (!GetClip() || !GetSkel()) return;
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
-    if (!now.Pose.Equals(m_Sample.Pose)) edited.Pose = now.Pose;
+    if (!now.Pose.Equals(m_Sample.Pose))
+        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // which keeps its pins
     if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
     if (!(now.Camera == m_Sample.Camera)) edited.Camera = now.Camera;
@@ -140,8 +140,8 @@ void CGameEditorAnimClip::UpdateBody()
         if (const u16 joint = skel.GetJointIndex(visual.Model->Skel->JointNames[i], i); joint != kNoJoint)
             visual.JointData[i].SetFromTransQuat(joints[joint]);
     if (const GmBoxAligned box = m_Skin.GetBox(); !box.IsEmpty()) visual.Box = box;
-    for (u32 i = 0; i < visual.GeomVisible.size(); ++i) // nobody sees his own head
-        visual.GeomVisible[i] = !State.Options.FirstPersonCameraPreview && model && model->ShadedGeoms[i].IsVisible;
+    for (u32 i = 0; model && i < std::min(visual.GeomVisible.size(), model->ShadedGeoms.size()); ++i)
+        visual.GeomVisible[i] = !State.Options.FirstPersonCameraPreview && model->ShadedGeoms[i].IsVisible;
     zone->GetMgrVisDyna().SetInstanceLocation(m_Character.Instance, m_Character.Location);
 }
 

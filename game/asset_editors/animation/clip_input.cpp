@@ -239,10 +239,10 @@ bool CGameEditorAnimClip::TrackDrag(EGameControlDrag phase)
 
 CAnimPosing::FFindContact CGameEditorAnimClip::GetFindContact() const
 {
-    const CHmsCollZone* const zone = GetCollZone();
-    if (!zone) return nullptr;
-    return [this, zone](const SPlugAnimPose& pose) {
-        return FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose);
+    if (!GetCollZone()) return nullptr;
+    return [this](const SPlugAnimPose& pose) {
+        const CHmsCollZone* const zone = GetCollZone();
+        return zone ? FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose) : SBodyContact();
     };
 }
 
@@ -265,7 +265,7 @@ void CGameEditorAnimClip::OnMoveDrag(EGameControlDrag phase, const GmVec3& chang
         m_Posing.Move(way, IsHeld("_LShift"));
         State.Edited.Pose = m_Posing.GetPose();
     }
-    SetWithoutUndo(&Options::Collisions, m_Posing.HoldsLimbs);
+    if (GetCollZone()) SetWithoutUndo(&Options::Collisions, m_Posing.HoldsLimbs);
 }
 
 void CGameEditorAnimClip::MoveSpecialKey(const GmVec3& way)
@@ -296,6 +296,7 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDrag phase, const GmVec3& dra
         return;
     }
     if (phase == EGameControlDrag::Begin) {
+        m_Posing.HoldsLimbs = State.Options.Collisions;
         m_Posing.BeginTurn(*GetSkel(), State.Edited.Pose, { State.SelectedJoints.begin(), State.SelectedJoints.end() },
                            GetFindContact());
         m_IsPosing = true;
@@ -319,7 +320,7 @@ void CGameEditorAnimClip::TurnSpecialKey(const GmVec3& drag)
 void CGameEditorAnimClip::TurnJoints(const GmVec3& drag)
 {
     const u16 hips = GetStdJoint(kStdHips);
-    GmVec3 view = m_Host.Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_Character.Location);
+    GmVec3 view = m_Gizmos->View.GetViewIso().Invert().GetAxisZ().MultMat3Transposed(m_Character.Location);
     if (hips != kNoJoint) view = RotateByInverseQuat(view, m_DragStart.Pose.Globals[hips].Rot);
     bool isGlobal = State.Options.GlobalMode;
     const bool isRoot = !State.SelectedJoints.empty() && State.SelectedJoints[0] == 0;

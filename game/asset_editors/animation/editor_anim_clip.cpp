@@ -211,14 +211,11 @@ void CGameEditorAnimClip::Release()
     for (const auto& frame : { m_Screen.FrameClipEditParams, m_Screen.FrameClipParams, m_Screen.FrameKeyParams })
         if (frame) frame->RemoveAllControls();
     if (m_Screen.EntryTime) m_Screen.EntryTime->BindMember(nullptr, "");
-    if (CPlugSkel* const skel = GetSkel(); skel && skel->Setup) {
-        skel->Setup->BoneRulesA.clear();
-        skel->Setup->BoneRulesB.clear();
-    }
     OrbitalCamera = nullptr;
     m_ActionQueue.clear();
     m_TimeLineDrag = {};
     m_IsPosing = m_IsCameraHeld = m_IsOver = false;
+    State.Options.IsPreviewed = false;
     m_SkinPose.clear();
     m_Posing = {};
     m_Host = {};
@@ -246,7 +243,7 @@ void CGameEditorAnimClip::SetWithoutUndo(bool SGameEditorAnimClipOptions::*optio
 
 void CGameEditorAnimClip::RunAction(u32 action)
 {
-    if (CanRunAction(action)) (this->*s_Actions[action].Run)();
+    if (GetClip() && CanRunAction(action)) (this->*s_Actions[action].Run)();
 }
 
 bool CGameEditorAnimClip::IsBusy() const

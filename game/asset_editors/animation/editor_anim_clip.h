@@ -169,7 +169,14 @@ private:
 
     // clip_overlay.cpp
     void DrawScene(const SSceneHelperDrawSet& set) const;
+    void DrawHandle(const SSceneHelperDrawSet& set, const GmVec4& color) const;
+    void DrawSkin(const SSceneHelperDrawSet& set) const;
+    void DrawJointCurves(CPlugVisualIndexedLines& lines) const;
     void DrawTexts(const SSceneHelperDrawSet& set) const;
+    void DrawBonePage(const SSceneHelperDrawSet& set) const;
+    u32 GetHoveredJoint() const;
+    bool IsJointKindSelected(std::initializer_list<EPlugSkelJointRole> roles) const;
+    CFastString GetHelpLine() const;
 
     SHost m_Host;
     SScreen m_Screen;
