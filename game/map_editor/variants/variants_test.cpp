@@ -269,6 +269,8 @@ TEST_F(MapBuilding, ClicksShapeABlockModel)
     EXPECT_EQ(model->VariantBaseGround->BlockUnitInfos.size(), 2u);
     Press(EMapAction(u32(EMapAction::ChooseIcon1) + 1));
     EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
+    GetEditor().UndoRedo(true);
+    EXPECT_EQ(Count(*model), 1u) << "no step of undo knows it";
     GetEditor().SetStatus(EEditorStatus::Save);
     EXPECT_EQ(Count(*model), 0u) << "it is no part of the map";
     GetEditor().SetStatus(EEditorStatus::Running);
@@ -398,6 +400,25 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
         Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
         EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
         EXPECT_TRUE(Grid().GetTerrainCell({ 4, 0, 4 })->IsSingleFlat());
+    }
+}
+
+TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
+{
+    const auto edit = [&](EKind kind) {
+        if (kind == EKind::Simple) return Edit(new CGameCtnEditorSimple);
+        kind == EKind::Free ? Edit(new CGameCtnEditorFree) : Edit(new CGameCtnEditorPuzzle);
+    };
+    for (const EKind kind : { EKind::Free, EKind::Puzzle, EKind::Simple }) {
+        SCOPED_TRACE(u32(kind));
+        edit(EKind::Free);
+        GetEditor().SweepBlocks(false);
+        const CMwNodRef<CGameCtnBlock> house = Place(*Environment.House, { 5, 2, 5 });
+        ASSERT_TRUE(house);
+        edit(kind);
+        GetEditor().PlaceBlockRaw(*Environment.Tower, nullptr, { .Coord = { 4, 2, 5 }, .IsGround = true }, false);
+        FixTransitions(GetEditor());
+        EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }) == house.Get(), kind != EKind::Free);
     }
 }
 
