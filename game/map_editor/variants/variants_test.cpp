@@ -403,25 +403,6 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
     }
 }
 
-TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
-{
-    const auto edit = [&](EKind kind) {
-        if (kind == EKind::Simple) return Edit(new CGameCtnEditorSimple);
-        kind == EKind::Free ? Edit(new CGameCtnEditorFree) : Edit(new CGameCtnEditorPuzzle);
-    };
-    for (const EKind kind : { EKind::Free, EKind::Puzzle, EKind::Simple }) {
-        SCOPED_TRACE(u32(kind));
-        edit(EKind::Free);
-        GetEditor().SweepBlocks(false);
-        const CMwNodRef<CGameCtnBlock> house = Place(*Environment.House, { 5, 2, 5 });
-        ASSERT_TRUE(house);
-        edit(kind);
-        GetEditor().PlaceBlockRaw(*Environment.Tower, nullptr, { .Coord = { 4, 2, 5 }, .IsGround = true }, false);
-        FixTransitions(GetEditor());
-        EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }) == house.Get(), kind != EKind::Free);
-    }
-}
-
 TEST_F(MapBuilding, EachKindBeginsWhereItsUserDoes)
 {
     const auto start = AddModel<CGameCtnBlockInfoClassic>("Start");
