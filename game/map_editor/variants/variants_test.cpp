@@ -269,6 +269,8 @@ TEST_F(MapBuilding, ClicksShapeABlockModel)
     EXPECT_EQ(model->VariantBaseGround->BlockUnitInfos.size(), 2u);
     Press(EMapAction(u32(EMapAction::ChooseIcon1) + 1));
     EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
+    GetEditor().UndoRedo(true);
+    EXPECT_EQ(Count(*model), 1u) << "no step of undo knows it";
     GetEditor().SetStatus(EEditorStatus::Save);
     EXPECT_EQ(Count(*model), 0u) << "it is no part of the map";
     GetEditor().SetStatus(EEditorStatus::Running);
