@@ -351,6 +351,41 @@ TEST(ClipEditor, TheSceneShowsThePose)
     EXPECT_LT(boxes[0].HalfDiag.x, 1.2f);
 }
 
+// Those of the tracks that no joint has.
+TEST(ClipEditor, HandlesFollowThePointer)
+{
+    const GmIso4 place{ GmMat3().SetRotYQuarterTurns(1), { 2, 0, 1 } };
+    const GmVec3 way{ 0.3f, 0.2f, 0 }; // across the view
+    const auto drag = [&](SPosingStage& stage, const GmVec3& from, SInputName button) {
+        stage.Frame();
+        const GmVec3 start = GmVec3(from).MultIso4(place);
+        const GmVec3 target = start + GmVec3(way).MultMat3(stage.Camera->GetLocation());
+        stage.Point(start);
+        stage.Press(button);
+        stage.Point(start);
+        stage.Frame();
+        stage.Point(target);
+        stage.Frame();
+        stage.Press(button, false);
+        stage.Frame();
+        return GmVec3(target - start).MultMat3Transposed(place);
+    };
+    SPosingStage stage(place);
+    SAnimClipMoment& edited = stage.Editor->State.Edited;
+    stage.Editor->SetLayer(Layer::RootMotionLayer);
+    EXPECT_LT(Length(drag(stage, { 0, 0.9f, 0 }, "_MouseButLeft") - edited.RootMotion.Trans), 0.02f);
+    stage.Undo->Undo();
+    EXPECT_EQ(edited.RootMotion, GmTransQuat());
+
+    stage.Editor->SetLayer(Layer::CameraLayer);
+    const GmVec3 ranges = drag(stage, { 0, 0.3f, 0 }, "_MouseButLeft");
+    EXPECT_NEAR(edited.Camera.LookRanges.x, std::fabs(ranges.x), 0.02f);
+    EXPECT_NEAR(edited.Camera.LookRanges.y, std::fabs(ranges.y), 0.02f);
+    drag(stage, { 0, 0.3f, 0 }, "_MouseButRight");
+    EXPECT_FALSE(edited.Camera.Pose.Rot == GmQuat());
+    EXPECT_EQ(edited.Camera.Pose.Trans, GmVec3());
+}
+
 TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)
 {
     SClipEditor stage;
