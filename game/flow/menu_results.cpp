@@ -28,6 +28,7 @@
 #include "game/menu_pages/local/hot_seat_page.h"
 #include "game/menu_pages/local/split_screen_pages.h"
 #include "game/menu_pages/online/session_menus.h"
+#include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -281,6 +282,20 @@ static FNext ChooseHorn(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// The skins of his vehicles. They lead back to the page that they were opened from.
+
+static FNext ChooseSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuProfile_ChooseSkin(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext EditSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuSkinEditor(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
 static FNext AddGroup(CGameCtnApp& app)
 {
     co_await DialogAddGroup(app);
@@ -375,6 +390,8 @@ static constexpr struct SMenuTask {
     { 12, kStateMenus, ChooseAvatar },
     { 13, kStateMenus, ChooseHorn },
     { 14, kStateMenus, EditProfile },
+    { 15, kStateMenus, ChooseSkins },
+    { 16, EGameState(19), EditSkins },
     { 17, kStateMenus, PlayOn },
     { 26, kStateMenus, AddBuddy },
     { 27, kStateMenus, InviteByMail },
