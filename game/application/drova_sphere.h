@@ -86,6 +86,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
     CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
     bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
+    bool IsTitleEdited() const override { return bool(PendingTitle); }
 
     void ScanDiskForDrovaTitles(); // anew
 

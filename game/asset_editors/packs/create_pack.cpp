@@ -64,7 +64,7 @@ private:
     std::optional<CShownDialog> m_Shown;
 };
 
-// Without an error text, too, when the player cancels.
+// Without a text when the player cancels.
 CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
 {
     CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
@@ -73,6 +73,22 @@ CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServe
         if (dialog->IsCancelled()) co_return SGameMasterEnd{ .Error = -1 };
     }
     co_return co_await std::move(answer);
+}
+
+struct SRegistered {
+    SGameMasterEnd End = { .Error = -1 };
+    CFastStringInt Message = {};
+};
+CMwRoutineOf<SRegistered> Register(CCreationDialog* dialog, const SPackRegistration* pack)
+{
+    dialog->Say(u"Please wait, registering pack...", 0.9f);
+    const auto request = RegisterPackage(*pack);
+    SGameMasterEnd end = co_await Ask(dialog, request.Get());
+    const auto followUp = GetPackageRegistration(request->Answer);
+    if (end) end = co_await Ask(dialog, followUp.Get());
+    if (end && pack->CampaignMedals)
+        end = co_await Ask(dialog, RegisterCampaign(pack->Pack.TitleId, *pack->CampaignMedals));
+    co_return SRegistered{ end, followUp->Answer };
 }
 
 // What others see of a title before they have it.
@@ -152,17 +168,34 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
     return true;
 }
 
-CPlugFilePack::SHeader CGameEditorPacks::MakeHeader(const SPlace& place) const
+// Nothing: it cannot be written.
+std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, CSystemFid& target) const
 {
+    CPackFiles files;
+    if (!CollectFiles(place, &files) || files.IsEmpty()) return {};
+    const SDrovaTitleDesc& desc = m_Contents.Desc;
     const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
-    return { .CreationDate = CurrentFileTime(),
-             .AuthorLogin = author.Login,
-             .AuthorNickName = author.NickName,
-             .AuthorZone = author.ZonePath,
-             .Comment = m_Contents.Desc.Desc,
-             .Url = m_Contents.Desc.Url,
-             .UsageSubDir = place.UsageSubDir,
-             .TitleId = m_Contents.Desc.Id.GetText(true) };
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    pack->Header = { .CreationDate = CurrentFileTime(),
+                     .AuthorLogin = author.Login,
+                     .AuthorNickName = author.NickName,
+                     .AuthorZone = author.ZonePath,
+                     .Comment = desc.Desc,
+                     .Url = desc.Url,
+                     .UsageSubDir = place.UsageSubDir,
+                     .TitleId = desc.Id.GetText(true) };
+    pack->IncludedPacks = m_IncludedPacks;
+    if (!files.Write(*pack, target)) return {};
+    return SPackRegistration{
+        .Pack = { ExistingPackId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
+        .BaseTitleId = desc.BaseId.GetText(true),
+        .FileName = place.File->FileName,
+        .FileDigest = ComputeFileDigest(target),
+        .Checksum = pack->Checksum,
+        .Impostor = GetIsTitlePack() ? MakeImpostor(files, pack->Header, m_TitleFile->Folder) : CFastString(),
+        .IncludedPacks = pack->IncludedPacks,
+        .CampaignMedals = m_Contents.Campaign ? std::optional(desc.Medals) : std::nullopt,
+    };
 }
 
 CMwRoutine CGameEditorPacks::DoCreatePack()
@@ -172,50 +205,31 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     }
     const SPlace place = FindPlace();
-    const SDrovaTitleDesc& desc = m_Contents.Desc;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     std::optional<CPackAside> former(std::in_place, *m_App, *place.File);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
-
-    SGameMasterEnd end{ .Error = -1 };
-    CFastStringInt message;
     const CPassingFile written(u"Pack.Kvz");
-    std::optional<CPackFiles> files(std::in_place);
-    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
-    pack->Header = MakeHeader(place);
-    pack->IncludedPacks = m_IncludedPacks;
-    if (CollectFiles(place, &*files) && files->Write(*pack, *written.File)) {
-        SPackRegistration registration{ .Pack = { ExistingPackId, pack->Header.TitleId, desc.Name, desc.Desc,
-                                                  desc.Url },
-                                        .BaseTitleId = desc.BaseId.GetText(true),
-                                        .FileName = place.File->FileName,
-                                        .FileDigest = ComputeFileDigest(*written.File),
-                                        .Checksum = pack->Checksum,
-                                        .IncludedPacks = &m_IncludedPacks };
-        if (GetIsTitlePack()) registration.Impostor = MakeImpostor(*files, pack->Header, m_TitleFile->Folder);
-        files.reset();
-        dialog->Say(u"Please wait, registering pack...", 0.9f);
-        const auto request = RegisterPackage(registration);
-        end = co_await Ask(&*dialog, request.Get());
-        const auto followUp = GetPackageRegistration(request->Answer);
-        if (end) end = co_await Ask(&*dialog, followUp.Get());
-        if (end && m_Contents.Campaign)
-            end = co_await Ask(&*dialog, RegisterCampaign(pack->Header.TitleId, desc.Medals));
-        message = followUp->Answer;
-    }
+    const std::optional<SPackRegistration> pack = WritePack(place, *written.File);
+    SRegistered registered;
+    if (pack) registered = co_await Register(&*dialog, &*pack);
+
+    const bool isMade =
+        registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
     const bool isCancelled = dialog->IsCancelled();
     dialog.reset();
-    const bool isMade = end && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
-    if (place.IsForOneFolder && isMade) InstallSkinFile(*m_App, *place.File);
-    if (!place.IsForOneFolder && isMade) former->IsInstalled = true;
+    if (isMade && place.IsForOneFolder)
+        InstallSkinFile(*m_App, *place.File);
+    else if (isMade)
+        former->IsInstalled = true;
     former.reset();
-    if (isCancelled) co_return;
-    if (isMade)
-        ResetPackInfo();
-    else if (end.Text.empty())
-        message = Translated(u"Pack creation failed.");
-    else
-        message = FormatArgs(Translated(u"Unable to register pack: %1\n"), { end.Text });
-    co_await ShowMessage(m_Dialogs, message.empty() ? Translated(u"Pack successfully registered") : message);
+    const CFastStringInt& fault = registered.End.Text;
+    if (isMade) {
+        OnCreateNew();
+        co_await ShowMessage(m_Dialogs, registered.Message.empty() ? Translated(u"Pack successfully registered")
+                                                                   : registered.Message);
+    } else if (!isCancelled)
+        co_await ShowMessage(m_Dialogs, fault.empty()
+                                            ? Translated(u"Pack creation failed.")
+                                            : FormatArgs(Translated(u"Unable to register pack: %1\n"), { fault }));
 }

@@ -19,6 +19,10 @@
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
     m_TitleFile = &file;
+    if (file.IsInContainer()) { // what is on the disk counts
+        m_PacksAside.emplace_back(&file.GetFidOnDisk());
+        m_App->Packs.Uninstall(*m_PacksAside.back());
+    }
     const SDrovaTitleDesc typed = m_Contents.Desc;
     CFastString error;
     const bool isLoaded = file.Exists() && LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error);

@@ -85,18 +85,6 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
-CGameEditorPacks::CGameEditorPacks(CGameDrovaSphere& app) : m_App(&app), m_Dialogs(app.BasicDialogs) {}
-
-CGameEditorPacks::~CGameEditorPacks()
-{
-    if (auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid)) {
-        grid->SetSelectCallback({});
-        grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
-    }
-}
-
-// The card.
-
 static constexpr struct {
     const char *Frame, *Control, *Member;
     SControlAvailability State = {};
@@ -155,6 +143,21 @@ static constexpr struct {
     { "FrameEditor", "ButtonClearMapType", "TitleEditor_ClearMapType" },
 };
 
+CGameEditorPacks::CGameEditorPacks(CGameDrovaSphere& app) : m_App(&app), m_Dialogs(app.BasicDialogs) {}
+
+CGameEditorPacks::~CGameEditorPacks()
+{
+    for (const auto& pack : m_PacksAside)
+        if (m_App) m_App->MountPack(*pack);
+    for (const char* name : { "CardBack", "CardOk", "CardCreateNew" })
+        if (CControlBase* const control = FindControl(name); control && control->GetCommandTarget())
+            control->GetCommandTarget()->ClearCommand(kCommandAction);
+    if (auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid))
+        grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+}
+
+// The card.
+
 CControlBase* CGameEditorPacks::FindControl(const char* name) const { return FindControlByName(m_Card.Get(), name); }
 
 void CGameEditorPacks::ShowCard()
@@ -178,7 +181,6 @@ void CGameEditorPacks::ShowCard()
     grid->AddNodsToDisplay(items, true);
 }
 
-// The other two hide each other.
 void CGameEditorPacks::ShowFrames(std::initializer_list<std::string_view> shown)
 {
     for (const char* name : { "FramePackInfo", "FrameDrovaSphereTitle", "FrameContents" })

@@ -65,7 +65,7 @@ private:
     const char16_t* FindFault();
     SPlace FindPlace() const;
     bool CollectFiles(const SPlace& place, class CPackFiles* files) const;
-    CPlugFilePack::SHeader MakeHeader(const SPlace& place) const;
+    std::optional<SPackRegistration> WritePack(const SPlace& place, CSystemFid& target) const;
     CMwRoutine DoCreatePack();
 
     const CMwNodLink<CGameDrovaSphere> m_App;
@@ -79,6 +79,7 @@ private:
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
     STitleContents m_Contents; // the members show its descriptor
     CPackContents m_Needed;    // that these depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;

@@ -15,27 +15,26 @@ CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages()
 
 CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& registration)
 {
-    const auto& [pack, baseTitleId, fileName, fileDigest, checksum, impostor, includedPacks] = registration;
+    const SExistingPack& pack = registration.Pack;
     const CGameMasterServer::FRequestFor<CFastString> request = new CGameMasterServerRequestFor<CFastString>(
         "RegisterPackage",
         { { "i", pack.Id },
           { "t", pack.TitleId },
-          { "b", baseTitleId },
+          { "b", registration.BaseTitleId },
           { "n", pack.Name },
           { "c", pack.Comment },
           { "u", pack.Url },
-          { "f", fileName },
-          { "h", ChecksumToHex(fileDigest) },
-          { "k", ChecksumToHex(checksum) } },
+          { "f", registration.FileName },
+          { "h", ChecksumToHex(registration.FileDigest) },
+          { "k", ChecksumToHex(registration.Checksum) } },
         [](const CGameMasterAnswer& answer, CFastString& number) { number = answer.Text("i"); });
     CPlugFilePack::SIncludedPacksHeaders direct;
-    if (includedPacks)
-        for (const auto& record : includedPacks->Records)
-            if (record.Level == 0) direct.Records.push_back(record);
+    for (const auto& record : registration.IncludedPacks.Records)
+        if (record.Level == 0) direct.Records.push_back(record);
     request->AddList("p", direct.Records, [](const CPlugFilePack::SIncludedPacksHeaders::SRecord& record) {
         return CGameMasterServerRequestParams{ { "k", ChecksumToHex(record.Checksum) } };
     });
-    if (!impostor.empty()) request->Attach(impostor);
+    if (!registration.Impostor.empty()) request->Attach(registration.Impostor);
     return request;
 }
 

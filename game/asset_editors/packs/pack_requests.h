@@ -19,7 +19,8 @@ struct SPackRegistration {
     CFastStringInt FileName;
     SSha256 FileDigest = {}, Checksum = {};
     CFastString Impostor = {}; // bytes that tell of a title
-    const CPlugFilePack::SIncludedPacksHeaders* IncludedPacks = nullptr;
+    CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
+    std::optional<s32> CampaignMedals = {}; // of a title with a campaign, which is registered, too
 };
 CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack); // gives its number there
 CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number); // a message

@@ -61,7 +61,7 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
           .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
           .Checksum = pack.Checksum,
           .IsImpostor = (header.Flags & CPlugFilePack::kImpostor) != 0 },
-        file->Folder, app.DiskTitles);
+        file->Folder, app.DrovaTitles);
     return title;
 }
 
