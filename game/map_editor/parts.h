@@ -57,6 +57,7 @@ public:
     virtual void Stop() = 0; // what it has made is on the map then
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
+    virtual void OnArticleChosen() {} // in its inventory
 };
 
 // Dialogs of the menus.
