@@ -43,6 +43,12 @@ namespace {
 class CShadowRun {
 public:
     explicit CShadowRun(CGameDrovaSphere& app);
+    CShadowRun(const CShadowRun&) = delete;
+    ~CShadowRun()
+    {
+        m_App.UnloadChallenge();
+        UnloadTitle(m_App);
+    }
     CMwRoutine Run();
 
 private:

@@ -90,6 +90,26 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
 }
 
+TEST_F(TitlePacks, MayBeGivenUp)
+{
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
+    GetStation().StoredOnline = true;
+    const CGameDrovaSphere::FTitle old = Title;
+    const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle title) -> CMwRoutine {
+        co_await UpdateAndInstallFilesForTitle(app, title, false);
+    };
+    for (int waits = 1; waits < 4; ++waits) {
+        {
+            CMwRoutine routine = run(*Platform, Title);
+            for (int i = 0; i < waits && routine.Resume(); ++i) Frame();
+        }
+        EXPECT_FALSE(Dialogs->IsDialogShown());
+        EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), old);
+        EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
+    }
+}
+
 TEST_F(TitlePacks, MayBeMissing)
 {
     const CLogCapture lines;

@@ -213,8 +213,17 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app)) co_return true;
+    struct CUnlessLoaded { // also when somebody gives up meanwhile
+        ~CUnlessLoaded()
+        {
+            if (!IsLoaded) UnloadTitle(App);
+        }
+        CGameDrovaSphere& App;
+        bool IsLoaded = false;
+    } end{ app };
     co_await UnloadAndTeardownDrovaTitle(app);
-    if (co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title)) co_return true;
+    end.IsLoaded = co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title);
+    if (end.IsLoaded) co_return true;
     co_await UnloadAndTeardownDrovaTitle(app);
     co_return false;
 }

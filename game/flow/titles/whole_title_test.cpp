@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/title_core.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
@@ -15,6 +16,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/game_scores.h"
 #include "hms/lightmap/light_map.h"
+#include "plug/sound/sound_multi.h"
 #include "tests/menus.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
@@ -271,6 +273,24 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Game->Menus->SelectedChallengeInfo = info;
     Choose(1);
     EXPECT_TRUE(Drive()) << GetState();
+}
+
+TEST_F(WholeTitle, IsGivenUpWithoutATrace)
+{
+    Open();
+    const CMwNodRef<CPlugMusic> music = Game->Sounds->SlotThreeOverride;
+    bool isOver = false;
+    for (int waits = 1; !isOver && waits < 20; ++waits) {
+        {
+            CMwRoutineOf<bool> loading = Game->LoadTitle(Title);
+            for (int i = 0; !isOver && i < waits; ++i) isOver = !loading.Resume();
+        }
+        EXPECT_EQ(bool(Game->LoadedDrovaTitle), isOver) << waits;
+        EXPECT_EQ(bool(Core->DrovaSphere), isOver) << waits;
+        EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << waits;
+        EXPECT_EQ(Game->Sounds->SlotThreeOverride, music);
+    }
+    EXPECT_TRUE(isOver);
 }
 
 TEST_F(WholeTitle, CoresTakeTurns)
