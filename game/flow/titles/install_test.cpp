@@ -3,7 +3,10 @@
 #include "core/log.h"
 #include "core/text/encode.h"
 #include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
 #include "game/session/start.h"
@@ -88,6 +91,24 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Title->Name, u"New");
     EXPECT_EQ(Title->Pack.Checksum, New);
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
+}
+
+// As long as the title is loaded.
+TEST_F(TitlePacks, BringMaps)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    map->CreateUid();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Tmp\\Dune.Map.Kvz"), *map));
+    CPlugFilePack pack;
+    pack.Header.UsageSubDir = "TitlePack";
+    ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz")) &&
+                pack.AddFile(GetUserFile(u"Tmp\\Dune.Map.Kvz"), u"Maps\\Dune.Map.Kvz") && pack.CloseWriting());
+    const std::vector<CSystemFid*> files = Platform->Packs.OpenTitle(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz"));
+    RegisterFilesOfTitle(*Platform, { true, { files.begin(), files.end() } });
+    EXPECT_TRUE(MapInfoCache().FindByUid(map->Identifier.Id));
+    UnloadTitle(*Platform);
+    EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));
 }
 
 TEST_F(TitlePacks, MayBeGivenUp)
