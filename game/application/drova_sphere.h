@@ -32,7 +32,6 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
     CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
-    std::vector<FTitle> DiskTitles;  // those that did not come in packs, which may be based on them
     FTitle LoadedDrovaTitle;
     FTitle PendingTitle; // one that the player has just made: nobody else knows it
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;

@@ -23,17 +23,14 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
     }
-    const SDrovaTitleDesc typed = m_Contents.Desc;
+    const STitleContents former = std::exchange(m_Contents, {});
     CFastString error;
-    const bool isLoaded = file.Exists() && LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error);
-    if (!error.empty())
+    if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
-    if (!isLoaded) {
-        m_Contents = {};
-        m_Contents.Desc.Name = typed.Name;
-        m_Contents.Desc.Desc = typed.Desc;
-        m_Contents.Desc.Url = typed.Url;
-    }
+    if (!file.Exists() || !error.empty()) // what the player has typed stays
+        m_Contents = { .Desc = { .Name = former.Desc.Name, .Desc = former.Desc.Desc, .Url = former.Desc.Url } };
+    for (const CPackContents::SEntry& entry : former.Extra.Get())
+        m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
     ShowBaseTitle();
 }
 

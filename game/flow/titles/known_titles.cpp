@@ -27,13 +27,11 @@ void SortTitles(CGameDrovaSphere& app)
 void CGameDrovaSphere::ScanDiskForDrovaTitles()
 {
     std::erase_if(DrovaTitles, [](const FTitle& title) { return !title->HasPackAuthor; });
-    DiskTitles.clear();
     if (DrovaTitlesFolder) {
         DrovaTitlesFolder->Browse(true);
         for (CSystemFid* const file : DrovaTitlesFolder->GetAllChildFidByClassId(ClassIdOf<CGameDrovaTitle>))
-            if (const auto title = LoadNodRefFromFid<CGameDrovaTitle>(*file)) DiskTitles.push_back(title);
+            if (const auto title = LoadNodRefFromFid<CGameDrovaTitle>(*file)) DrovaTitles.push_back(title);
     }
-    std::ranges::copy(DiskTitles, std::back_inserter(DrovaTitles));
     SortTitles(*this);
 }
 

@@ -1,5 +1,7 @@
-#include "game/asset_editors/packs/editor_packs.h"
+#include "game/flow/titles/edit_packs.h"
 
+#include "control/entry.h"
+#include "game/asset_editors/packs/editor_packs.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
@@ -39,6 +41,9 @@ struct PackEditor : CWebGame {
         Server.Answers["RegisterPackage"] = "<c><i>8</i></c>";
         Server.Answers["GetPackageRegistration"] = "<c/>";
         Server.Answers["RegisterCampaign"] = "<c/>";
+        Platform->Menus->Menus = Pages;
+        EntryName->Id = CMwId("EntryPackName");
+        FindNamed<CControlContainer>(GetCard(), "FramePackInfo")->AddControl(*EntryName);
         Open();
     }
     ~PackEditor() override
@@ -48,17 +53,14 @@ struct PackEditor : CWebGame {
         Platform->Game.Profile = nullptr;
         MapInfoCache().ClearCache();
     }
-    CGameMenuFrame* GetCard() const { return Card->FindFrame(CMwId("FrameCreatePack")); }
+    CGameMenuFrame* GetCard() const { return Pages->FindFrame(CMwId("FrameCreatePack")); }
     void Open()
     {
-        Editor = new CGameEditorPacks(*Platform);
-        Editing = [](CMwNodRef<CGameEditorPacks> editor, CMwNodRef<CControlContainer> card,
-                     PackEditor* test) -> CMwRoutine {
-            test->Tried = co_await editor->MenuCreatePack(card);
-        }(Editor, GetCard(), this);
+        Editing = EditPacks(*Platform);
+        FramesUntil([&] { return !Step() || EntryName->GetOwner(); });
         Server.TakeAsked();
-        FramesUntil([&] { return !Step() || Member<CFastStringInt>(*Editor, "Title_BaseTitle") != u""; });
     }
+    CMwNod& GetEditor() const { return *EntryName->GetOwner(); }
     bool Step()
     {
         const bool isOpen = Editing.Resume();
@@ -67,7 +69,7 @@ struct PackEditor : CWebGame {
     }
     void Do(const char* action)
     {
-        ASSERT_TRUE(RunMemberAction(*Editor, action)) << action;
+        ASSERT_TRUE(RunMemberAction(GetEditor(), action)) << action;
         for (int i = 0; i < 5; ++i) Step();
     }
     void AddFile(const CFastStringInt& folder, const CFastStringInt& name) { Choose("Contents_OnAdd", folder, name); }
@@ -110,10 +112,9 @@ struct PackEditor : CWebGame {
 
     const CMwNodRef<CGameDrovaSphere> Platform = new CGameDrovaSphere;
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
-    const CMwNodRef<CGameMenu> Card = NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Button CardCreateNew");
-    CMwNodRef<CGameEditorPacks> Editor;
+    const CMwNodRef<CGameMenu> Pages = NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Frame FramePackInfo");
+    const CMwNodRef<CControlEntry> EntryName = CreateControl<CControlEntry>();
     CMwRoutine Editing;
-    CGameEditorPacks::FTitle Tried;
 };
 
 } // namespace
@@ -126,11 +127,11 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
                 zip.AddFile(GetUserFile(u"Tmp\\a.txt"), u"Icon.txt") && zip.CloseWriting());
     EXPECT_EQ(Create(), "You need to select some data to include in the pack.");
     AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
-    WriteMember(*Editor, "PackInfo_PackName", CFastStringInt(u"B"));
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"B"));
     EXPECT_EQ(Create(), "You need to chose a name for the pack.");
     EXPECT_TRUE(Server.TakeAsked().empty());
 
-    WriteMember(*Editor, "PackInfo_PackName", CFastStringInt(u"$f00Blue"));
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Blue"));
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Skins\\Vehicles\\Car\\Blue.Skin.Pack.Kvz"), "Icon.txt ");
     EXPECT_EQ(Read(u"Skins\\Vehicles\\Car\\Blue.Skin.Pack.Kvz")->Header.UsageSubDir, "Skins\\Vehicles\\Car\\");
@@ -148,7 +149,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     const auto make = [&](const char* text) {
         Files.Disk.Write("user/Maps/a.txt", text);
         AddFile(u"Maps\\", u"a.txt");
-        WriteMember(*Editor, "PackInfo_PackName", CFastStringInt(u"Maps"));
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
         return Create();
     };
     EXPECT_EQ(make("old"), "Pack successfully registered");
@@ -174,16 +175,16 @@ TEST_F(PackEditor, MakesTitles)
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
     const auto edit = [&] {
-        WriteMember(*Editor, "PackInfo_PackName", CFastStringInt(u"Foo"));
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
         Do("PackInfo_EditTitle");
         WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
         ASSERT_TRUE(Press("ButtonOk"));
-        ASSERT_TRUE(Member<bool>(*Editor, "PackInfo_IsTitlePack"));
+        ASSERT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     };
     edit();
     Choose("TitleSolo_ChooseMode", u"Modes\\", u"Race.Script.txt");
     Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
-    WriteMember(*Editor, "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
+    WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("PackInfo_EditTitle"); // looks for what it names now
     EXPECT_EQ(Create(), "Pack successfully registered");
     const auto asked = Server.TakeAsked();
@@ -207,7 +208,10 @@ TEST_F(PackEditor, MakesTitles)
     Platform->Packs.CloseTitle();
 
     edit();
-    Do("Title_Test");
-    ASSERT_TRUE(Tried);
-    EXPECT_EQ(Tried->Id, CMwId("Foo@ada"));
+    ASSERT_TRUE(RunMemberAction(GetEditor(), "Title_Test"));
+    FramesUntil([&] { return !Step(); });
+    ASSERT_TRUE(Platform->LoadedDrovaTitle);
+    EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
+    EXPECT_EQ(Platform->Menus->CurrentPage, 30u);
+    EXPECT_TRUE(Platform->IsTitleEdited());
 }
