@@ -64,7 +64,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                contents->Add(map->GetFid(), false, false, title.GeneratedCampaignFolder.Get());
+                contents->Add(map->GetFid(), false, false); // the campaign knows where they stand
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, nullptr);
 }
 
@@ -93,8 +93,6 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     AddFilesOfTitle(*title, file, &contents->OfTitle);
     AddListedFiles(items, contents);
     contents->Campaign = title->GeneratedCampaign;
-    if (!contents->Campaign) return true;
-    contents->CampaignFile = title->SoloCampaignFid.Fid;
-    contents->CampaignFolder = title->GeneratedCampaignFolder;
+    if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
     return true;
 }

@@ -35,7 +35,6 @@ struct STitleContents {
     CPackContents OfTitle, Extra;         // what it is made of; what its author has added
     CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
     CMwNodRef<CSystemFid> CampaignFile;
-    CMwNodRef<CSystemFids> CampaignFolder; // of the maps
 };
 
 // Known: the titles that it may be based on.

@@ -54,9 +54,9 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
         <files><file name="Extra\a.txt" public="yes"/><file name="c.txt" internal="true"/><file name="no.txt"/></files>
         <folders><folder name="Extra"/></folders>)");
     ASSERT_TRUE(Load()) << Error;
-    EXPECT_EQ(Show(Contents.OfTitle), "+DrovaSphereTitle.xml +Logos.png -Media\\Images\\Menu.jpg "
-                                      "-Media\\Musics\\Foo\\1.ogg -Scripts\\Modes\\Race.Script.txt "
-                                      "-White\\A.Map.Kvz Deep\\b.txt a.txt ");
+    EXPECT_EQ(Show(Contents.OfTitle), "+DrovaSphereTitle.xml +Logos.png -Maps\\Foo\\White\\A.Map.Kvz "
+                                      "-Media\\Images\\Menu.jpg -Media\\Musics\\Foo\\1.ogg "
+                                      "-Scripts\\Modes\\Race.Script.txt Deep\\b.txt a.txt ");
     EXPECT_EQ(Show(Contents.Extra), "+Extra\\a.txt -c.txt ");
     ASSERT_TRUE(Contents.Campaign && Contents.CampaignFile);
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");

@@ -161,9 +161,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
         }
     if (!m_Contents.Campaign) return true;
     CClassicBufferMemory campaign;
-    if (!CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign, kSaveForReading,
-                                            m_Contents.CampaignFolder.Get()))
-        return false;
+    if (!CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign)) return false;
     files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
     return true;
 }

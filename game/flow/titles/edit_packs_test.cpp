@@ -9,6 +9,7 @@
 #include "game/profile/profile.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
+#include "system/file_operations.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/web_game.h"
@@ -158,7 +159,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_EQ(make("new"), "Unable to register pack: No.\n");
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
     EXPECT_TRUE(Platform->Packs.Find(GetUserFile(u"Packs\\Maps.Pack.Kvz")));
-    EXPECT_TRUE(Files->GetFolderByPath(u":user:\\Tmp\\")->CollectFids().empty());
+    EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
     // Also when he leaves while it is made.
     FindControlByName(GetCard(), "CardOk")->OnAction();
@@ -203,11 +204,13 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_EQ(title->MenuMainDrovalinkUrl, "file://Foo.xml");
     ASSERT_TRUE(title->SoloModeFid.Fid && title->SoloModeFid.Fid->Exists());
     const auto campaign = LoadNodRefFromFid<CGameCtnCampaign>(*title->SoloCampaignFid.Fid);
-    ASSERT_TRUE(campaign && campaign->GetMapCount() == 1);
+    ASSERT_TRUE(campaign && campaign->LoadMaps());
+    ASSERT_EQ(campaign->GetMapCount(), 1u);
     EXPECT_TRUE(campaign->GetMapByGlobalIndex(0)->GetFid() && campaign->GetMapByGlobalIndex(0)->GetFid()->Exists());
     Platform->Packs.CloseTitle();
 
     edit();
+    WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     ASSERT_TRUE(RunMemberAction(GetEditor(), "Title_Test"));
     FramesUntil([&] { return !Step(); });
     ASSERT_TRUE(Platform->LoadedDrovaTitle);
