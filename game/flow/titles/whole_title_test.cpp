@@ -19,6 +19,7 @@
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
+#include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
 #include "tests/menus.h"
 #include "tests/recording_renderer.h"
@@ -294,6 +295,22 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
         EXPECT_EQ(Game->Sounds->SlotThreeOverride, music);
     }
     EXPECT_TRUE(isOver);
+}
+
+// Until the player goes back to the start page, and again when he returns.
+TEST_F(WholeTitle, HasMusicInItsMenus)
+{
+    const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
+    Title->MenuMusicFid = Attach(*song, u"Song.wav");
+    Open();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Launch()) << GetState();
+        ASSERT_TRUE(Game->Sounds->SlotThreeOverride);
+        EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
+        Choose(60);
+        EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
+        EXPECT_TRUE(Game->LoadedDrovaTitle);
+    }
 }
 
 TEST_F(WholeTitle, CoresTakeTurns)
