@@ -10,6 +10,7 @@
 #include "game/map/grid/map_grid.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/script/map_type_handler.h"
@@ -18,6 +19,7 @@
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/tools/tools.h"
+#include "game/menus/dialogs.h"
 #include "scene/objects/mobil.h"
 
 // clang-format off
@@ -132,7 +134,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         PRESSES(ButtonInventoryMacroBlocksOnClick, ModeMacroBlocks),
         ACTION(ButtonCreateDeckOnClick),
         CALLS(ButtonMacroDecalsOnClick, Toggle<&Self::ShowsMacroDecals>),
-        ABSENT(ButtonMacroDecalsSave_OnClick),
+        USES(ButtonMacroDecalsSave_OnClick, AskSaveMacroDecals),
         USES(ButtonMacroDecalsScreenshot_OnClick, TakeMacroDecalsPicture),
         ACTION(ButtonMacroDecalApplyScreenshot_OnClick),
         PRESSES(ButtonBlockPropertyModeOnClick, ModeBlockProperties),
@@ -163,13 +165,13 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ABSENT(BlockEditor_OnRotateIcon),
         ABSENT(BlockEditor_OnCancelIcon),
         ABSENT(BlockEditor_OnSaveIcon),
-        ABSENT(MacroDecalsEditor_OnSave),
-        ABSENT(MacroDecalsEditor_OnCancel),
+        ACTION(MacroDecalsEditor_OnSave),
+        ACTION(MacroDecalsEditor_OnCancel),
         ABSENT(SaveMacroBlockFromScript_OnSave),
         ABSENT(SaveMacroBlockFromScript_OnCancel),
         ABSENT(SaveChallengeFromScript_OnSave),
-        ABSENT(PrecalcParticleEditor_Init),
-        ABSENT(PrecalcParticleEditor_Destroy),
+        ACTION(PrecalcParticleEditor_Init),
+        ACTION(PrecalcParticleEditor_Destroy),
         NODE(PrecalcParticleEditor, CGameCtnEditChallengePrecalcParticles),
         FIELD(DebugShootIconName),
         ABSENT(OnMapRulesModeSelected),
@@ -230,6 +232,16 @@ void CGameCtnEditorCommon::ButtonCreateDeckOnClick()
 void CGameCtnEditorCommon::DeleteArticle_OnYes()
 {
     if (HasMap()) DeleteChosenArticle(*this);
+}
+
+void CGameCtnEditorCommon::MacroDecalsEditor_OnSave()
+{
+    if (HasMap()) SaveMacroDecals(*this);
+}
+
+void CGameCtnEditorCommon::MacroDecalsEditor_OnCancel()
+{
+    if (App && App->BasicDialogs) App->BasicDialogs->HideDialogs();
 }
 
 void CGameCtnEditorCommon::ButtonHelpOnClick()

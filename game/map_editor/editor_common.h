@@ -136,6 +136,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void ReleaseBlockEditorPreview();
 
     void DeleteArticle_OnYes();                                              // that was asked about
+    void MacroDecalsEditor_OnSave();                                         // the name has been typed
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
 
     CMapEditorCursor* GetCursor() const;
@@ -252,6 +253,7 @@ private:
     void EditorPluginCreateOnClick();
     void EditorPluginEditOnClick();
     void ButtonHelpOnClick();
+    void MacroDecalsEditor_OnCancel();
     void ZoomIn();
     void ZoomOut();
 
@@ -270,6 +272,9 @@ private:
     void EnterPlaceMode();
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
+    void FlyWith(CGameControlCameraFree& camera, bool isUsed); // in place of the usual camera
+    void PrecalcParticleEditor_Init();
+    void PrecalcParticleEditor_Destroy();
     void ApplyUnderground(bool isUnderground);
     void MakeGrid();
     void RemoveGrid();

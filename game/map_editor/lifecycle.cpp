@@ -180,6 +180,7 @@ void CGameCtnEditorCommon::Deactivate()
     if (!IsActive()) return;
     ApplyWeather(GameScene.Get());
     LeavePlaceMode();
+    PrecalcParticleEditor_Destroy();
     if (Challenge && Challenge->Grid) {
         Challenge->Grid->SetBlockHelpers(false, false);
         Challenge->Grid->ShowHiddenBlocks();

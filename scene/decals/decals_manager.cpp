@@ -148,7 +148,7 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
-    if (std::ranges::any_of(m_Groups, &SGroup::IsDirty)) LogCurrentMemoryStatus("Before DrawDecals");
+    if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals"); // the other changes often
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
     CPlugTree& root = *Decal3dMobil->GetTree();
@@ -212,8 +212,8 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     for (const auto& [priority, layer] : m_Layers) {
         if (layer->m_Group != group) continue;
         SGeneratedDecals& ofLayer = placed.emplace_back();
-        if (layer->m_DrawsPlaced)
-            for (const SBitmapDecal& decal : layer->m_BitmapDecals) AddPlacedDecal(decal, ofLayer);
+        for (u32 i = 0; layer->m_DrawsPlaced && i < layer->m_BitmapDecals.size(); ++i)
+            if (s32(i) != layer->m_HiddenDecal) AddPlacedDecal(layer->m_BitmapDecals[i], ofLayer);
         lists2d.insert(lists2d.end(), { layer->Decals2d, ofLayer.Decals2d });
         lists3d.insert(lists3d.end(), { layer->Decals3d, ofLayer.Decals3d });
     }
@@ -227,7 +227,7 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     if (!m_Draw3d.IsEnabled) lists3d.clear();
     ReplaceArrays(group, BuildDecalArrays(lists2d, m_Draw2d.Grid));
     m_Groups[group].SpriteCells = BuildDecalSprites(*m_Groups[group].Tree, lists3d, m_Draw3d.Grid);
-    if (m_Draw3d.IsEnabled) LogCurrentMemoryStatus("In DrawDecals");
+    if (m_Draw3d.IsEnabled && group == SDecalLayer::Static) LogCurrentMemoryStatus("In DrawDecals");
     m_Groups[group].IsDirty = false;
 }
 

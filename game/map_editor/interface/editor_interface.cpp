@@ -7,6 +7,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/map/collector.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/interface/controls.h"
 #include "game/map_editor/interface/inventory.h"
@@ -182,12 +183,27 @@ void CGameCtnEditorCommonInterface::SelectIcon(u32 index)
 
 void CGameCtnEditorCommonInterface::StepBack()
 {
-    if (m_Inventory) m_Inventory->StepBack();
+    if (m_Inventory && m_Inventory->StepBack() && Editor) ApplyCurrentDecal(*Editor);
 }
 
 void CGameCtnEditorCommonInterface::OnArticlesChanged()
 {
     if (m_Inventory) m_Inventory->Fill();
+}
+
+void CGameCtnEditorCommonInterface::ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals)
+{
+    if (m_Inventory) m_Inventory->FillPage(EInventory::Decals, decals);
+}
+
+CGameCtnArticle* CGameCtnEditorCommonInterface::GetChosenArticle(EInventory page) const
+{
+    return m_Inventory ? m_Inventory->GetChosen(page) : nullptr;
+}
+
+bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
+{
+    return m_Inventory && m_Inventory->SelectArticle(page, ident);
 }
 
 bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)

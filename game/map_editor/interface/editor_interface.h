@@ -32,6 +32,9 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void StepBack() override;
     bool ChangeStock(bool adds) override;
     void OnArticlesChanged() override;
+    void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals) override;
+    CGameCtnArticle* GetChosenArticle(EInventory page) const override;
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident) override;
 
     CControlFrame* GetPluginFrame() const override;
     void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) override;
