@@ -5,6 +5,7 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 #include "game/game_state.h"
+#include "game/players/play_screens.h"
 
 #include <functional>
 
@@ -38,6 +39,13 @@ public:
         u32 Mode = kAlone;
         CFastStringInt ModeScriptName;                                    // empty: by the mode
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles; // of each screen; null: nobody yet
+        SPlayScreens Screens = {};
+
+        CFastStringInt GetScriptName() const
+        {
+            if (!ModeScriptName.empty()) return ModeScriptName;
+            return Mode == kParty ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
+        }
     } SplitScreen;
     CMwNodRef<CGameCtnReplayRecord> Opponent; // to race against
     struct SOpponent {
@@ -85,7 +93,7 @@ public:
 
     virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { return {}; } // true: it is driven for the cut scenes
 
-    // Replays. Without their dialogs the player goes back; without a renderer there are no videos.
+    // Replays: game/menu_pages/local/replay_dialogs.cpp. Without a renderer there are no videos.
     enum EReplayAction : u32 {
         kBack = 30,
         kRace = 57,
@@ -97,8 +105,8 @@ public:
         kEdit = 64,
         kSimpleEdit = 65,
     };
-    virtual CMwRoutineOf<u32> DialogViewReplay() { return {}; } // an EReplayAction for the application's current one
-    virtual CMwRoutineOf<u32> DialogReplayLoaded() { return {}; }
+    virtual CMwRoutineOf<u32> DialogViewReplay(); // an EReplayAction for the application's current one
+    virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
     virtual CMwRoutineOf<bool> AskShootParams();                     // once for all replays; false: no video
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map

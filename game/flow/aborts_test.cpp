@@ -122,6 +122,7 @@ TEST_F(Aborts, PlayingTogether)
         profile->Init();
         Game->Flow->SplitScreen.Profiles.push_back({ profile });
     }
+    Game->Flow->Playlist = { Menus->SelectedChallengeInfo };
     EndAtEachWait([&] { return GameState_LocalLoop(*Game); });
 }
 

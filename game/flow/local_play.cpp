@@ -160,7 +160,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         app.IsEditorSimple = false;
         co_return co_await flow.LocalLoopGetTestChallenge();
     }
-    if (kind == kLocalPlaylist || place.Index < flow.Playlist.size()) {
+    if (kind == kLocalPlaylist || kind == kLocalSplitScreen || place.Index < flow.Playlist.size()) {
         app.Menus->SelectedChallengeInfo = co_await flow.ChooseNextPlaylistChallenge(place);
         place.Repeats = false;
     }

@@ -7,14 +7,17 @@
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
+#include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/dialogs/player/group_dialogs.h"
 #include "game/dialogs/player/horn.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
+#include "game/flow/downloads/get_replay.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
 #include "game/map/document/challenge.h"
@@ -22,7 +25,10 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/inputs_page.h"
+#include "game/menu_pages/local/hot_seat_page.h"
+#include "game/menu_pages/local/split_screen_pages.h"
 #include "game/menu_pages/online/session_menus.h"
+#include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -30,7 +36,7 @@
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
-#include "game/session/network.h"
+#include "game/session/ctn_network.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -85,6 +91,8 @@ static FNext MakeNewMap(CGameCtnApp& app)
 static FNext TakeChosenMap(CGameCtnApp& app)
 {
     app.LocalGameKind = GetLocalGameKind(app.Menus->CurrentPage);
+    const auto& chosen = app.Menus->Part<CMapBrowser>().GetSelection();
+    app.Flow->Playlist.assign(chosen.begin(), chosen.end());
     if (app.LocalGameKind != kLocalEditor) co_return EMenuNext::LocalPlay;
     co_return co_await ChooseEditorForChallenge(app) ? EMenuNext::LocalPlay : EMenuNext::MainMenu;
 }
@@ -150,6 +158,16 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
         app.LocalGameKind = kLocalCampaignMap;
         co_return EMenuNext::LocalPlay;
     }
+    co_return EMenuNext::MainMenu;
+}
+
+// Of a record that is listed with its map.
+static FNext FetchReplay(CGameCtnApp& app)
+{
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const CGameCtnChallengeInfo* const map = app.Menus->SelectedChallengeInfo.Get();
+    if (session && session->Downloads && map)
+        co_await LaunchGetReplayRequest(session->Downloads, map->MapIdent.Id, app.Menus->SelectedName);
     co_return EMenuNext::MainMenu;
 }
 
@@ -229,6 +247,16 @@ static FNext RemoveBuddy(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// Of this machine, for the seat that was picked.
+template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
+{
+    const SChosenProfile chosen =
+        co_await ChooseOrCreateProfileDialog(app, { .CanDelete = true, .CanAdd = true, .CreatesInside = true });
+    if (chosen.Profile && !app.Menus->Part<Page>().SeatPlayer(*chosen.Profile))
+        co_await Tell(app, u"Player already selected!");
+    co_return EMenuNext::MainMenu;
+}
+
 // The player's profile. Its page comes again afterwards, with his groups as they are now.
 
 static FNext ShowProfilePage(CGameCtnApp& app)
@@ -251,6 +279,20 @@ static FNext EditProfile(CGameCtnApp& app)
 static FNext ChooseHorn(CGameCtnApp& app)
 {
     co_await MenuProfile_AskGeneralHorn(app);
+    co_return EMenuNext::MainMenu;
+}
+
+// The skins of his vehicles. They lead back to the page that they were opened from.
+
+static FNext ChooseSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuProfile_ChooseSkin(app.Menus);
+    co_return EMenuNext::MainMenu;
+}
+
+static FNext EditSkins(CGameCtnApp& app)
+{
+    co_await CSkinPages::MenuSkinEditor(app.Menus);
     co_return EMenuNext::MainMenu;
 }
 
@@ -343,9 +385,13 @@ static constexpr struct SMenuTask {
     { 7, kStateScoreRequest, TryScoreRequest },
     { 8, kStateCampaignRequest, TryCampaignRequest },
     { 9, kStateQuit, QuitFromMenus },
+    { 10, kStateMenus, ChooseLocalPlayer<CHotSeatPage> },
+    { 11, kStateMenus, ChooseLocalPlayer<CSplitScreenPages> },
     { 12, kStateMenus, ChooseAvatar },
     { 13, kStateMenus, ChooseHorn },
     { 14, kStateMenus, EditProfile },
+    { 15, kStateMenus, ChooseSkins },
+    { 16, EGameState(19), EditSkins },
     { 17, kStateMenus, PlayOn },
     { 26, kStateMenus, AddBuddy },
     { 27, kStateMenus, InviteByMail },
@@ -359,6 +405,7 @@ static constexpr struct SMenuTask {
     { 43, kStateMenus, ChooseZone },
     { 44, kStateMenus, SaveProfilePage },
     { 45, kStateMenus, ChangePassword },
+    { CMapBrowser::kFetchReplay, kStateMenus, FetchReplay },
     { 56, kStateMenus, BindKey },
     { 63, kStateMenus, ShowPage<23> },
     { 64, kStateMenus, ShowPage<27> },

@@ -27,11 +27,7 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     const CGameFlow& flow = *app.Flow;
     if (dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod())) return flow.EditorModeScriptName;
     if (app.LocalGameKind == kLocalServerMode) return flow.NetworkModeScriptName;
-    if (app.LocalGameKind == kLocalSplitScreen) {
-        if (!flow.SplitScreen.ModeScriptName.empty()) return flow.SplitScreen.ModeScriptName;
-        return flow.SplitScreen.Mode == CGameFlow::SSplitScreen::kParty ? u"SKSplitScreen_Party"
-                                                                        : u"SKSplitScreen_Competition";
-    }
+    if (app.LocalGameKind == kLocalSplitScreen) return flow.SplitScreen.GetScriptName();
     if (!IsPlayMode(app.LocalGameKind)) return {};
     const bool isOfCampaign = app.CurrentCampaign && !app.CurrentCampaign->ModeScriptName.empty();
     return isOfCampaign ? app.CurrentCampaign->ModeScriptName : app.SoloModeScriptName;

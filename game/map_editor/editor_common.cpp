@@ -10,6 +10,7 @@
 #include "game/map/grid/map_grid.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/block_editor/icon_capture.h"
 #include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
@@ -60,7 +61,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         NODE(PickedBlock, CGameCtnBlock, .Access = kRead),
         NODE(ActorsManager, CGameActorsManager, .Access = kRead),
         NODE(BlockEditor2_Block, CGameCtnBlock),
-        NODE(BlockEditor2_BlockInfo, CGameCtnBlockInfo),
+        NODE(BlockEditor2_BlockInfo, CGameCtnBlockInfo, SET(EditBlockModel)),
         NODE(BlockEditor2_BlockSolid, CPlugSolid),
         VALUE(s32, NbAvailableCoppers, .Access = kRead, GET(GetNbAvailableCoppers)),
         FIELD(NbMaxCoppers, .Access = kRead),
@@ -162,9 +163,9 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         PRESSES(ButtonBackStepOnClick, StepBack),
         NODE(EditorDecals, CGameCtnEditorDecals),
         NODE(EditorTraffic, CGameCtnEditorTraffic),
-        ABSENT(BlockEditor_OnRotateIcon),
-        ABSENT(BlockEditor_OnCancelIcon),
-        ABSENT(BlockEditor_OnSaveIcon),
+        USES(BlockEditor_OnRotateIcon, RotateIcon),
+        USES(BlockEditor_OnCancelIcon, CancelIcon),
+        USES(BlockEditor_OnSaveIcon, SaveIcon),
         ACTION(MacroDecalsEditor_OnSave),
         ACTION(MacroDecalsEditor_OnCancel),
         ABSENT(SaveMacroBlockFromScript_OnSave),

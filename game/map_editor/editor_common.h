@@ -7,7 +7,9 @@
 #include "game/map_editor/edit_event.h"
 #include "game/map_editor/modes.h"
 
+class CBlockEditor;
 class CGameTask;
+class CIconCapture;
 class CMapEditorCursor;
 class CMapEditorInput;
 class CMapEditorScreen;
@@ -107,8 +109,11 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepSelection(bool saves);
     const std::unique_ptr<SMapPlacement> Placement; // what these remember
 
-    // Where blocks are counted.
-    virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*cell*/) const { return false; }
+    // Where blocks are counted. A rectangle needs one for each cell.
+    virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
+    {
+        return false;
+    }
     virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // each one that comes or goes
 
     // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
@@ -134,6 +139,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();
+    void EditBlockModel(CGameCtnBlockInfo* model); // from the cursor on; null ends it
 
     void DeleteArticle_OnYes();                                              // that was asked about
     void MacroDecalsEditor_OnSave();                                         // the name has been typed
@@ -217,6 +223,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
+    std::shared_ptr<CBlockEditor> BlockEditor; // in its place modes
+    std::shared_ptr<CIconCapture> IconCapture; // while its dialog is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
     CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;

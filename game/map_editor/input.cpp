@@ -11,6 +11,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
@@ -588,8 +589,10 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree && screen->ChangeStock(call.Action == BlockAdd))
         m_Editor.OnMapModified();
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
-    if (isIcon && !m_Editor.GetModes().IsEditingBlockModel() && !IsDown(kControl))
-        screen->SelectIcon(u32(call.Action) - u32(ChooseIcon1));
+    if (isIcon && !IsDown(kControl)) {
+        const u32 icon = u32(call.Action) - u32(ChooseIcon1);
+        m_Editor.GetModes().IsEditingBlockModel() ? UseBlockEditorKey(m_Editor, icon) : screen->SelectIcon(icon);
+    }
     return EOutcome::Done;
 }
 

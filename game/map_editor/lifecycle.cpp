@@ -196,6 +196,8 @@ void CGameCtnEditorCommon::Deactivate()
 
 void CGameCtnEditorCommon::Suspend()
 {
+    IconCapture = nullptr;
+    if (BlockEditor) LeavePlaceMode(); // nobody saves the map with what stands there for now
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
     if (EditorInterface) GetScreen()->SetShown(false);

@@ -116,7 +116,7 @@ CGameCtnBlockInfo* CGameCtnEditorCommon::GetCurrentArticle() const
 
 CGameCtnCollector* CGameCtnEditorCommon::GetEditedCollector() const
 {
-    if (MacroBlockInfoToSave) return MacroBlockInfoToSave.Get();
+    if (MacroBlockInfoToSave && !BlockEditor) return MacroBlockInfoToSave.Get();
     return BlockEditor2_BlockInfo.Get();
 }
 

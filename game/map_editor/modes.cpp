@@ -6,6 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/decals/precalc_particles.h"
 #include "game/map_editor/editor_common.h"
@@ -88,6 +89,12 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         StartTool(*this, EditorDecals, CreatePart(ClassIdOf<CGameCtnEditorDecals>));
         UseDecalCamera(true);
         break;
+    case EPlaceMode::Clips:
+    case EPlaceMode::Pylons:
+    case EPlaceMode::PylonColumns:
+    case EPlaceMode::Volume:
+        if (BlockEditor2_BlockInfo) BlockEditor = std::make_shared<CBlockEditor>(*this, *BlockEditor2_BlockInfo);
+        break;
     case EPlaceMode::Traffic:
         if (Features & kBodiesFeature)
             StartTool(*this, EditorBody, CreatePart(ClassIdOf<CGameCtnEditorBody>));
@@ -114,6 +121,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     m_Input->ReleasePlacing();
     IsDraggingBox = false;
     HideOutline(DragBox);
+    BlockEditor = nullptr;
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
     case EPlaceMode::CopyPaste:

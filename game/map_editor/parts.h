@@ -35,6 +35,7 @@ public:
     virtual bool IsDialogShown() const = 0; // one of its own
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // the user chooses where the picture of the map is taken
+    virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; } // that takes it, with its buttons; null: no more
 
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;

@@ -28,8 +28,10 @@ void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
     if (!config) return;
     const bool isOther = desc.Usage == kMobilOfOther || desc.Usage == kMobilOfGhost;
     constexpr u32 kLevels[][2] = { { 0, 0 }, { 1, 0 }, { 2, 1 }, { 2, 2 } };
-    desc.DetailLevel = config->SkCarQuality < std::size(kLevels) ? kLevels[config->SkCarQuality][isOther] : 0;
-    if (desc.Usage == kMobilInEditor || desc.Usage == kMobilOnVideo) desc.DetailLevel = 2;
+    if (desc.Usage == kMobilInEditor || desc.Usage == kMobilOnVideo)
+        desc.DetailLevel = 2;
+    else if (!desc.IsDetailFixed)
+        desc.DetailLevel = config->SkCarQuality < std::size(kLevels) ? kLevels[config->SkCarQuality][isOther] : 0;
     constexpr u32 kLow = 0, kHigh = 2;
     desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
 }

@@ -3,6 +3,8 @@
 #include "audio/port.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/application/local_game.h"
 #include "game/application/menu_sounds.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/hud/ui_config_mgr.h"
@@ -54,6 +56,7 @@ void CGamePlayground::Begin(const SStart&)
     m_IsRunning = true;
     m_IsPausedByPlayer = m_IsSuspended = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
+    if (App->LocalGameKind == kLocalSplitScreen) Screens = App->Flow->SplitScreen.Screens;
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();

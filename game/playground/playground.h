@@ -5,6 +5,7 @@
 #include "core/text/text.h"
 #include "game/application/module.h"
 #include "game/frame_rate_watch.h"
+#include "game/players/play_screens.h"
 
 #include <optional>
 
@@ -19,11 +20,6 @@ class CPlugSound;
 struct SGameUIValues;
 struct SInputValue;
 enum class ESpectatorCameraType : u32;
-
-struct SPlayScreens { // those who play on one computer
-    u32 Count = 1;
-    bool AreStacked = false; // two of them; else they stand side by side
-};
 
 // One game from its start to its end: who plays, on which screens, and what keys do beside driving and walking. The
 // application gives it its scene and its frames; each kind of game derives its own, with its players.

@@ -12,14 +12,6 @@
 #include "scene/scene3d.h"
 #include "system/config/config.h"
 
-std::vector<GmRect> GetScreenRects(const SPlayScreens& screens)
-{
-    if (screens.Count <= 1) return { kWholeScreen };
-    if (screens.Count > 2) return { { 0, 0, 1, 1 }, { 0, -1, 1, 0 }, { -1, 0, 0, 1 }, { -1, -1, 0, 0 } };
-    if (screens.AreStacked) return { { -1, 0, 1, 1 }, { -1, -1, 1, 0 } };
-    return { { 0, -1, 1, 1 }, { -1, -1, 0, 1 } };
-}
-
 std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount)
 {
     enum { Off, Automatic };

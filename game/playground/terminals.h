@@ -9,8 +9,6 @@
 
 class CSystemConfigDisplay;
 
-std::vector<GmRect> GetScreenRects(const SPlayScreens& screens); // more than two are quarters
-
 // Each seat gets a screen, and a camera with an ear; the first one that of the map.
 void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens);
 void DestroyGameTerminals(CGamePlayground& playground);

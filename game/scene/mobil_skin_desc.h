@@ -11,6 +11,7 @@ struct SGameMobilSkinDesc {
     CMwId MobilId = {};
     GmColor Color = { 1, 1, 1 }; // of its trail of light
     s32 Serial = -1;             // the creator's
-    u32 DetailLevel = 2;         // 0 to 2
+    u32 DetailLevel = 2;         // 0 to 2; by the settings of the user, unless it is fixed
+    bool IsDetailFixed = false;
     bool UsesLowQualitySounds = false;
 };

@@ -94,9 +94,6 @@ public:
     // crystal_copy.cpp. Copies share their vertices where these lie in one place.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // The whole mesh with its groups and materials, numbered anew. Links go without their partners.
-    std::unique_ptr<CCrystal> Clone() const;
-    bool HasMeshOf(const CCrystal& other) const; // whatever is selected, marked or wrong in either
     // In place of what another crystal holds: the faces and edges whose mark is 1, or those at the vertices.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
@@ -149,6 +146,7 @@ public:
     CPlugCrystal* Owner = nullptr;
 
 private:
+    friend class CCrystalState;
     using CVertexCopies = std::vector<CCrystalVertex*>; // by the id of the original; null: none
 
     template <class Do> void ForAllElements(Do call);

@@ -1,3 +1,4 @@
+#include "plug/crystal/crystal_state.h"
 #include "plug/crystal/gx_surf_quad_height.h"
 #include "plug/crystal/plug_crystal.h"
 #include "plug/crystal/test_crystals.h"
@@ -150,12 +151,13 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     }
     crystal.Update();
 
-    const std::unique_ptr<CCrystal> clone = crystal.Clone();
+    const CCrystalState state(crystal);
+    const std::unique_ptr<CCrystal> clone = state.Restore();
     EXPECT_EQ(CheckInvariants(*clone), "");
     EXPECT_EQ(Describe(*clone), Describe(crystal));
-    EXPECT_TRUE(clone->HasMeshOf(crystal));
+    EXPECT_TRUE(state.IsMeshOf(*clone));
     clone->Faces.GetById(7)->UvLayers[0].Uv[3].x = 0.5f;
-    EXPECT_FALSE(clone->HasMeshOf(crystal));
+    EXPECT_FALSE(state.IsMeshOf(*clone));
 
     const std::vector<u8> file = Save(saved);
     ASSERT_TRUE(Load(loaded, file));

@@ -73,6 +73,7 @@ public:
 
 private:
     friend class CCrystal;
+    friend class CCrystalState;
 
     // Given in the other order, the ends are swapped, and with them all that says which way the edge runs.
     void SetEnds(CCrystalVertex* first, CCrystalVertex* second);

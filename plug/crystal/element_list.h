@@ -37,7 +37,15 @@ public:
     struct SIterator {
         T* operator*() const { return List->m_Elements[Id].get(); }
         bool operator!=(const SIterator& other) const { return Id != other.Id; }
-        SIterator& operator++() { return ++Id, SkipDead(); }
+        SIterator& operator++()
+        {
+            constexpr u32 kAhead = 12; // a large mesh comes from memory: have the next elements on their way
+            if (Id + kAhead < End) {
+                const char* const next = reinterpret_cast<const char*>(List->m_Elements[Id + kAhead].get());
+                for (size_t line = 0; line < sizeof(T); line += 64) __builtin_prefetch(next + line);
+            }
+            return ++Id, SkipDead();
+        }
         SIterator& SkipDead()
         {
             while (Id < End && !(**this)->IsAlive) ++Id;
@@ -95,6 +103,7 @@ public:
 
 private:
     friend class CCrystal;
+    friend class CCrystalState;
 
     T* Add()
     {

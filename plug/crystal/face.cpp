@@ -59,16 +59,6 @@ void SCrystalFace::CopyLookFrom(const SCrystalFace& source)
     Material = source.Material;
 }
 
-bool SCrystalFace::HasLookOf(const SCrystalFace& other) const
-{
-    for (u32 layer = 0; layer < UvLayerCount; ++layer)
-        if (!std::equal(UvLayers[layer].Uv.begin(), UvLayers[layer].Uv.begin() + CornerCount,
-                        other.UvLayers[layer].Uv.begin()))
-            return false;
-    return UvLayerCount == other.UvLayerCount && SmoothGroup == other.SmoothGroup &&
-           Material == other.Material;
-}
-
 // Both halves of a quad count the same, whatever their sizes.
 GmVec3 SCrystalFace::ComputeNormal() const
 {

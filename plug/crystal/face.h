@@ -47,7 +47,6 @@ struct SCrystalFace : SCrystalElement {
     void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // from slot 0 on
     void CopyUvs(const SCrystalFace& source);                 // slot by slot, in place of its own layers
     void CopyLookFrom(const SCrystalFace& source);            // UV layers, smoothing group and material
-    bool HasLookOf(const SCrystalFace& other) const;
 
     GmVec3 ComputeNormal() const;
     void UpdateNormal() { Normal = ComputeNormal(); }

@@ -19,20 +19,53 @@ CZipWriter::~CZipWriter()
     if (m_Zip) zipClose(m_Zip, nullptr);
 }
 
+struct CZipWriter::SDate {
+    u32 Second = 0, Minute = 0, Hour = 0, Day = 1, Month = 1, Year = 1980; // the first one that an archive can tell
+};
+
+bool CZipWriter::OpenEntry(const CFastString& name, const SDate& date, bool compress, bool isPacked)
+{
+    const zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
+    constexpr uLong kUtf8Name = 0x800;
+    const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
+    const bool isUtf8 = FromHostText(name).has_value(); // with the mark on any other name no program opens the archive
+    return zipOpenNewFileInZip4(m_Zip, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, compress ? Z_DEFLATED : 0,
+                                compress ? Z_DEFAULT_COMPRESSION : 0, isPacked, -MAX_WBITS, DEF_MEM_LEVEL,
+                                Z_DEFAULT_STRATEGY, nullptr, 0, 0, isUtf8 && !isAscii ? kUtf8Name : 0) == ZIP_OK;
+}
+
 bool CZipWriter::AddFile(const CFastString& name, std::span<const u8> content, bool compress)
 {
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);
-    const zip_fileinfo info{ { now.Second, now.Minute, now.Hour, now.Day, now.Month - 1u, now.Year }, 0, 0, 0 };
-    constexpr uLong kUtf8Name = 0x800;
-    const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
-    const bool isUtf8 = FromHostText(name).has_value(); // with the mark on any other name no program opens the archive
-    if (zipOpenNewFileInZip4(m_Zip, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, compress ? Z_DEFLATED : 0,
-                             compress ? Z_DEFAULT_COMPRESSION : 0, 0, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY,
-                             nullptr, 0, 0, isUtf8 && !isAscii ? kUtf8Name : 0) != ZIP_OK)
+    if (!OpenEntry(name, { now.Second, now.Minute, now.Hour, now.Day, now.Month, now.Year }, compress, false))
         return false;
     const bool isWritten = zipWriteInFileInZip(m_Zip, content.data(), u32(content.size())) == ZIP_OK;
     return zipCloseFileInZip(m_Zip) == ZIP_OK && isWritten;
+}
+
+CZipWriter::SPacked CZipWriter::Pack(std::span<const u8> content)
+{
+    SPacked file{ .Size = u32(content.size()), .Checksum = u32(crc32(0, content.data(), u32(content.size()))) };
+    z_stream stream = {};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw std::bad_alloc();
+    file.Bytes.resize(deflateBound(&stream, file.Size));
+    stream.next_in = const_cast<u8*>(content.data()); // zlib only reads it
+    stream.avail_in = file.Size;
+    stream.next_out = file.Bytes.data();
+    stream.avail_out = u32(file.Bytes.size());
+    deflate(&stream, Z_FINISH);
+    file.Bytes.resize(stream.total_out);
+    deflateEnd(&stream);
+    return file;
+}
+
+bool CZipWriter::AddPacked(const CFastString& name, const SPacked& file)
+{
+    if (!OpenEntry(name, {}, true, true)) return false;
+    const bool isWritten = zipWriteInFileInZip(m_Zip, file.Bytes.data(), u32(file.Bytes.size())) == ZIP_OK;
+    return zipCloseFileInZipRaw(m_Zip, file.Size, file.Checksum) == ZIP_OK && isWritten;
 }
 
 bool CZipWriter::Close(std::vector<u8>* archive)

@@ -10,9 +10,19 @@ public:
     CZipWriter(const CZipWriter&) = delete;
 
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true); // dated now
+    // Contents that other threads have compressed. Undated, the same files give the same archive, byte for byte.
+    struct SPacked {
+        std::vector<u8> Bytes;
+        u32 Size = 0, Checksum = 0; // of the content
+    };
+    static SPacked Pack(std::span<const u8> content);
+    bool AddPacked(const CFastString& name, const SPacked& file);
     bool Close(std::vector<u8>* archive);
 
 private:
+    struct SDate;
+    bool OpenEntry(const CFastString& name, const SDate& date, bool compress, bool isPacked);
+
     CClassicBufferMemory m_Archive;
     void* m_Zip;
 };

@@ -180,10 +180,10 @@ void CGameEditorModel::SetOperation(EOperation operation)
 
 // Undo.
 
-bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystal> before)
+bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> before)
 {
     CCrystal& mesh = GetMesh();
-    if (mesh.HasMeshOf(*before)) return false;
+    if (before->IsMeshOf(mesh)) return false;
     if (IsUndoEnabled) undo.Push(std::move(before));
     m_Loops = {};
     mesh.MarkDirty();
@@ -223,7 +223,7 @@ void CGameEditorModel::Redo(CMeshUndo& undo)
 
 void CGameEditorModel::BeginTool(EOperation operation)
 {
-    m_ToolStart = GetMesh().Clone();
+    m_ToolStart = m_Undo.Keep(GetMesh());
     SetOperation(operation);
 }
 
@@ -238,7 +238,7 @@ void CGameEditorModel::CancelTool()
     SetOperation(EOperation::None);
     auto start = std::move(m_ToolStart);
     if (!IsUndoEnabled)
-        Restore(std::move(start));
+        Restore(start->Restore());
     else if (EndEdit(m_Undo, std::move(start)))
         Undo(m_Undo);
 }

@@ -112,11 +112,11 @@ private:
     {
         if (!m_Display || !Camera) return;
         if (m_ToolStart && &undo == &m_Undo) return change();
-        auto before = GetMesh().Clone();
+        auto before = undo.Keep(GetMesh());
         change();
         EndEdit(undo, std::move(before));
     }
-    bool EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystal> before); // false: nothing has changed
+    bool EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> before); // false: nothing has changed
     void BeginTool(EOperation operation);
     void FinishTool();
     void CancelTool();
@@ -243,7 +243,7 @@ private:
     bool m_IsExitRequested = false;
 
     CMeshUndo m_Undo, m_UvUndo;
-    std::unique_ptr<CCrystal> m_ToolStart, m_UvDragStart; // the mesh as it was
+    std::unique_ptr<CCrystalState> m_ToolStart, m_UvDragStart; // the mesh as it was
     GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
     GmVec3 m_MoveReference;           // where the cursor was
     std::array<s32, 3> m_Angles = {}; // of the rotation so far, in degrees

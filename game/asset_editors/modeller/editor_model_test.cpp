@@ -250,7 +250,7 @@ namespace {
 // What undo must do, by copies in plain lists.
 class CPlainHistory {
 public:
-    using CState = std::unique_ptr<CCrystal>;
+    using CState = std::unique_ptr<CCrystalState>;
 
     void Add(CState before)
     {
@@ -258,7 +258,7 @@ public:
         m_Past.push_back(std::move(before));
         m_Future.clear();
     }
-    const CCrystal* Undo(CState now)
+    const CCrystalState* Undo(CState now)
     {
         if (m_Past.empty()) return nullptr;
         if (m_Future.empty() && m_Past.size() == CMeshUndo::kMaxStates) m_Past.erase(m_Past.begin());
@@ -267,7 +267,7 @@ public:
         m_Past.pop_back();
         return m_Shown.get();
     }
-    const CCrystal* Redo(CState now)
+    const CCrystalState* Redo(CState now)
     {
         if (m_Future.empty()) return nullptr;
         m_Past.push_back(std::move(now));
@@ -307,7 +307,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
         const auto below = [&](u32 count) { return u32(random() % count); };
         const auto isTool = [&] { return stage.Model->Operation >= Op::Rotate || stage.Model->Operation == Op::Move; };
         CPlainHistory history;
-        std::unique_ptr<CCrystal> toolStart;
+        std::unique_ptr<CCrystalState> toolStart;
         for (u32 step = 0; step < 250; ++step) {
             CCrystal& mesh = stage.Mesh();
             if (!isTool()) { // somebody chooses something
@@ -319,7 +319,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
             }
             stage.Point({ float(below(100)) / 50 - 1, float(below(100)) / 50 - 1 });
             const bool wasTool = isTool();
-            auto before = mesh.Clone();
+            auto before = std::make_unique<CCrystalState>(mesh);
             const auto& ends = kEnds[u32(stage.Model->Operation)];
             const u32 command = below(3) ? below(Model::kCommandCount) : ends[below(2)];
             SCOPED_TRACE(std::to_string(session) + " " + std::to_string(step) + " " + GetCommandName(command));
@@ -328,7 +328,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
             stage.Frame();
             ASSERT_EQ(CheckInvariants(stage.Mesh()), "");
 
-            const CCrystal* expected = nullptr;
+            const CCrystalState* expected = nullptr;
             if (isAllowed && command == kUndo) {
                 expected = history.Undo(std::move(before));
                 undoCount += expected != nullptr;
@@ -336,19 +336,19 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                 expected = history.Redo(std::move(before));
             } else if (wasTool && !isTool()) {
                 const bool isCancelled = std::ranges::count(kCancels, command) != 0;
-                if (!before->HasMeshOf(*toolStart)) {
+                if (!toolStart->IsMeshOf(*before->Restore())) {
                     history.Add(std::move(toolStart));
                     ++editCount;
                     if (isCancelled) expected = history.Undo(std::move(before));
                 } else {
                     expected = toolStart.get();
                 }
-            } else if (!wasTool && !stage.Mesh().HasMeshOf(*before)) {
+            } else if (!wasTool && !before->IsMeshOf(stage.Mesh())) {
                 history.Add(std::move(before));
                 ++editCount;
             }
-            if (expected) ASSERT_TRUE(stage.Mesh().HasMeshOf(*expected));
-            if (isTool() && !wasTool) toolStart = stage.Mesh().Clone();
+            if (expected) ASSERT_TRUE(expected->IsMeshOf(stage.Mesh()));
+            if (isTool() && !wasTool) toolStart = std::make_unique<CCrystalState>(stage.Mesh());
             if (stage.Model->Operation == Op::Move) {
                 stage.Tap("_Left");
                 ASSERT_TRUE(isTool());

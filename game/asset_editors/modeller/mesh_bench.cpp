@@ -19,10 +19,12 @@ static void KeepUndoState(benchmark::State& state)
     CCrystal mesh;
     BuildGrid(mesh, u32(state.range(0)), 99);
     CMeshUndo undo;
-    for (auto _ : state) {
-        auto before = mesh.Clone();
-        benchmark::DoNotOptimize(mesh.HasMeshOf(*before));
+    const auto edit = [&] {
+        auto before = undo.Keep(mesh);
+        benchmark::DoNotOptimize(before->IsMeshOf(mesh));
         undo.Push(std::move(before));
-    }
+    };
+    for (u32 i = 0; i <= CMeshUndo::kMaxStates; ++i) edit(); // from now on the oldest makes room
+    for (auto _ : state) edit();
 }
 BENCHMARK(KeepUndoState)->ArgName("columns")->Arg(39)->Arg(399)->Unit(benchmark::kMillisecond);

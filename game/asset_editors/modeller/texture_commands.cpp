@@ -63,7 +63,7 @@ void CGameEditorModel::ShowTexCoords()
 
 void CGameEditorModel::OnTexCoordsDrag(EGameControlDrag phase)
 {
-    if (phase == EGameControlDrag::Begin) m_UvDragStart = GetMesh().Clone();
+    if (phase == EGameControlDrag::Begin) m_UvDragStart = m_UvUndo.Keep(GetMesh());
     if (phase == EGameControlDrag::End) EndEdit(m_UvUndo, std::move(m_UvDragStart));
     if (phase == EGameControlDrag::Cancel) m_UvDragStart = nullptr;
     m_Display->OnMeshChanged();

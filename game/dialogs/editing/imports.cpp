@@ -13,6 +13,7 @@
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
 #include "plug/file/image_codecs.h"
+#include "plug/file/image_scaling.h"
 #include "system/file.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
@@ -116,32 +117,6 @@ void FitSize(u32& width, u32& height)
     }
 }
 
-// Each pixel is the mean of what it covers.
-CMwNodRef<CPlugFileImg> Scale(const CPlugFileImg& image, u32 width, u32 height)
-{
-    const SPlugImgLayout& from = image.Layout();
-    const u32 parts = from.NbComp, pitch = image.Mips()[0].Pitch;
-    std::vector<u8> pixels(size_t(width) * height * parts);
-    for (u32 y = 0; y < height; ++y)
-        for (u32 x = 0; x < width; ++x) {
-            const u32 left = u32(u64(x) * from.Width / width), top = u32(u64(y) * from.Height / height);
-            const u32 right = std::max(u32(u64(x + 1) * from.Width / width), left + 1),
-                      bottom = std::max(u32(u64(y + 1) * from.Height / height), top + 1);
-            for (u32 part = 0; part < parts; ++part) {
-                u64 sum = 0;
-                for (u32 row = top; row < bottom; ++row)
-                    for (u32 column = left; column < right; ++column)
-                        sum += image.Pixels()[size_t(row) * pitch + size_t(column) * parts + part];
-                pixels[(size_t(y) * width + x) * parts + part] = u8(sum / (u64(right - left) * (bottom - top)));
-            }
-        }
-    const CMwNodRef<CPlugFileImg> scaled = new CPlugFileDds;
-    scaled->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = parts, .Width = width, .Height = height },
-                      std::move(pixels));
-    scaled->IsTopFirst = image.IsTopFirst;
-    return scaled;
-}
-
 CMwNodRef<CPlugFileDds> ConvertToAvatar(const CFastStringInt& path)
 {
     const CMwNodRef<CPlugFileImg> image = LoadImage(path), plain = new CPlugFileDds;
@@ -150,8 +125,9 @@ CMwNodRef<CPlugFileDds> ConvertToAvatar(const CFastStringInt& path)
     plain->IsTopFirst = image->IsTopFirst;
     u32 width = plain->Layout().Width, height = plain->Layout().Height;
     FitSize(width, height);
+    ScaleImage(*plain, width, height);
     const CMwNodRef<CPlugFileDds> avatar = new CPlugFileDds;
-    const bool isDone = CompressToBlocks(*Scale(*plain, width, height), EPlugImgFormat::Bc1Dxt1, *avatar);
+    const bool isDone = CompressToBlocks(*plain, EPlugImgFormat::Bc1Dxt1, *avatar);
     return isDone ? avatar : nullptr;
 }
 

@@ -41,6 +41,7 @@ MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
     VALUE(bool, SelectAll, GET(AreAllSelected), SET(SelectAll)),
     ACTION(LoadingChallenge_Show),
     ACTION(LoadingChallenge_Hide),
+    ACTION(MenuChooseChallenge_OnDownloadReplay),
 } };
 // clang-format on
 
@@ -371,6 +372,19 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
     card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     leagues.ShowLeagueOnMapCard(*card);
+    BindMenuControls(
+        Menus, card,
+        { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay", { .IsHidden = m_Choice.MultiSelect } } });
+}
+
+void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
+{
+    CControlBase* const card = FindControlByName(GetFrame(), "SelectedChallengeCard");
+    const auto* const records = FindNamed<CGameControlGridCard>(card, "GridAllOfficialRecords");
+    const CMwNod* const record = records ? records->GetNodToDisplay(records->GetSelectedIndex()) : nullptr;
+    if (!record || !Menus.SelectedChallengeInfo) return;
+    Menus.SelectedName = static_cast<const CControlListItem*>(record)->Str1;
+    Menus.MenuResult = kFetchReplay;
 }
 
 void CMapBrowser::OnChangeLeague(u32 index)

@@ -16,7 +16,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    CMaps ExtraMaps;                                          // to be offered as well, see UseExtraList
+    CMaps ExtraMaps;                        // to be offered as well, see UseExtraList
+    static constexpr u32 kFetchReplay = 46; // menu result: of the record that SelectedName holds
 
     // While the selected map is loaded.
     void LoadingChallenge_Show();
@@ -32,6 +33,7 @@ private:
     void MenuChooseChallenge_OnOpenInExplorer();
     void MenuChooseChallenge_OnChallengeRemoved();
     void MenuChooseChallenge_OnChallengeRemovedConfirmed();
+    void MenuChooseChallenge_OnDownloadReplay();
     void MenuChooseChallenge_SelectOrUnselectAll() { SelectAll(!AreAllSelected()); }
 
     void MenuChooseChallenge_FillLists();

@@ -2,7 +2,9 @@
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
+#include "game/flow/editing/next_editor.h"
 #include "game/flow/editing/tasks.h"
+#include "game/map/catalog/collector_list.h"
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
@@ -120,6 +122,20 @@ TEST_F(MapEditing, EditorsTakeTurns)
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
     EXPECT_EQ(count, 3u) << "nobody has brought an editor of solids";
+}
+
+TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
+{
+    using enum CGameEditorModule::EMapEditor;
+    OpenEditor();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    Game->MakeEditor = [] { return CMwNodRef<CGameEditorModule>(); };
+    map->BlockStock->SetCount(Environment.House->Ident, 2);
+    for (const auto& [kind, editor] : { std::pair(EMapKind::Custom, Free), std::pair(EMapKind::OldPuzzle, Puzzle) }) {
+        map->Kind = kind;
+        OpenNextEditor(*Game, EEditorStatus::LeaveSolid);
+        EXPECT_EQ(Game->Editor->GetMapEditor(), editor);
+    }
 }
 
 TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)

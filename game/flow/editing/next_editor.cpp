@@ -11,6 +11,8 @@
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/flow/editing/tasks.h"
+#include "game/map/catalog/collector_list.h"
+#include "game/map/document/challenge.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
@@ -19,14 +21,20 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
+// Old maps that are solved with the blocks that they have left.
+static bool IsPuzzle(const CGameCtnChallenge* map)
+{
+    return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();
+}
+
 // With all tools, or with few. Kinds of games may have their own.
 static FEditor MakeMapEditor(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
-    const bool isSimple = app.IsEditorSimple;
-    FEditor editor = app.CreateEditorModule(u32(isSimple ? Simple : Free));
-    if (!editor) editor = isSimple ? new CGameCtnEditorSimple : new CGameCtnEditorFree;
-    return editor;
+    const auto kind = app.IsEditorSimple ? Simple : IsPuzzle(app.GetChallenge()) ? Puzzle : Free;
+    if (const FEditor editor = app.CreateEditorModule(u32(kind))) return editor;
+    if (kind == Free) return new CGameCtnEditorFree;
+    return kind == Puzzle ? new CGameCtnEditorPuzzle : new CGameCtnEditorSimple;
 }
 
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context)

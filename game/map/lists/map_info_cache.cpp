@@ -62,7 +62,7 @@ void CGameMapInfoCache::ListNames()
         else
             for (const std::u16string& name :
                  { StripStyleCodes(item->Name), Widen(InfoOf(item).MapIdent.Id.GetText()) })
-                names.Text += FoldCase(name) + u'\0';
+                names.Text += ToUtf8(FoldCase(name)) + '\0';
         names.Ends.push_back(names.Text.size());
     }
     m_Names = std::move(names);
@@ -72,7 +72,7 @@ CGameFid::List CGameMapInfoCache::FindByText(std::u16string_view text)
 {
     if (!m_Names) ListNames();
     CGameFid::List found(m_Names->Folders.begin(), m_Names->Folders.end());
-    const std::u16string folded = FoldCase(text);
+    const std::string folded = ToUtf8(FoldCase(text));
     size_t map = 0;
     for (size_t at = 0; (at = m_Names->Text.find(folded, at)) != folded.npos; at = m_Names->Ends[map]) {
         while (m_Names->Ends[map] <= at) ++map;

@@ -45,7 +45,7 @@ private:
     bool m_AreUidsKnown = false;
     // Each letter that a player types is looked for in all of them: they lie side by side.
     struct SNames {
-        std::u16string Text;      // names and ids, each with a zero behind it
+        std::string Text;         // names and ids, each with a zero behind it
         std::vector<size_t> Ends; // of each entry's
         std::vector<CGameFid*> Folders;
     };

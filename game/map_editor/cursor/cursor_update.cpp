@@ -4,6 +4,7 @@
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/cursor.h"
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/cursor/picking.h"
@@ -69,7 +70,7 @@ void CCursorUpdate::ShowPlacedBlock(CGameCtnBlockInfo& model, const SBlockPlacem
 {
     const bool hasMoved = m_Cursor.SetTarget({ &model, check.IsGround, check.VariantIndex, check.Dir });
     m_Cursor.SetCheckColor({ .Multi = m_Modes.IsEditingBlockModel(),
-                             .Shown = !m_Editor.IsOutOfStock(model, m_Coord),
+                             .Shown = !m_Editor.IsOutOfStock(model, m_Coord, m_Coord),
                              .CanPlace = check.CanPlace,
                              .CanJoin = !check.CanPlace && CanJoinRoad(model) });
     constexpr u32 kPylonHeight = 6;
@@ -176,9 +177,10 @@ SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
         feedback.CanPlace = !feedback.Erase;
         return feedback;
     }
-    feedback.Neutral =
-        m_Modes.Place == Skin || m_Modes.Place == Item || m_Modes.Place == Cards || m_Modes.Place == BlockProperty;
-    feedback.Pick = m_Modes.Edit == EEditMode::Pick || m_Modes.Place == Volume;
+    const bool isCube = m_Modes.Place == Volume && m_Editor.BlockEditor && m_Editor.BlockEditor->IsCube(m_Coord);
+    feedback.Neutral = isCube || m_Modes.Place == Skin || m_Modes.Place == Item || m_Modes.Place == Cards ||
+                       m_Modes.Place == BlockProperty;
+    feedback.Pick = m_Modes.Edit == EEditMode::Pick || (m_Modes.Place == Volume && !isCube);
     feedback.Erase = m_Modes.Edit == EEditMode::Erase;
     feedback.CopyPaste = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     if (feedback.Pick || feedback.Erase) feedback.Neutral = false;

@@ -7,16 +7,16 @@
 #include "game/cameras/game_camera.h"
 #include "game/map/collector.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/block_editor/icon_capture.h"
 #include "game/map_editor/decals/map_decals.h"
-#include "game/map_editor/editor_common.h"
 #include "game/map_editor/interface/controls.h"
 #include "game/map_editor/interface/inventory.h"
 #include "game/map_editor/interface/snapshot.h"
 #include "game/map_editor/script/plugin_pages.h"
 #include "game/resources.h"
+#include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"
 #include "plug/file/bitmap.h"
-#include "plug/file/bitmap_render.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/sector.h"
@@ -91,7 +91,7 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
 // Whoever took the editor's place may have saved the map, or a macroblock.
 void CGameCtnEditorCommonInterface::SetShown(bool isShown)
 {
-    if (!isShown) EditSnapCamera_OnCancel();
+    if (!isShown) EditSnapCamera_OnCancel(), SetControlVisible(Find("FrameEditSnapCamera"), false);
     if (InterfaceScene) InterfaceScene->SetVisible(isShown);
     if (!isShown) return;
     OnValidationChanged();
@@ -141,6 +141,7 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
     if (!m_Root) return false;
+    if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
     if (m_Root->OnInputEvent(event)) return true;
     if (Editor)
         for (const auto& plugin : CFastBuffer(Editor->EditorPlugins))
@@ -149,7 +150,7 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
 }
 
 bool CGameCtnEditorCommonInterface::HasFocus() const { return m_Root && m_Root->HasFocus(); }
-bool CGameCtnEditorCommonInterface::IsDialogShown() const { return bool(m_Snapshot); }
+bool CGameCtnEditorCommonInterface::IsDialogShown() const { return m_Snapshot || (Editor && Editor->IconCapture); }
 
 // Articles.
 
@@ -249,31 +250,37 @@ void CGameCtnEditorCommonInterface::ShowPluginToEdit(const CFastStringInt& name)
 
 // The picture of the map.
 
-// What the camera sees, small. Null where nobody draws.
-static CMwNodRef<CPlugBitmap> NewSnapshotBitmap(CHmsViewport* viewport, CSceneCamera* camera)
+void CGameCtnEditorCommonInterface::ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size)
 {
-    constexpr u32 kSize = 256;
-    if (!viewport || !camera) return {};
-    const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
-    render->Camera = &camera->GetHmsCamera();
-    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->InitAsRenderTarget(kSize, kSize, false, false);
-    bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
-    viewport->CreateBitmap(*bitmap);
-    return bitmap;
+    CHmsViewport* const viewport = Editor->App ? Editor->App->Viewport.Get() : nullptr;
+    BindControlMember(FindControlByName(frame, "ButtonSnap"), this, "EditSnapCamera_BitmapSnap");
+    SetControlReadOnly(FindControlByName(frame, "ButtonSnap"), true);
+    EditSnapCamera_BitmapSnap = viewport && camera ? NewCameraBitmap(*camera, *viewport, size) : nullptr;
 }
 
 void CGameCtnEditorCommonInterface::EditSnapCamera()
 {
+    constexpr u32 kSize = 256;
     CControlBase* const frame = Find("FrameEditSnapCamera");
-    if (m_Snapshot || !frame || !Editor || !Editor->Challenge) return;
+    if (IsDialogShown() || !frame || !Editor || !Editor->Challenge) return;
     BindControlMember(FindControlByName(frame, "ButtonOk"), this, "EditSnapCamera_OnOk");
     BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "EditSnapCamera_OnCancel");
-    BindControlMember(FindControlByName(frame, "ButtonSnap"), this, "EditSnapCamera_BitmapSnap");
-    SetControlReadOnly(FindControlByName(frame, "ButtonSnap"), true);
     SetControlVisible(FindControlByName(frame, "ButtonRotateIcon"), false);
     m_Snapshot = std::make_shared<CEditorSnapshot>(*Editor, frame);
-    EditSnapCamera_BitmapSnap = NewSnapshotBitmap(Editor->App ? Editor->App->Viewport.Get() : nullptr, m_Camera.Get());
+    ShowPicture(frame, m_Camera.Get(), kSize);
+}
+
+bool CGameCtnEditorCommonInterface::ShowIcon(CSceneCamera* camera)
+{
+    CControlBase* const frame = Find("FrameEditSnapCamera");
+    if (!frame || !Editor || m_Snapshot) return false;
+    SetControlVisible(frame, camera);
+    ShowPicture(frame, camera, CIconCapture::kSize);
+    BindControlMember(FindControlByName(frame, "ButtonOk"), Editor.Get(), "BlockEditor_OnSaveIcon");
+    BindControlMember(FindControlByName(frame, "ButtonCancel"), Editor.Get(), "BlockEditor_OnCancelIcon");
+    BindControlMember(FindControlByName(frame, "ButtonRotateIcon"), Editor.Get(), "BlockEditor_OnRotateIcon");
+    SetControlVisible(FindControlByName(frame, "ButtonRotateIcon"), true);
+    return true;
 }
 
 void CGameCtnEditorCommonInterface::EditSnapCamera_OnOk()

@@ -41,6 +41,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void MarkPlugin(const CFastStringInt& name, bool isOpen) override;
     void ShowPluginToEdit(const CFastStringInt& name) override;
     void EditSnapCamera() override;
+    bool ShowIcon(CSceneCamera* camera) override;
 
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
 
@@ -52,6 +53,7 @@ private:
     void EditSnapCamera_OnCancel();
     CControlBase* Find(std::string_view name) const;
     void UpdateToolTip();
+    void ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size); // what it sees; null: nothing
 
     CMwNodLink<CGameCtnEditorCommon> Editor;
     CMwNodRef<CScene2d> InterfaceScene;

@@ -5,6 +5,7 @@
 #include "game/application/maps/undo_stack.h"
 #include "game/cameras/free_camera.h"
 #include "game/map/catalog/collector_list.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/interface/inventory.h"
 #include "game/resources.h"
 #include "scene/engine.h"
@@ -208,4 +209,24 @@ TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
     };
     EXPECT_EQ(choose("ButtonCancel"), std::pair(false, false));
     EXPECT_EQ(choose("ButtonOk"), std::pair(true, true));
+}
+
+TEST_F(EditorInterface, MacroblocksAreSavedWithTheirIcon)
+{
+    Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap Button ButtonRotateIcon }");
+    ASSERT_TRUE(Place(*Environment.House, { 5, 2, 5 }));
+    Edit->SetPlaceMode(EPlaceMode::CopyPaste);
+    Edit->SelectedCoords = { { 5, 2, 5 } };
+    const auto save = [&](const char* button) {
+        Click("ButtonSelectionBoxSaveNewOnClick");
+        EXPECT_TRUE(IsShown("FrameEditSnapCamera"));
+        Find("ButtonRotateIcon")->OnAction();
+        EXPECT_EQ(Edit->MacroBlockInfoToSave->IconQuarterRotationY, 1u);
+        Find(button)->OnAction();
+        EXPECT_FALSE(IsShown("FrameEditSnapCamera"));
+        return Edit->GetStatus();
+    };
+    EXPECT_EQ(save("ButtonCancel"), EEditorStatus::Running);
+    EXPECT_FALSE(Edit->MacroBlockInfoToSave);
+    EXPECT_EQ(save("ButtonOk"), EEditorStatus::SaveMacroblock);
 }

@@ -133,7 +133,7 @@ SBlockPlacementCheck CGameCtnEditorCommon::CanPlaceBlock(CGameCtnBlockInfo& mode
 bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
 {
     const CMapGrid& grid = GetGrid(editor);
-    if (!grid.IsInSize(from) || !grid.IsInSize(to)) return false;
+    if (!grid.IsInSize(from) || !grid.IsInSize(to) || editor.IsOutOfStock(model, from, to)) return false;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
         for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z)
             if (!editor.CanPlaceBlock(model, { x, to.y, z }, GetCursorDir(editor), false).CanPlace) return false;

@@ -15,6 +15,7 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
 {
     const CMapGrid& grid = GetGrid(editor);
     if ((start.x != end.x && start.z != end.z) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (editor.IsOutOfStock(model, start, end)) return false;
     std::optional<bool> isGround; // all of it, or nothing
     for (u32 x = std::min(start.x, end.x); x <= std::max(start.x, end.x); ++x)
         for (u32 z = std::min(start.z, end.z); z <= std::max(start.z, end.z); ++z) {
@@ -48,12 +49,9 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
                            const GmNat3& cell)
 {
     const CMwNodRef<CGameCtnBlockInfo> placed = editor.CurrentBlockInfo;
-    const bool isRoad = model.GetKind() == EBlockKind::Road;
-    const u32 dir = isRoad ? DirectionBetween(previous, cell) : GetCursorDir(editor);
+    const u32 dir = DirectionBetween(previous, cell);
     const SBlockPlacementCheck check =
         placed ? editor.CanPlaceBlock(*placed, cell, dir, false) : SBlockPlacementCheck{};
-    if (!isRoad) return check.CanPlace && editor.PlaceBlock(*placed, cell, dir);
-
     bool isDone = false;
     if (check.CanPlace) {
         const CMwNodRef<CGameCtnBlock> former = GetGrid(editor).GetBlockAt(cell); // a road there stays
@@ -95,10 +93,21 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     return isDone;
 }
 
-bool PaintBlock(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& previous,
-                const GmNat3& cell)
+// A mouse may leave cells out, and go on across their corners: a road goes there on straight ways.
+bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell)
 {
-    const bool isDone = PlaceRoadPiece(editor, model, previous, cell);
+    const CMwNodRef<CGameCtnBlockInfo> model = editor.CurrentBlockInfo;
+    const u32 cursorDir = GetCursorDir(editor);
+    if (model->GetKind() != EBlockKind::Road || previous.y != cell.y)
+        return editor.CanPlaceBlock(*model, cell, cursorDir, false).CanPlace &&
+               editor.PlaceBlock(*model, cell, cursorDir);
+    bool isDone = false;
+    for (GmNat3 at = previous; at != cell;) {
+        const u32 dir = DirectionBetween(at, at.z != cell.z ? GmNat3{ at.x, at.y, cell.z } : cell);
+        const GmNat3 next = MoveBySide(at, dir);
+        isDone |= PlaceRoadPiece(editor, *model, at, next);
+        at = next;
+    }
     FixTransitions(editor);
     return isDone;
 }

@@ -7,6 +7,5 @@
 bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end);
 bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end);
 bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side);
-// One more cell of what is drawn step by step: joined to the one before when it is a road.
-bool PaintBlock(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& previous,
-                const GmNat3& cell);
+// What is drawn step by step goes on to another cell: a road is joined to the one before.
+bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell);

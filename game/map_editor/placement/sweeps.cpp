@@ -128,6 +128,19 @@ CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span
     return base;
 }
 
+CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
+                                               const GmInt3& offset)
+{
+    CGameCtnZoneGenealogy::SIds ids = column.GetStoredIds();
+    ids.ZoneIds = { CGameCtnCollection::MakeVoidFrontierId(common.GetLastZone()->ChildZoneId) };
+    for (size_t i = common.Zones.size(); i < column.Zones.size(); ++i) ids.ZoneIds.push_back(column.Zones[i]->ZoneId);
+    const CMwNodRef<CGameCtnAutoTerrain> terrain = new CGameCtnAutoTerrain;
+    terrain->Offset = offset;
+    terrain->Genealogy = new CGameCtnZoneGenealogy;
+    terrain->Genealogy->SetIds(std::move(ids));
+    return terrain;
+}
+
 static bool RemoveOffZoneInCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells)
 {
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;

@@ -47,5 +47,9 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells); // null: none
+// The ground of a column, for what brings it along: counted from what all its columns have in common, so that it can
+// also stand on other levels.
+CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
+                                               const GmInt3& offset);
 // Columns whose ground reaches into one of the cells.
 bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground);

@@ -78,21 +78,13 @@ void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
             m_Copy->UnitIdentifierLists.push_back({ list.Identifiers, FromCorner(unit->GetAbsoluteCoord()) });
 }
 
-// Counted from what all columns have in common: so it can also be placed on other levels.
 void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& base)
 {
     std::map<std::pair<u32, u32>, const CGameCtnZoneGenealogy*> columns;
     for (const GmNat3& cell : cells) columns.emplace(std::pair(cell.x, cell.z), m_Grid.GetTerrainCell(cell));
-    for (const auto& [place, column] : columns) {
-        CGameCtnZoneGenealogy::SIds ids = column->GetStoredIds();
-        ids.ZoneIds = { CGameCtnCollection::MakeVoidFrontierId(base.GetLastZone()->ChildZoneId) };
-        for (size_t i = base.Zones.size(); i < column->Zones.size(); ++i)
-            ids.ZoneIds.push_back(column->Zones[i]->ZoneId);
-        CGameCtnAutoTerrain& terrain = *m_Copy->AutoTerrains.emplace_back(new CGameCtnAutoTerrain);
-        terrain.Offset = { s32(place.first - m_Corner.x), 0, s32(place.second - m_Corner.z) };
-        terrain.Genealogy = new CGameCtnZoneGenealogy;
-        terrain.Genealogy->SetIds(std::move(ids));
-    }
+    for (const auto& [place, column] : columns)
+        m_Copy->AutoTerrains.push_back(
+            MakeAutoTerrain(*column, base, { s32(place.first - m_Corner.x), 0, s32(place.second - m_Corner.z) }));
     m_Copy->AutoTerrainHeightOffset = base.GetLastHeight() - s32(m_Corner.y);
 }
 

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <tuple>
 
-constexpr GmColor kBlue{ 0.05f, 0.05f, 0.17f }, kGreen{ 0.05f, 0.17f, 0.05f }, kRed{ 0.17f, 0.05f, 0.05f };
+constexpr GmColor kGreen{ 0.05f, 0.17f, 0.05f }, kRed{ 0.17f, 0.05f, 0.05f };
 constexpr GmColor kYellow{ 0.17f, 0.17f, 0 };
 static GmNat3 GetSizeOfBox(const GmNat3& min, const GmNat3& max)
 {
@@ -43,8 +43,8 @@ void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>&
 }
 
 // Only as much of the map as has some of them.
-static void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
-                      std::span<const GmNat3> cells)
+void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
+               std::span<const GmNat3> cells)
 {
     if (cells.empty()) return HideOutline(box);
     GmNat3 min = cells[0], max = cells[0];
@@ -119,7 +119,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor)
         return SGameCtnSubCell{ { x - min.Cell.x, y - min.Cell.y, z - min.Cell.z }, place.Sub }.CellToSubUnits(steps);
     };
     grid.FillBox({ fromCorner(min), fromCorner(max) }, 1);
-    ShowOutline(editor, editor.DragBox, kBlue, min.Cell, grid, steps);
+    ShowOutline(editor, editor.DragBox, kBlueOutline, min.Cell, grid, steps);
 }
 
 // What is selected.
@@ -156,5 +156,5 @@ void ShowUnderground(CGameCtnEditorCommon& editor)
         for (u32 z = 0; z < size.z; ++z)
             for (u32 y = 1; y < size.y && grid.GetHeightClassAt({ x, y, z }) == EHeightRelation::Below; ++y)
                 cells.push_back({ x, y, z });
-    ShowCells(editor, editor.UndergroundBox, kBlue, cells);
+    ShowCells(editor, editor.UndergroundBox, kBlueOutline, cells);
 }

@@ -7,7 +7,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
-#include "game/map_editor/editor_common.h"
+#include "game/map_editor/block_editor/icon_capture.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/selection.h"
@@ -56,5 +56,5 @@ void SaveSelection(CGameCtnEditorCommon& editor)
 {
     if (!CopySelection(editor)) return;
     editor.MacroBlockInfoToSave = editor.CopyPasteMacroBlockInfo.Get();
-    editor.SetStatus(EEditorStatus::SaveMacroblock);
+    TakeIcon(editor);
 }

@@ -2,6 +2,7 @@
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/input.h"
@@ -72,6 +73,12 @@ void CEditRequest::Place()
     case EPlaceMode::Macroblock:
     case EPlaceMode::CopyPaste:
         return PlaceMacroblock();
+    case EPlaceMode::Clips:
+    case EPlaceMode::Pylons:
+    case EPlaceMode::PylonColumns:
+    case EPlaceMode::Volume:
+        m_HasPlaced = m_Editor.BlockEditor && m_Editor.BlockEditor->Toggle(m_Cell, m_Event.To.Yaw.Dir);
+        return m_HasPlaced ? PlaySound(kPlaced) : void();
     default:
         return;
     }
@@ -167,7 +174,7 @@ void CEditRequest::Paint()
 {
     const GmNat3 from = m_Event.From.Coord;
     const bool isOneKind = m_Grid.GetHeightClassAt(from) == m_Grid.GetHeightClassAt(m_Cell);
-    if (isOneKind && PaintBlock(m_Editor, *m_Editor.CurrentBlockInfo, from, m_Cell)) {
+    if (isOneKind && PaintBlock(m_Editor, from, m_Cell)) {
         const u32 dir = DirectionBetween(from, m_Cell);
         if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.To.Yaw = { dir };
         return Finish(kPlaced);

@@ -56,21 +56,32 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     article->UpdateAmountString(true, true);
 }
 
+// The map tells how many there are of each: what stands already is of these.
+void CGameCtnEditorPuzzle::BuildInterface()
+{
+    CGameCtnEditorFree::BuildInterface();
+    for (const auto& block : Challenge->Blocks) OnBlockCounted(*block, true);
+}
+
 // A road that is there is only joined.
-bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& cell) const
+bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
+    u32 needed = 0;
+    for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
+        for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z) {
+            const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt({ x, to.y, z });
+            needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
+        }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(cell);
-    const bool isJoined = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
-    return !isJoined && (!article || article->NbAvailableCurrent == 0);
+    return needed > (article ? article->NbAvailableCurrent : 0);
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                          bool noDestruction)
 {
     SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
-    if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell)) return check;
+    if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell, cell)) return check;
     check.CanPlace = Refuse(&check.Reason, u"Out of stock!"); // it is still shown as it would stand
     check.Dir = dir;
     return check;
@@ -85,7 +96,7 @@ CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGam
     const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(place.Coord);
     const bool isRoad = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
     if (!model.IsTerrain() && !isRoad) RemoveOverlappedBlocks(*this, model, place.Coord, place.Dir);
-    if (place.Editable && !model.IsPillar && IsOutOfStock(model, place.Coord)) return nullptr;
+    if (place.Editable && !model.IsPillar && IsOutOfStock(model, place.Coord, place.Coord)) return nullptr;
     return CGameCtnEditorFree::PlaceBlockAt(model, skin, place, fixesNeighbours, withPillars);
 }
 

@@ -9,6 +9,7 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     explicit CGameCtnEditorPuzzle(EMapEditor kind = EMapEditor::Puzzle) : CGameCtnEditorFree(kind, 0) {}
 
     SGameCtnEditorSetup GetDefaultSetup() const override; // at the start
+    void BuildInterface() override;
     void LoadBlocksFromMap(CGameCtnChallenge& map) override;
     SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                        bool noDestruction) override;
@@ -16,6 +17,6 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
                                 bool fixesNeighbours, bool withPillars) override;
     bool RemoveBlock(CGameCtnBlock& block, bool records) override;
     bool SweepBlocks(bool saves) override;
-    bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& cell) const override;
+    bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
     void OnBlockCounted(const CGameCtnBlock& block, bool isPlaced) override;
 };

@@ -6,16 +6,23 @@
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
+#include "game/map/catalog/collector_list.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/roads.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/resources.h"
+#include "game/scene/stage/map_stage.h"
+#include "hms/item.h"
 #include "plug/sound/sound.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
+#include "tests/game_stage.h"
 #include "tests/map_placement.h"
+#include "tests/recording_viewport.h"
+#include "tests/staged_map.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -157,6 +164,19 @@ TEST_F(MapBuilding, KeysDrawWhileTheyAreHeld)
     EXPECT_EQ(Count(*Environment.Road), 4u);
 }
 
+TEST_F(MapBuilding, RoadsFollowAFastMouse)
+{
+    GetEditor().SelectBlockModel(Environment.Road.Get());
+    Click({ 5, 2, 5 });
+    EXPECT_TRUE(PaintBlock(GetEditor(), { 5, 2, 5 }, { 7, 2, 6 }));
+    ASSERT_EQ(Count(*Environment.Road), 4u);
+    const auto isJoined = [&](const GmNat3& cell, u32 side) {
+        return Grid().AreClipsMatched(*Grid().GetBlockAt(cell), side);
+    };
+    for (const auto& block : Map->Blocks) EXPECT_LT(u32(block->Dir), 4u);
+    EXPECT_TRUE(isJoined({ 5, 2, 5 }, kNorth) && isJoined({ 5, 2, 6 }, kWest) && isJoined({ 6, 2, 6 }, kWest));
+}
+
 TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
 {
     GetEditor().SetPlaceMode(EPlaceMode::Terraform);
@@ -239,6 +259,22 @@ TEST_F(MapBuilding, ClicksShowTheNextLook)
     EXPECT_EQ(Count(house), 1u);
 }
 
+TEST_F(MapBuilding, ClicksShapeABlockModel)
+{
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
+    model->OnCreate();
+    Point({ 5, 2, 5 });
+    GetEditor().EditBlockModel(model.Get());
+    Click({ 6, 2, 5 });
+    EXPECT_EQ(model->VariantBaseGround->BlockUnitInfos.size(), 2u);
+    Press(EMapAction(u32(EMapAction::ChooseIcon1) + 1));
+    EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
+    GetEditor().SetStatus(EEditorStatus::Save);
+    EXPECT_EQ(Count(*model), 0u) << "it is no part of the map";
+    GetEditor().SetStatus(EEditorStatus::Running);
+    EXPECT_EQ(Count(*model), 1u);
+}
+
 TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
 {
     const auto lamp = AddItem("Lamp", {});
@@ -252,6 +288,33 @@ TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
     const CGameCtnAnchoredObject& item = *Map->AnchoredObjects[0];
     EXPECT_NEAR(item.Yaw, -2.356194f, 1e-5f);
     EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
+}
+
+TEST_F(MapBuilding, ItemsOnOthersAreLinkedToThem)
+{
+    SGameStage shown;
+    CRecordingViewport viewport;
+    App->Viewport = &viewport;
+    CGameCtnEditorCommon& editor = GetEditor();
+    const CMwNodLink<CGameScene> former = editor.GameScene;
+    editor.GameScene = shown.Game.Get();
+    shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *Map);
+    const auto post = AddItem("Post", {});
+    post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
+    CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor, *post, { .Position = { 200, 20, 200 } });
+    ASSERT_TRUE(standing);
+    viewport.Picker->Result.Corpus = shown.Game->Stage->GetItemMobil(*standing)->Item->GetCorpora()[0];
+    viewport.Picker->Result.PickPosZ = { 200, 23, 200 };
+    editor.SetPlaceMode(EPlaceMode::Item);
+    editor.SelectObjectModel(post.Get());
+    Click({ 6, 2, 6 });
+    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
+    const CGameCtnAnchoredObject& item = *Map->AnchoredObjects.back();
+    EXPECT_EQ(item.BlockUnitCoord, CGameCtnAnchoredObject::kNoCell);
+    EXPECT_EQ(item.GetLinkedObjects(), (std::vector{ standing }));
+    shown.Game->Stage = nullptr;
+    editor.GameScene = former;
+    App->Viewport = nullptr;
 }
 
 TEST_F(MapBuilding, StockFollowsWhatStands)
@@ -272,6 +335,11 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     EXPECT_EQ(houses.NbAvailableCurrent, 1u);
     EXPECT_FALSE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 1, 2, 1 }), true)) << "it came with the map";
 
+    // All that is drawn at once.
+    EXPECT_FALSE(CanPlaceBlockInRect(GetEditor(), house, { 9, 2, 9 }, { 10, 2, 10 }));
+    EXPECT_TRUE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 12 }));
+    EXPECT_FALSE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 13 }));
+
     // Whatever happens, nothing is lost or won.
     std::mt19937 random{ 16 };
     for (u32 i = 0; i < 200; ++i) {
@@ -290,6 +358,20 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     GetEditor().SweepBlocks(true);
     EXPECT_EQ(Count(house), 1u);
     EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
+}
+
+TEST_F(MapBuilding, StockIsWhatAnotherEditorHasLeft)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    Map->BlockStock->SetCount(house.Ident, 3);
+    const CGameCtnArticle& houses = *Environment.Ground.Collection->FindBlockInfoArticle(house.Ident);
+    for (const u32 x : { 5, 7 }) {
+        Edit(new CGameCtnEditorPuzzle);
+        GetEditor().SelectBlockModel(&house);
+        Click({ x, 2, 5 });
+    }
+    EXPECT_EQ(houses.NbAvailableCurrent, 1u);
+    EXPECT_EQ(houses.NbAvailableMax, 3u);
 }
 
 TEST_F(MapBuilding, BlocksOfTheMapStay)

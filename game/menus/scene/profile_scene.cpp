@@ -79,10 +79,10 @@ void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SStand& st
     GetScene()->AddObject(*vehicle, { place });
 
     if (!GetCamera()) return;
-    const GmVec3 target = { 0, stand.HeightFactor * size.y, 0 };
+    m_Target = { 0, stand.HeightFactor * size.y, 0 };
     const float distance = stand.CameraDistance > 0
                                ? stand.CameraDistance
                                : 2 * std::sqrt(size.x * size.x + 0.01f * size.y * size.y + size.z * size.z);
-    const GmVec3 eye = { target.x, target.y + std::tan(stand.CameraPitch) * distance, -distance };
-    GetCamera()->SetLocation(GmIso4().SetLookAt(eye, target));
+    const GmVec3 eye = { m_Target.x, m_Target.y + std::tan(stand.CameraPitch) * distance, -distance };
+    GetCamera()->SetLocation(GmIso4().SetLookAt(eye, m_Target));
 }

@@ -26,9 +26,11 @@ public:
     static SStand GetStand(const CGameCtnObjectInfo& vehicle);
     void SetVehicle(CSceneMobil* vehicle, const SStand& stand);
     CSceneMobil* GetVehicle() const { return m_Vehicle.Get(); }
+    const GmVec3& GetTarget() const { return m_Target; } // that the camera looks at
 
 private:
     CMwNodRef<CSceneMobil> m_Vehicle;
+    GmVec3 m_Target;
     CMwNodRef<CGameCtnPainterSetting> m_Setting;
     std::unique_ptr<CSystemFidParameters::CPush> m_Remapping;
 };

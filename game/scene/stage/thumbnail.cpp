@@ -34,19 +34,25 @@ private:
 
 } // namespace
 
-CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport, u32 size)
+CMwNodRef<CPlugBitmap> NewCameraBitmap(CSceneCamera& camera, CHmsViewport& viewport, u32 size)
 {
     const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
     render->Camera = &camera.GetHmsCamera();
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     bitmap->InitAsRenderTarget(size, size, false, false);
     bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
+    viewport.CreateBitmap(*bitmap);
+    return bitmap;
+}
+
+CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport, u32 size)
+{
     const auto* const scene = camera.Scene && camera.Scene->IsKindOf(ClassIdOf<CScene3d>)
                                   ? static_cast<const CScene3d*>(camera.Scene)
                                   : nullptr;
     CSceneFx* const tones = scene ? scene->GetSceneFx(ClassIdOf<CSceneFxToneMapping>) : nullptr;
     if (tones) static_cast<CSceneFxToneMapping*>(tones)->ResetAdaptation();
-    viewport.CreateBitmap(*bitmap);
+    const CMwNodRef<CPlugBitmap> bitmap = NewCameraBitmap(camera, viewport, size);
     viewport.RenderCameraAlone(camera.GetHmsCamera());
     return bitmap->Image && bitmap->Image->IsInSystemMemory() ? bitmap->Image : nullptr;
 }

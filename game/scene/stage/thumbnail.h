@@ -2,6 +2,8 @@
 
 #include "core/nod.h"
 
+// A square of what the camera sees, drawn anew with each frame.
+CMwNodRef<CPlugBitmap> NewCameraBitmap(CSceneCamera& camera, CHmsViewport& viewport, u32 size);
 CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport,
                                       u32 size); // null without a renderer
 // The picture of a map, from where its thumbnail camera stands. Without a renderer, or somebody who packs pictures,

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+
+class CPlugVehiclePhyModel;
+class SVehicleVis;
+struct SCharVisInstance;
+
+// What the skin chooser shows of a vehicle or a character besides its skin. Artists try there all that a skin has.
+struct SGameSkinChooserPreview {
+    static constexpr u32 kTurntablePeriod = 20000; // ms
+    static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
+
+    // Of both.
+    bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;
+    bool Night = false, Visual = true;
+    bool Turntable = true;
+    u32 TurntableTime = 0; // ms into the turn
+
+    // Of vehicles.
+    u32 Quality = 2;
+    bool Damaged = false, Dirty = false, Open = false, Detached = false;
+    bool WheelsRotate = false, DamperCompression = false, Brake = false, Refs = false;
+    bool ExhaustFlame = false; // in the next frame
+
+    // Of characters.
+    u32 Lod = 0; // 0: as the distance asks
+    u32 Team = 0, Evolution = 0;
+    u32 EnergyStep = 4; // quarters
+    bool Speaking = false, RefPose = false, Eliminated = false;
+
+    static float GetWave(u32 timeMs); // from -1 to 1 and back in three seconds
+    void PoseVehicle(SVehicleVis& vehicle, const CPlugVehiclePhyModel& model, const GmIso4& place, u32 timeMs,
+                     float period) const;
+    void PoseCharacter(SCharVisInstance& character) const;
+};

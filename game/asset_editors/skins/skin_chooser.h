@@ -1,0 +1,90 @@
+#pragma once
+
+#include "game/asset_editors/skins/skin_preview.h"
+#include "game/identifier.h"
+
+class CControlListItem;
+
+// What a player drives, and how it looks.
+struct SGameVehicleSkin {
+    SGameCtnIdentifier Vehicle;
+    CMwNodRef<CSystemPackDesc> Skin = {}; // null: none is chosen
+};
+
+// Lets the player choose a skin for each of his vehicles: a grid of them, one of the skins of the current one, and
+// beside them what it looks like. Artists try their skins here.
+class CGameMenuSkinChooser : public CMwNod {
+    MW_CLASS(CGameMenuSkinChooser, CMwNod)
+
+    struct SQuestion {
+        std::vector<SGameVehicleSkin> Choices; // those that the catalogue does not know are left out
+        SGameCtnIdentifier Current = {};       // is shown first
+        bool AnySkin = false;                  // also those that nobody could drive with: for painters
+    };
+    // The card has a grid in "FrameVehicles" and one in "FrameSkins", set up for the cards of GetCardStyle.
+    CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
+                         const SQuestion& question);
+    ~CGameMenuSkinChooser() override;
+    static CFastString GetCardStyle(CMwNod* nod);
+    CGameControlGridCard* GetVehicleGrid() const; // null where there is one vehicle alone
+    CGameControlGridCard* GetSkinGrid() const { return FindGrid("FrameSkins"); }
+
+    bool OnInputEvent(const SInputValue& event);
+    void Update(u32 timeMs); // each frame
+
+    void SelectVehicle(u32 index);
+    void SelectSkin(CSystemPackDesc* skin);
+    void OnVehicleGridSelect();
+    void OnSkinGridSelect();
+    void ApplySkinToAll(); // who has it
+
+    CGameCtnArticle* GetArticle() const; // of the current vehicle; null without any
+    CSystemPackDesc* GetSkin() const;
+    std::vector<SGameVehicleSkin> GetChoices() const;
+    static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin); // what is wrong with it
+    CFastStringInt TakeMessage() { return std::exchange(m_Message, {}); }
+
+    CSkinPreview Preview;
+
+private:
+    struct SVehicle {
+        CMwNodRef<CGameCtnArticle> Article;
+        CMwNodRef<CGameCtnObjectInfo> Info;
+        CMwNodRef<CSystemPackDesc> Choice;
+    };
+    struct SShortcut;
+    static std::span<const SShortcut> GetShortcuts();
+    bool IsMeant(const SShortcut& shortcut) const; // for what is shown
+
+    CScene3d* GetScene() const { return Preview.GetScene(); }
+    CGameControlGridCard* FindGrid(const char* frame) const;
+    void FillSkins();
+    void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
+    bool IsOfferedToOthers(const CSystemPackDesc* skin) const;
+    u32 GetSkinIndex() const; // among the items
+    void RunPending();
+    CFastStringInt GetHelp() const;
+
+    // What the shortcuts do.
+    template <auto Setting> void Toggle() { Preview.Settings.*Setting = !(Preview.Settings.*Setting); }
+    template <auto Setting, u32 Count, u32 Step = 1> void Next()
+    {
+        Preview.Settings.*Setting = (Preview.Settings.*Setting + Step) % Count;
+    }
+    template <int Way> void StepSkin();
+    template <u32 Step> void StepQuality();
+    template <int Way> void StepLod();
+    template <u32 Type> void PostEvent() { Preview.PostEvent(Type); }
+    void Reload() { SelectVehicle(m_Current); }
+    void ExportSkinAsDds();
+
+    const CMwNodLink<CGameCtnApp> m_App;
+    const CMwNodLink<CControlContainer> m_Card;
+    const bool m_AnySkin;
+    std::vector<SVehicle> m_Vehicles;
+    u32 m_Current = 0;
+    std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 is the skin
+    CMwNodRef<CSystemPackDesc> m_Skin;
+    std::vector<const SShortcut*> m_Pending;
+    CFastStringInt m_Message; // for the player
+};

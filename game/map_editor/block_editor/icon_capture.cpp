@@ -1,0 +1,216 @@
+#include "game/map_editor/block_editor/icon_capture.h"
+
+#include "core/log.h"
+#include "game/application/ctn_app.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/block_editor/block_editor.h"
+#include "game/map_editor/parts.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/thumbnail.h"
+#include "hms/item.h"
+#include "hms/view/viewport.h"
+#include "plug/file/file_tga.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size)
+{
+    constexpr float kDepthMargin = 1.1f;
+    SIconView view;
+    static_cast<GmMat3&>(view.Location) = GmMat3().SetFromDir({ 1, -1, 1 }).RotateY(float(quarterTurns) * kPi / 2);
+    view.Location.Transl = target;
+    if (points.empty()) return view;
+    GmVec3 min = GmVec3(points[0]).InverseTransform(view.Location), max = min;
+    for (GmVec3 point : points) {
+        point.InverseTransform(view.Location);
+        min = { std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z) };
+        max = { std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z) };
+    }
+    view.Box.SetMinMax(min, max);
+    GmVec3& half = view.Box.HalfDiag;
+    half.x = half.y = std::max(half.x, half.y) * float(size + 1) / float(size);
+    half.z *= kDepthMargin;
+    return view;
+}
+
+static void Show(const CSceneMobil* mobil)
+{
+    if (mobil) mobil->Item->SetVIdFlags(WithVId(mobil->Item->VIdFlags, kVIdHideAlways, false));
+}
+
+CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
+    : m_Editor(editor), m_Subject(editor.GetEditedCollector()), m_Camera(new CSceneCamera)
+{
+    if (CScene3d* const scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr) scene->AddObject(*m_Camera);
+    editor.HideSceneMobils();
+    ShowBlocks();
+    if (editor.BlockEditor)
+        ShowClips();
+    else
+        ShowItems();
+    Aim();
+}
+
+CIconCapture::~CIconCapture()
+{
+    m_Editor.ShowSceneMobils();
+    m_Camera->RemoveFromScene();
+}
+
+CSceneCamera& CIconCapture::GetCamera() const { return *m_Camera; }
+
+// What is seen.
+
+bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
+{
+    if (m_Editor.BlockEditor) return &block == m_Editor.BlockEditor_PreviewBlock.Get();
+    return !block.IsTerrain() && !block.IsClip() && !block.BlockUnits.empty() &&
+           std::ranges::count(m_Editor.SelectedCoords, block.BlockUnits[0]->GetAbsoluteCoord());
+}
+
+void CIconCapture::ShowBlocks()
+{
+    const SGameCtnGrid& cells = GetGrid(m_Editor).GetCells();
+    const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
+    for (const auto& block : m_Editor.Challenge->Blocks) {
+        if (!IsSubject(*block)) continue;
+        Show(block->Mobil.Get());
+        for (const auto& mobil : block->ExtraMobils) Show(mobil.Get());
+        for (const auto& unit : block->BlockUnits) {
+            const GmVec3 floor = cells.CellCenterToWorld(unit->GetAbsoluteCoord());
+            const auto corners = GmBoxAligned{ floor + GmVec3{ 0, half.y, 0 }, half }.GetCorners();
+            m_Points.insert(m_Points.end(), corners.begin(), corners.end());
+        }
+    }
+}
+
+// As far as they close the block.
+void CIconCapture::ShowClips() const
+{
+    const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();
+    for (u32 i = 0; block && i < block->BlockUnits.size(); ++i)
+        for (u32 side = 0; side < 4; ++side) {
+            if (!block->BlockUnits[i]->GetClip(side)) continue;
+            const GmNat3 beside = MoveBySide(block->BlockUnits[i]->GetAbsoluteCoord(), side);
+            const CGameCtnBlock* const clip = GetGrid(m_Editor).GetBlockAt(beside);
+            if (clip && clip->IsClip()) Show(clip->ExtraMobils[OppositeSide(side)].Get());
+        }
+}
+
+void CIconCapture::ShowItems()
+{
+    const CMapStage* const stage = m_Editor.GameScene ? m_Editor.GameScene->Stage.get() : nullptr;
+    std::vector<const CGameCtnAnchoredObject*> items;
+    std::unordered_set<const CGameCtnAnchoredObject*> known;
+    const auto add = [&](const CGameCtnAnchoredObject* item) {
+        if (known.insert(item).second) items.push_back(item);
+    };
+    for (const auto& item : m_Editor.Challenge->AnchoredObjects)
+        if (std::ranges::count(m_Editor.SelectedCoords, item->BlockUnitCoord)) add(item.Get());
+    for (size_t i = 0; i < items.size(); ++i) {
+        std::ranges::for_each(items[i]->GetLinkedObjects(), add);
+        const CSceneMobil* const mobil = stage ? stage->GetItemMobil(*items[i]) : nullptr;
+        Show(mobil);
+        if (mobil && mobil->GetTree()) AddPoints(*mobil->GetTree(), mobil->GetLocation());
+    }
+}
+
+void CIconCapture::AddPoints(const CPlugTree& tree, const GmIso4& place)
+{
+    const GmIso4 location = tree.Flags.UseLocation ? GmIso4().SetMult(tree.Location, place) : place;
+    if (tree.Visual) {
+        const auto points = std::as_const(*tree.Visual).FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+        for (u32 i = 0; points && i < points.Count; ++i) m_Points.push_back(GmVec3(points[i]).MultIso4(location));
+    }
+    for (const auto& child : tree.GetChilds()) AddPoints(*child, location);
+}
+
+// The picture.
+
+void CIconCapture::Aim() const
+{
+    if (m_Points.empty() || !m_Subject) return;
+    const CMapGrid& grid = GetGrid(m_Editor);
+    const GmNat3 size = grid.GetSize();
+    const auto* const ground = grid.GetTerrainCell({ size.x / 2, 0, size.z / 2 });
+    const GmNat3 middle{ size.x / 2, ground ? u32(std::max(ground->BottomHeight, 0)) : 0, size.z / 2 };
+    const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Placement->PreviewPlace.Coord : middle;
+    const GmVec3 target = grid.CoordToWorldCorner(cell) + GmVec3{ 0, grid.GetGroundOffset(), 0 };
+    const auto* const block = dynamic_cast<const CGameCtnBlockInfo*>(m_Subject.Get());
+    const CGameCtnCollector* const turned =
+        block && block->IconMacroBlockInfo ? block->IconMacroBlockInfo.Get() : m_Subject.Get();
+    const SIconView view = GetIconView(m_Points, target, turned->IconQuarterRotationY, kSize);
+    m_Camera->GetHmsCamera().SetLocationNow(view.Location);
+    m_Camera->GetHmsCamera().Projection.SetOrtho(view.Box);
+}
+
+void CIconCapture::Rotate()
+{
+    if (m_Subject) m_Subject->IconQuarterRotationY = (m_Subject->IconQuarterRotationY + 1) % 4;
+    Aim();
+}
+
+void CIconCapture::Store()
+{
+    CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
+    const CMwNodRef<CPlugFileImg> picture = viewport ? RenderPicture(*m_Camera, *viewport, kSize) : nullptr;
+    if (!picture || !m_Subject) return Log("[Map] There is no display to take an icon from");
+    if (CSystemFid* const file = m_Subject->IconFid.Fid.Get()) {
+        const CMwNodRef<CPlugFileTga> copy = new CPlugFileTga;
+        copy->SetPixels(picture->Layout(), picture->Pixels());
+        copy->IsTopFirst = picture->IsTopFirst;
+        if (CSystemArchiveNod::SaveNodToFid(*file, *copy)) m_Subject->IconFid.Set(copy.Get());
+        return;
+    }
+    auto icon = std::make_unique<SGameCtnCollectorIcon>();
+    icon->Width = u16(picture->Layout().Width);
+    icon->Height = u16(picture->Layout().Height);
+    for (u32 y = 0; y < icon->Height; ++y)
+        for (u32 x = 0; x < icon->Width; ++x) icon->Pixels.push_back(picture->GetPixel(x, y));
+    m_Subject->IconCache = std::move(icon);
+}
+
+// The dialog.
+
+static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
+{
+    if (const auto capture = std::exchange(editor.IconCapture, nullptr); capture && saves) capture->Store();
+    if (editor.EditorInterface) editor.GetScreen()->ShowIcon(nullptr);
+    if (editor.BlockEditor) {
+        if (saves) editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Placement->PreviewPlace.IsGround;
+        return;
+    }
+    if (saves && editor.MacroBlockInfoToSave)
+        editor.SetStatus(EEditorStatus::SaveMacroblock);
+    else
+        editor.MacroBlockInfoToSave = {};
+}
+
+void TakeIcon(CGameCtnEditorCommon& editor)
+{
+    editor.IconCapture = std::make_shared<CIconCapture>(editor);
+    if (!editor.EditorInterface || !editor.GetScreen()->ShowIcon(&editor.IconCapture->GetCamera()))
+        EndIconCapture(editor, true);
+}
+
+void RotateIcon(CGameCtnEditorCommon& editor)
+{
+    if (editor.IconCapture) editor.IconCapture->Rotate();
+}
+
+void SaveIcon(CGameCtnEditorCommon& editor)
+{
+    if (editor.IconCapture) EndIconCapture(editor, true);
+}
+
+void CancelIcon(CGameCtnEditorCommon& editor)
+{
+    if (editor.IconCapture) EndIconCapture(editor, false);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "game/map_editor/editor_common.h"
+
+class CPlugTree;
+
+// How a block or macroblock is seen for its icon: from above a corner, as large as it can be.
+struct SIconView {
+    GmIso4 Location;
+    GmBoxAligned Box; // that the camera shows, from there
+};
+SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size);
+
+// While the user looks at the icon of what he has made on the map: the block model that he edits, or the macroblock
+// that he saves. All else is hidden.
+class CIconCapture {
+public:
+    static constexpr u32 kSize = 128;
+    explicit CIconCapture(CGameCtnEditorCommon& editor);
+    CIconCapture(const CIconCapture&) = delete;
+    ~CIconCapture();
+
+    CSceneCamera& GetCamera() const;
+    void Rotate(); // by a quarter
+    void Store();  // a model without picture keeps what it has
+
+private:
+    bool IsSubject(const CGameCtnBlock& block) const;
+    void ShowBlocks();
+    void ShowClips() const;
+    void ShowItems();
+    void AddPoints(const CPlugTree& tree, const GmIso4& place);
+    void Aim() const;
+
+    CGameCtnEditorCommon& m_Editor;
+    const CMwNodRef<CGameCtnCollector> m_Subject;
+    const CMwNodRef<CSceneCamera> m_Camera;
+    std::vector<GmVec3> m_Points; // that the picture has to show
+};
+
+// A screen without the dialog, or nobody to see it, has no icon to offer: then what follows it comes at once.
+void TakeIcon(CGameCtnEditorCommon& editor);
+void RotateIcon(CGameCtnEditorCommon& editor);
+void SaveIcon(CGameCtnEditorCommon& editor); // a macroblock is then saved with it
+void CancelIcon(CGameCtnEditorCommon& editor);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/menu_pages/local/local_players.h"
+#include "game/menus/menus_part.h"
+
+class CGameControlGridCard;
+
+// Players who take turns at one machine: who they are, and whether time or a number of rounds ends their game. The
+// profile of the one who makes it remembers that.
+class CHotSeatPage : public CGameMenusPart {
+    MW_PART(CHotSeatPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for, with the result 10; false: he has a seat
+
+private:
+    enum class EMode : u32 { TimeLimit, Rounds };
+
+    void MenuHotSeatCreate();
+    void MenuHotSeatCreate_Start();
+    void MenuHotSeatCreate_LoadSettings();
+    void MenuHotSeatCreate_OnBack();
+    void MenuHotSeatCreate_OnOk();
+    EMode GetMode() const { return m_Mode; }
+    void SwitchMode(const EMode&);
+    void ShowMode();
+
+    void LoadPlayers();
+    void ShowPlayers();
+    void OnSeatPicked();
+    void OnCardCreated(CControlBase* card);
+    void OnPlayerRemoved();
+    CGameControlGridCard* FindGrid() const;
+
+    EMode m_Mode = EMode::TimeLimit;
+    u32 HotSeatTime = 15000, HotSeatTries = 5;
+    bool m_AreSettingsLoaded = false;
+    FSeats m_Seats;
+    u32 m_AskedSeat = 0;
+};

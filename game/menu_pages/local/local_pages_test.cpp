@@ -1,0 +1,411 @@
+#include "control/values/enum.h"
+#include "game/application/flow.h"
+#include "game/application/local_game.h"
+#include "game/cards/kinds/profile.h"
+#include "game/dialogs/editing/map_browser.h"
+#include "game/map/document/map_kinds.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menu_pages/local/replay_browser.h"
+#include "game/menu_pages/local/screen_devices.h"
+#include "game/menu_pages/local/split_screen_pages.h"
+#include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "input/device.h"
+#include "tests/online_menus.h"
+
+namespace {
+
+// Ann plays. She and others have profiles on this machine.
+struct LocalPages : testing::Test, SOnlineMenus {
+    LocalPages()
+    {
+        Menus->Menus = NewMenu(R"(FrameMain:
+            FrameEditors: Button CardBack
+            FramePlayChallenge2: Button CardBack, Button ButtonOk
+            FrameMultiLocal: Button ButtonCancel, Button ButtonOk, Button ButtonPlayersCount2, Button ButtonPlayersCount3
+            FrameHotSeatCreate: Button CardBack, Button CardOk, Frame FrameTimeLimit, Frame FrameRounds
+            FrameSplitScreen: Button CardBack, Button ButtonContinue, Frame FrameGridProfiles, Frame FrameScreens, Label LabelKeyboardWarning
+            FrameViewReplay2: Button CardBack, Button CardOk, Button ButtonSelectAll, Button ButtonRefresh)");
+        Profile->ProfileName = "ann";
+        Game->PlayerProfiles = { Profile };
+        for (const char* card :
+             { "Profile", "ProfileAsk", "ProfileVerySmall", "ProfileVerySmallAsk", "MultiLocalPlayer" })
+            AddCardType(card, ClassIdOf<CGameControlCardProfile>, { "ButtonSelection", "ButtonRemove" });
+        for (const char* card : { "Replay", "ReplayDir" })
+            AddCardType(card, ClassIdOf<CGameControlCardCtnReplayRecordInfo>, { "ButtonSelection" });
+        AddCardType("ClassicChallengeInfo", ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection" });
+        AddCardType("InputDevice", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+    }
+    ~LocalPages() override { ReplayRecordInfos().DeleteAll(); }
+
+    CGameControlGridCard& AddPageGrid(const char* frame, const char* name)
+    {
+        return AddGrid(Menus->FindPage(frame), name);
+    }
+    void AddPlayers(std::initializer_list<const char*> names)
+    {
+        for (const char* name : names) {
+            const CMwNodRef<CGamePlayerProfile> player = new CGamePlayerProfile;
+            player->Init();
+            player->ProfileName = name;
+            Game->PlayerProfiles.push_back(player);
+        }
+    }
+    template <class List> static std::string Names(const List& players)
+    {
+        std::string names;
+        for (const auto& player : players)
+            names += player ? static_cast<const CGamePlayerProfile&>(*player.Get()).ProfileName + ' ' : "- ";
+        return names;
+    }
+    CFastString GetPage() const { return GetShown(Menus->Menus); }
+    void PressPage(const char* control) { Press(Menus->Menus, control); }
+};
+
+// a and b, and c in a folder of its own.
+struct ReplayPages : LocalPages {
+    ReplayPages() : Grid(AddPageGrid("FrameViewReplay2", "GridReplays"))
+    {
+        const std::vector<u8> file = SaveFile(*CMwNodRef(new CGameCtnReplayRecord));
+        for (const char* name : { "a", "b", "Cup/c" })
+            Disk.Write("user/Replays/" + std::string(name) + ".Replay.Kvz",
+                       { reinterpret_cast<const char*>(file.data()), file.size() });
+        ReplayRecordInfos().RefreshReplayInfos();
+        Menus->ShowPage(9);
+    }
+    std::string GetListed() const
+    {
+        std::string names;
+        for (const auto& replay : Grid.GetNodsToDisplay()) names += ToUtf8(static_cast<CGameFid&>(*replay).Name) + ' ';
+        return names;
+    }
+    std::string GetChosen() const
+    {
+        std::string names;
+        for (const auto& replay : Menus->ReplayInfos) names += ToUtf8(replay->Name) + ' ';
+        return names;
+    }
+    std::string GetMarked() const
+    {
+        std::string names;
+        for (const auto& info : ReplayRecordInfos().GetInfos())
+            if (info->Selected) names += ToUtf8(info->Name) + ' ';
+        return names;
+    }
+
+    CGameControlGridCard& Grid;
+};
+
+} // namespace
+
+TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
+{
+    ASSERT_EQ(GetListed(), "Cup\\ a b ");
+    PressPage("CardOk");
+    EXPECT_EQ(GetMessage(), "You must select at least one replay!");
+    Reply("ButtonOk");
+    EXPECT_EQ(Menus->MenuResult, 0u);
+    PressOnCard(Grid, 2);
+    PressOnCard(Grid, 1);
+    PressPage("CardOk");
+    EXPECT_EQ(Menus->MenuResult, 3u);
+    EXPECT_EQ(GetChosen(), "a b ");
+    EXPECT_EQ(GetMarked(), "");
+
+    Menus->ShowPage(9);
+    PressPage("ButtonSelectAll");
+    EXPECT_EQ(GetMarked(), "a b ");
+    PressPage("ButtonSelectAll");
+    EXPECT_EQ(GetMarked(), "");
+    PressPage("CardBack");
+    EXPECT_EQ(GetPage(), "FrameEditors");
+}
+
+// To race against it. Whoever takes his choice back can choose it again.
+TEST_F(ReplayPages, OneIsChosenForAGameAtThisMachine)
+{
+    Menus->CurrentPage = 27;
+    Menus->Part<CReplayBrowser>().MenuReplay_Open(false, false);
+    for (const char* marked : { "b ", "", "b " }) {
+        PressOnCard(Grid, 2);
+        EXPECT_EQ(GetMarked(), marked);
+    }
+    PressOnCard(Grid, 1);
+    EXPECT_EQ(GetMarked(), "a ");
+    PressPage("CardOk");
+    EXPECT_EQ(Menus->MenuResult, 6u);
+    EXPECT_EQ(Game->PendingReplayInfo->Name, u"a");
+}
+
+TEST_F(ReplayPages, FoldersAreWalkedThroughOrListedAsOne)
+{
+    PressOnCard(Grid, 0);
+    EXPECT_EQ(GetListed(), "c ");
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuReplay_CurPath"), u"Cup\\");
+    Menus->RunAction("MenuReplay_OnPathUp");
+    Menus->RunAction("MenuReplay_OnPathUp");
+    EXPECT_EQ(GetListed(), "Cup\\ a b ");
+
+    EXPECT_EQ(Menus->SetMemberText("MenuReplay_Flatten", u"1"), kParamDone);
+    EXPECT_EQ(GetListed(), "a b c ");
+    PressOnCard(Grid, 2); // looks at it
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuReplay_CurPath"), u"Cup\\");
+    PressPage("ButtonRefresh");
+    EXPECT_EQ(GetListed(), "a b c ");
+    EXPECT_EQ(Member<u32>(*Menus, "MenuReplay_ReplaysCount"), 3u);
+}
+
+// What can be done with a replay.
+
+TEST_F(LocalPages, ReplaysAreWatchedEditedOrDrivenAgain)
+{
+    const char* const controls[] = { "ButtonView",  "ButtonEdit",       "ButtonSimpleEdit", "ButtonPlay",
+                                     "ButtonBench", "ButtonShootVideo", "ButtonValidate",   "ButtonExportToValidate",
+                                     "ButtonBack" };
+    const u32 answers[] = { 58, 64, 65, 57, 61, 63, 60, 59, 30 };
+    std::string frame = "FrameDialogViewReplay2: Button ButtonExportChallengeAndReplay, Label LabelTitle";
+    for (const char* control : controls) frame += std::string(", Button ") + control;
+    Menus->Dialogs = NewMenu(frame);
+    const struct {
+        int GhostCount;
+        bool HasSamples;
+        const char* Usable;
+    } cases[] = {
+        { 0, false, "111111001" }, { 1, false, "000000101" }, { 1, true, "111111111" }, { 2, true, "111111001" }
+    };
+    for (const auto& [ghostCount, hasSamples, usable] : cases) {
+        Game->CurrentReplay = new CGameCtnReplayRecord;
+        for (int i = 0; i < ghostCount; ++i) {
+            CGameCtnGhost& ghost = *Game->CurrentReplay->Ghosts.emplace_back(new CGameCtnGhost);
+            ghost.Events.Duration = 1000;
+            if (hasSamples) ghost.EditSamples().Add(std::array<u8, 4>());
+        }
+        for (size_t i = 0; i < std::size(controls); ++i) {
+            CMwRoutineOf<u32> dialog = Game->Flow->DialogViewReplay();
+            ASSERT_EQ(GoOn(dialog), "FrameDialogViewReplay2");
+            EXPECT_EQ(Find(Menus->Dialogs, controls[i])->IsReadOnly, usable[i] == '0') << ghostCount << controls[i];
+            EXPECT_FALSE(Find(Menus->Dialogs, "ButtonExportChallengeAndReplay")->GetIsVisible());
+            Press(Menus->Dialogs, controls[i]);
+            if (usable[i] == '0') Press(Menus->Dialogs, "ButtonBack");
+            EXPECT_EQ(ResultOf(std::move(dialog)), usable[i] == '0' ? 30 : answers[i]);
+        }
+    }
+}
+
+// Taking turns.
+
+TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
+{
+    AddPlayers({ "bob", "eve" });
+    CGameControlGridCard& grid = AddPageGrid("FrameHotSeatCreate", "GridPlayerProfiles");
+    AddPageGrid("FramePlayChallenge2", "GridChallenges");
+    Profile->HotSeat.Mode = 7;
+    Menus->RunAction("MenuHotSeatCreate_Start");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann - - - - - - - ");
+    EXPECT_EQ(Member<u32>(*Menus, "HotSeatGameMode"), 1u);
+    EXPECT_TRUE(Find(Menus->Menus, "FrameRounds")->GetIsVisible());
+    PressPage("CardOk");
+    EXPECT_EQ(GetMessage(), "You need to select at least two players!");
+    Reply("ButtonOk");
+    PressPage("CardBack");
+    EXPECT_EQ(GetPage(), "FrameMultiLocal");
+
+    auto& stored = Profile->HotSeat.Players;
+    stored[0] = "eve", stored[3] = "ann", stored[5] = "bob", stored[6] = "gone", stored[7] = "bob";
+    Menus->RunAction("MenuHotSeatCreate_Start");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
+    PressPage("CardOk");
+    EXPECT_EQ(stored, (std::array<CFastString, 8>{ "eve", "ann", "bob" }));
+    EXPECT_EQ(Profile->HotSeat.Mode, 1u);
+    EXPECT_EQ(GetPage(), "FramePlayChallenge2");
+    EXPECT_TRUE(Menus->ChallengeChoice.MultiSelect);
+    EXPECT_EQ(Menus->CurrentPage, 4u);
+}
+
+TEST_F(LocalPages, SeveralPlayersPlaySeveralMaps)
+{
+    AddPlayers({ "bob" });
+    Profile->HotSeat.Players[1] = "bob";
+    CGameControlGridCard& grid = AddPageGrid("FramePlayChallenge2", "GridChallenges");
+    for (const char16_t* name : { u"Bay", u"Oasis", u"Reef" }) {
+        const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+        map->SetFid(&UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder)->AddFid(name));
+        map->Name = name;
+        map->Kind = EMapKind::Custom;
+        MapInfoCache().AddToCache(*map);
+    }
+    Menus->Part<CMapBrowser>().SetSource(CMapBrowser::kDefaultMaps);
+    Menus->RunAction("MenuHotSeatCreate_Start");
+    PressPage("CardOk");
+    ASSERT_EQ(grid.GetItemCount(), 3u);
+    PressOnCard(grid, 2);
+    PressOnCard(grid, 0);
+    PressPage("ButtonOk");
+    ASSERT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalPlaylist);
+    ASSERT_EQ(Game->Flow->Playlist.size(), 2u);
+    EXPECT_EQ(Game->Flow->Playlist[0]->Name, u"Reef");
+    MapInfoCache().ClearCache();
+}
+
+// Sharing the screen.
+
+TEST(ScreenPlaces, FollowTheWayTheScreenIsDivided)
+{
+    using enum EScorePosition;
+    const struct {
+        SPlayScreens Screens;
+        EScorePosition Score;
+        std::vector<GmVec2> Places;
+        GmVec2 Size, ScorePlace;
+    } cases[] = {
+        { { 2, false }, Left, { { 1, 0.5f }, { 0, 0.5f } }, { 1, 1 }, { 1, 0.5f } },
+        { { 2, true }, Right, { { 1, 0.5f }, { 1, 0 } }, { 2, 0.5f }, { -1, 0.5f } },
+        { { 3 }, Middle, { { 1, 0.5f }, { 1, 0 }, { 0, 0.5f }, { 0, 0 } }, { 1, 0.5f }, { 0, 0.5f } },
+    };
+    for (const auto& [screens, score, expected, size, scorePlace] : cases) {
+        const SScreenPlaces places = PlaceScreens({ 2, 1 }, screens, score);
+        EXPECT_EQ(places.Screens, expected);
+        EXPECT_EQ(places.ScreenSize, size);
+        EXPECT_EQ(places.Score, scorePlace);
+    }
+}
+
+namespace {
+
+struct SplitScreen : LocalPages {
+    SplitScreen()
+    {
+        auto& screens = *FindNamed<CControlContainer>(Menus->FindPage("FrameSplitScreen"), "FrameScreens");
+        for (const auto& [type, id] : { std::pair("Quad", "QuadBgScreens"), { "Quad", "QuadInactiveStyle" } }) {
+            const CMwNodRef<CControlBase> control = screens.CreateControlByTypeName(type);
+            control->Id = CMwId(id);
+            control->SetSize({ 2, 1 });
+            screens.AddControl(*control);
+        }
+        Screens = &screens;
+        auto* const grids = FindNamed<CControlContainer>(Menus->FindPage("FrameSplitScreen"), "FrameGridProfiles");
+        for (const char* name : { "Grid1", "Grid2", "Grid3", "Grid4" }) Grids.push_back(&AddGrid(grids, name));
+    }
+    std::string GetSeats() const
+    {
+        std::string names;
+        for (const CGameControlGridCard* grid : Grids)
+            names += grid->GetIsVisible() ? Names(grid->GetNodsToDisplay()) : "";
+        return names;
+    }
+    void Choose(const char* member) { EXPECT_EQ(Menus->SetMemberText(member, u"1"), kParamDone); }
+
+    CControlContainer* Screens = nullptr;
+    std::vector<CGameControlGridCard*> Grids;
+};
+
+} // namespace
+
+TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
+{
+    AddPlayers({ "bob" });
+    Menus->ShowPage(27);
+    PressPage("ButtonOk");
+    EXPECT_EQ(GetPage(), "FrameSplitScreen");
+    EXPECT_EQ(GetSeats(), "");
+    PressPage("ButtonContinue");
+    EXPECT_EQ(GetSeats(), "ann bob ");
+
+    AddPlayers({ "eve", "joe" });
+    Choose("SplitScreen_4Players");
+    EXPECT_EQ(GetSeats(), "ann bob - - ");
+    PressPage("ButtonContinue");
+    EXPECT_EQ(GetMessage(), "Every Player must select a Profile before continuing!");
+    Reply("ButtonOk");
+    PressOnCard(*Grids[3], 0);
+    EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 11u);
+    auto& pages = Menus->Part<CSplitScreenPages>();
+    EXPECT_FALSE(pages.SeatPlayer(*Profile));
+    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2]));
+    Menus->ShowPage(6); // as after any result
+    EXPECT_EQ(GetSeats(), "ann bob joe eve ");
+
+    Choose("SplitScreen_2Players");
+    PressOnCard(*Grids[1], 0);
+    EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees his former screen";
+    Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's is removed
+    Menus->ShowPage(6);
+    EXPECT_EQ(GetSeats(), "bob eve ");
+
+    Menus->MenuResult = 0;
+    PressPage("ButtonContinue");
+    EXPECT_EQ(GetPage(), "FramePlayChallenge2");
+    const CGameFlow::SSplitScreen& game = Game->Flow->SplitScreen;
+    ASSERT_EQ(game.Profiles.size(), 2u);
+    EXPECT_EQ(game.Profiles[1][0]->ProfileName, "eve");
+    EXPECT_TRUE(game.Screens.Count == 2 && game.Screens.AreStacked);
+}
+
+TEST_F(SplitScreen, IsShownInMiniature)
+{
+    Menus->ShowPage(5);
+    const auto count = [&](u32 classId, bool isUsable) {
+        return std::ranges::count_if(Screens->GetChilds(), [&](const auto& control) {
+            return control->IsKindOf(classId) && !control->IsReadOnly == isUsable;
+        });
+    };
+    const struct {
+        const char* Members[2];
+        int Usable, Free;
+    } cases[] = { { { "SplitScreen_3Players", "SplitScreen_ScoreMiddle" }, 3, 1 },
+                  { { "SplitScreen_4Players", "SplitScreen_SplitVertical" }, 4, 0 },
+                  { { "SplitScreen_2Players", "SplitScreen_SplitHorizontal" }, 2, 0 } };
+    for (const auto& [members, usable, free] : cases) {
+        for (const char* const member : members) Choose(member);
+        EXPECT_EQ(count(ClassIdOf<CControlButton>, true), usable);
+        EXPECT_EQ(count(ClassIdOf<CControlButton>, false), free);
+        EXPECT_TRUE(FindControlByName(Screens, "QuadInactiveStyle")) << "the looks stay";
+    }
+    EXPECT_TRUE(Member<bool>(*Menus, "SplitScreen_ScoreLeft")) << "in the middle both screens meet";
+    Menus->ShowPage(6);
+    EXPECT_EQ(count(ClassIdOf<CControlButton>, true), 0);
+}
+
+// Whoever has the device already gets the other one.
+TEST_F(SplitScreen, DevicesChangeHands)
+{
+    Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel");
+    CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
+    Menus->ShowPage(5);
+    const CControlBase* const warning = Find(Menus->Menus, "LabelKeyboardWarning");
+    EXPECT_FALSE(warning->GetIsVisible());
+    auto& devices = Menus->Part<CScreenDevices>();
+    CInputDevice* const keyboard =
+        std::ranges::find(Input->ConnectedDevices, EInputDeviceKind::Keyboard, [](const auto& device) {
+            return device->GetKind();
+        })->Get();
+    for (const char16_t* name : { u"Left", u"Right", u"Old" }) devices.Devices.push_back({ keyboard, 0, name, u"" });
+    Menus->RunAction("MenuSplitScreenControls_OnScreen2");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseInputDevice");
+    PressOnCard(grid, 0);
+    EXPECT_EQ(devices.GetDevice(0).Name, u"Right");
+    EXPECT_EQ(devices.GetDevice(1).Name, u"Left");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "");
+    EXPECT_TRUE(warning->GetIsVisible());
+}
+
+TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
+{
+    AddPlayers({ "bob", "eve" });
+    CGameControlGridCard& grid = AddPageGrid("FrameMultiLocal", "GridPlayers");
+    Menus->ShowPage(5);
+    PressPage("CardBack");
+    EXPECT_EQ(Menus->CurrentPage, 7u);
+    PressPage("CardBack");
+    EXPECT_EQ(Menus->CurrentPage, 27u);
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob ");
+    PressPage("ButtonPlayersCount3");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob eve ");
+    PressPage("ButtonPlayersCount2");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob ");
+    PressPage("ButtonCancel");
+    EXPECT_EQ(GetPage(), "FrameMain");
+}

@@ -1,0 +1,102 @@
+#include "core/fixed_slots.h"
+#include "core/text/format.h"
+#include "game/menu_pages/local/split_screen_pages.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+
+// Where games at one machine begin: who would play, and how many.
+class CMultiLocalPage : public CGameMenusPart {
+    MW_PART(CMultiLocalPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { EmptyPageGrid(FindGrid()); }
+
+private:
+    using FCounts = SFixedSlots<bool, CSplitScreenPages::kMostScreens - 1>; // two players and more; one is set
+
+    void MenuMultiLocal();
+    void MenuMultiLocal_OnBack();
+    void MenuMultiLocal_OnOk();
+    void MenuMultiLocal_OnConfigureInputs();
+    void OnCountPressed(const FCounts&);
+    void ShowPlayers();
+    CGameControlGridCard* FindGrid() const;
+
+    FCounts MenuMultiLocal_SetUsedPlayersCount;
+};
+
+// clang-format off
+MW_PART_TABLE(CMultiLocalPage, MenusPart<CMultiLocalPage>) = { 0x0B6, {
+    ACTION(MenuMultiLocal),
+    ACTION(MenuMultiLocal_OnBack),
+    ACTION(MenuMultiLocal_OnOk),
+    ACTION(MenuMultiLocal_OnConfigureInputs),
+    FIELD(MenuMultiLocal_SetUsedPlayersCount, SET(OnCountPressed)),
+} };
+// clang-format on
+
+CGameControlGridCard* CMultiLocalPage::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindPage("FrameMultiLocal"), "GridPlayers");
+}
+
+static CFastString NameLocalPlayerCard(CMwNod* player) { return player ? "MultiLocalPlayer" : "Empty"; }
+
+void CMultiLocalPage::MenuMultiLocal()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameMultiLocal");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonCancel", "MenuMultiLocal_OnBack" },
+                       { "ButtonOk", "MenuMultiLocal_OnOk" },
+                       { "ButtonConfigureInputs", "MenuMultiLocal_OnConfigureInputs" } });
+    for (u32 count = 2;; ++count) {
+        const CFastString button = Format("ButtonPlayersCount%u", count);
+        if (!FindControlByName(frame, button)) break;
+        BindMenuControls(Menus, frame,
+                         { { button.c_str(), Format("MenuMultiLocal_SetUsedPlayersCount[%u]", count - 2).c_str() } });
+    }
+    Menus.Part<CSplitScreenPages>().MenuSplitScreenMode_Update();
+    SetUpPageGrid(FindGrid(), NameLocalPlayerCard);
+    ShowPlayers();
+    Menus.CurrentPage = 27;
+    Menus.ShowPageFrame(frame);
+}
+
+void CMultiLocalPage::ShowPlayers()
+{
+    auto& screens = Menus.Part<CSplitScreenPages>();
+    FillPageGrid(FindGrid(), screens.FillSeats());
+    for (u32 i = 0; i < MenuMultiLocal_SetUsedPlayersCount.size(); ++i)
+        MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
+}
+
+// It is the one that has changed.
+void CMultiLocalPage::OnCountPressed(const FCounts& counts)
+{
+    auto& screens = Menus.Part<CSplitScreenPages>();
+    for (u32 i = 0; i < counts.size(); ++i)
+        if (counts[i] != (screens.GetScreenCount() == i + 2)) {
+            screens.SetScreenCount(i + 2);
+            break;
+        }
+    ShowPlayers();
+}
+
+void CMultiLocalPage::MenuMultiLocal_OnBack()
+{
+    Clean();
+    Menus.ShowPage(1);
+}
+
+void CMultiLocalPage::MenuMultiLocal_OnOk()
+{
+    Clean();
+    Menus.ShowPage(5);
+}
+
+void CMultiLocalPage::MenuMultiLocal_OnConfigureInputs()
+{
+    Clean();
+    Menus.ShowPage(20);
+    Menus.RunAction("MenuConfigureInputs_OnSplitScreenInputs");
+}

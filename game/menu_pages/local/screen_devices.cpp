@@ -1,0 +1,143 @@
+#include "game/menu_pages/local/screen_devices.h"
+
+#include "game/cards/kinds/row_types.h"
+#include "game/menu_pages/fixed_actions.h"
+#include "game/menu_pages/inputs_page.h"
+#include "game/menu_pages/local/split_screen_pages.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "input/device.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CScreenDevices, MenusPart<CScreenDevices>) = { 0x15B, {
+    ACTION(DialogChooseInputDevice_OnCancel),
+    ACTION(DialogChooseInputDevice_OnCardSelected),
+    ACTION(DialogChooseInputDevice_OnSet),
+    ACTION(DialogSetInputDevice_OnOk),
+    AtNumber(0x4F0, ACTION(DialogSetInputDevice)),
+} };
+// clang-format on
+
+bool CScreenDevices::SDevice::IsKeyboard() const { return Device && Device->GetKind() == EInputDeviceKind::Keyboard; }
+
+const CScreenDevices::SDevice& CScreenDevices::GetDevice(u32 screen) const
+{
+    static const SDevice s_None;
+    return m_OfScreens[screen] < Devices.size() ? Devices[m_OfScreens[screen]] : s_None;
+}
+
+u32 CScreenDevices::CountKeyboards(u32 screenCount) const
+{
+    u32 count = 0;
+    for (u32 screen = 0; screen < screenCount; ++screen) count += GetDevice(screen).IsKeyboard();
+    return count;
+}
+
+// Another device.
+
+CGameControlGridCard* CScreenDevices::FindGrid() const
+{
+    return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
+}
+void CScreenDevices::Clean() { EmptyPageGrid(FindGrid()); }
+
+static CFastString NameDeviceCard(CMwNod* row) { return row ? "InputDevice" : ""; }
+
+void CScreenDevices::DialogChooseInputDevice(u32 screen)
+{
+    m_Screen = screen;
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseInputDevice");
+    BindMenuControls(Menus, frame, { { "ButtonCancel", "DialogChooseInputDevice_OnCancel" } });
+    std::vector<CMwNodRef<CControlListItem>> rows;
+    for (const SDevice& device : Devices) {
+        CControlListItem& row = *rows.emplace_back(new CControlListItem);
+        row.StrInt1 = device.Name;
+        row.StrInt2 = device.Detail;
+        row.Nat1 = !device.IsKeyboard();
+    }
+    if (CGameControlGridCard* const grid = FindGrid()) {
+        SetUpPageGrid(grid, NameDeviceCard, { *this, &CScreenDevices::DialogChooseInputDevice_OnCardSelected });
+        grid->GetCardManager()->UseFirstAsDefault = true;
+        grid->SetPageChangedCallback({ *this, &CScreenDevices::ShapeCards });
+        FillPageGrid(grid, rows);
+        ShapeCards();
+    }
+    Menus.ShowDialog(frame);
+}
+
+void CScreenDevices::ShapeCards()
+{
+    const CGameControlGridCard& grid = *FindGrid();
+    for (u32 cell = 0; cell < grid.GetItemsPerPage(); ++cell) {
+        CGameControlCard* const card = grid.GetCard(cell);
+        const CMwNod* const row = card ? card->GetDisplayedNod() : nullptr;
+        if (!row) continue;
+        const bool isKeyboard = static_cast<const CControlListItem*>(row)->Nat1 == 0;
+        SetControlVisible(FindControlByName(card, "QuadIconKeyboard"), isKeyboard);
+        SetControlVisible(FindControlByName(card, "QuadIconJoypad"), !isKeyboard);
+        BindMenuControls(Menus, card, { { "ButtonSet", "DialogChooseInputDevice_OnSet" } });
+    }
+}
+
+// Whoever has it already gets the one that becomes free.
+void CScreenDevices::DialogChooseInputDevice_OnCardSelected()
+{
+    const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
+    if (device >= Devices.size()) return;
+    const auto user = std::ranges::find(m_OfScreens, device);
+    if (user != m_OfScreens.end()) *user = m_OfScreens[m_Screen];
+    m_OfScreens[m_Screen] = device;
+    Menus.AnswerAndClose(CDialogLayer::kOk);
+    Clean();
+    Menus.Part<CSplitScreenPages>().SplitScreen_Layout();
+}
+
+void CScreenDevices::DialogChooseInputDevice_OnCancel()
+{
+    Menus.AnswerAndClose(CDialogLayer::kCancel);
+    Clean();
+}
+
+// The keys of a device.
+
+void CScreenDevices::DialogChooseInputDevice_OnSet()
+{
+    m_Edited = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
+    if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
+    Menus.QuitMenus();
+    Clean();
+    DialogSetInputDevice();
+}
+
+// Also after a key was asked for, which needs the menus to be gone.
+void CScreenDevices::DialogSetInputDevice()
+{
+    if (Menus.CurrentPage == 8) Menus.Part<CSplitScreenPages>().ShowLastForm();
+    if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
+    const SDevice& device = Devices[m_Edited];
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogSetInputDevice");
+    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
+    auto& inputs = Menus.Part<CInputsPage>();
+    inputs.InputsList_SetDevice(
+        FindNamed<CControlListCard>(frame, "ListCardInputs"),
+        { .Set = "PlaygroundCommon", .AreOfOnePlayer = true, .Device = device.Device->InstanceId, .Pad = device.Pad },
+        { *this, &CScreenDevices::OnKeyWanted });
+    inputs.InputsList_Update();
+    Menus.ShowDialog(frame);
+}
+
+void CScreenDevices::OnKeyWanted(u32)
+{
+    Menus.CurrentPage = 8;
+    Menus.MenuResult = 56;
+}
+
+void CScreenDevices::DialogSetInputDevice_OnOk()
+{
+    m_OfScreens = kUsualOrder;
+    Menus.QuitMenus();
+    DialogChooseInputDevice(m_Screen);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+#include <array>
+
+class CGameControlGridCard;
+class CInputDevice;
+
+// With which device the player of each screen drives, and the dialogs that change it and its keys.
+class CScreenDevices : public CGameMenusPart {
+    MW_PART(CScreenDevices, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    struct SDevice {
+        CMwNodLink<CInputDevice> Device;
+        u32 Pad = 0; // of the device
+        CFastStringInt Name, Detail;
+
+        bool IsKeyboard() const;
+    };
+    std::vector<SDevice> Devices; // none until a kind of game tells players apart by them
+    const SDevice& GetDevice(u32 screen) const;
+    u32 CountKeyboards(u32 screenCount) const;
+    void DialogChooseInputDevice(u32 screen);
+
+private:
+    void DialogChooseInputDevice_OnCancel();
+    void DialogChooseInputDevice_OnCardSelected();
+    void DialogChooseInputDevice_OnSet();
+    void DialogSetInputDevice();
+    void DialogSetInputDevice_OnOk();
+    void OnKeyWanted(u32);
+    void ShapeCards();
+    CGameControlGridCard* FindGrid() const;
+
+    static constexpr std::array<u32, 4> kUsualOrder{ 0, 1, 2, 3 };
+    std::array<u32, 4> m_OfScreens = kUsualOrder; // indices of devices
+    u32 m_Screen = 0;                             // whose device is chosen
+    u32 m_Edited = 0;                             // the device whose keys are changed
+};

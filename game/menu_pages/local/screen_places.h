@@ -1,0 +1,14 @@
+#pragma once
+
+#include "game/players/play_screens.h"
+
+enum class EScorePosition : u32 { Left, Middle, Right };
+
+// Where the screens of several players lie in a miniature of that size. A place is the corner of a screen with the
+// greatest x and y, which is the upper left one.
+struct SScreenPlaces {
+    std::vector<GmVec2> Screens; // three players leave a fourth one free
+    GmVec2 ScreenSize;
+    GmVec2 Score;
+};
+SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score);

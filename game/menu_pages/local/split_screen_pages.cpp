@@ -1,0 +1,235 @@
+#include "game/menu_pages/local/split_screen_pages.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/application/maps/translated.h"
+#include "game/menu_pages/fixed_actions.h"
+#include "game/menu_pages/local/screen_devices.h"
+#include "game/menu_pages/map_choosers.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/session/tools/mode_settings.h"
+
+#include <algorithm>
+
+// clang-format off
+#define CHOICE(name, is, choose) VALUE(bool, name, GET(is), SET(choose))
+
+MW_PART_TABLE(CSplitScreenPages, MenusPart<CSplitScreenPages>) = { 0x144, {
+    MENUS_ACTION(MenuSplitScreenMode_OnParty, ChooseMode<EMode::Party>),
+    MENUS_ACTION(MenuSplitScreenMode_OnTeam, ChooseMode<EMode::Team>),
+    MENUS_ACTION(MenuSplitScreenMode_OnCompetition, ChooseMode<EMode::Competition>),
+    ACTION(MenuSplitScreenMode_OnOk),
+    ACTION(MenuSplitScreenMode_OnBack),
+    MENUS_ACTION(MenuSplitScreenControls_Start, ShowFormOf<EForm::Controls>),
+    ACTION(MenuSplitScreenControlsAndPlayers_OnBack),
+    ACTION(MenuSplitScreenControlsAndPlayers_OnOk),
+    MENUS_ACTION(MenuSplitScreenControls_OnScreen1, ChooseDevice<0>),
+    MENUS_ACTION(MenuSplitScreenControls_OnScreen2, ChooseDevice<1>),
+    MENUS_ACTION(MenuSplitScreenControls_OnScreen3, ChooseDevice<2>),
+    MENUS_ACTION(MenuSplitScreenControls_OnScreen4, ChooseDevice<3>),
+    CHOICE(SplitScreen_2Players, IsCount<2>, ChooseCount<2>),
+    CHOICE(SplitScreen_3Players, IsCount<3>, ChooseCount<3>),
+    CHOICE(SplitScreen_4Players, IsCount<4>, ChooseCount<4>),
+    CHOICE(SplitScreen_ScoreLeft, IsScoreAt<EScorePosition::Left>, ChooseScoreAt<EScorePosition::Left>),
+    CHOICE(SplitScreen_ScoreMiddle, IsScoreAt<EScorePosition::Middle>, ChooseScoreAt<EScorePosition::Middle>),
+    CHOICE(SplitScreen_ScoreRight, IsScoreAt<EScorePosition::Right>, ChooseScoreAt<EScorePosition::Right>),
+    CHOICE(SplitScreen_SplitVertical, IsStacked<false>, ChooseStacked<false>),
+    CHOICE(SplitScreen_SplitHorizontal, IsStacked<true>, ChooseStacked<true>),
+    FIELD(MenuSplitScreenMode_TeamTime),
+    FIELD(MenuSplitScreenMode_PartyTime),
+    FIELD(MenuSplitScreenMode_CompetitionPoints),
+    AtNumber(0x4EC, MENUS_ACTION(MenuSplitScreenPlayers, ShowFormOf<EForm::Players>)),
+    AtNumber(0x4ED, MENUS_ACTION(MenuSplitScreenCompetition, ShowFormOf<EForm::Competition>)),
+} };
+// clang-format on
+
+// The kind of game.
+
+template <CSplitScreenPages::EMode Mode> void CSplitScreenPages::ChooseMode()
+{
+    m_Mode = Mode;
+    MenuSplitScreenMode_Update();
+}
+
+void CSplitScreenPages::MenuSplitScreenMode_Update()
+{
+    static constexpr struct {
+        EMode Mode;
+        const char *Settings, *Description;
+        const char16_t* Title;
+    } kModes[] = {
+        { EMode::Coop, "FrameSettingsCooperative", "LabelCooperativeModeDescription", u"" },
+        { EMode::Party, "FrameSettingsParty", "LabelPartyModeDescription", u"Party Mode" },
+        { EMode::Team, "FrameSettingsTeam", "LabelTeamModeDescription", u"Team mode" },
+        { EMode::Competition, "FrameSettingsCompetition", "LabelCompetitionModeDescription", u"Competition Mode" },
+    };
+    CGameMenuFrame* const frame = Menus.FindPage("FrameSplitScreenMode");
+    SetControlVisible(FindControlByName(frame, "FrameGameModeSettings"), m_Mode != EMode::None);
+    for (const auto& [mode, settings, description, title] : kModes) {
+        for (const char* const control : { settings, description })
+            SetControlVisible(FindControlByName(frame, control), mode == m_Mode);
+        if (mode == m_Mode) SetControlText(FindControlByName(frame, "LabelSettingsTitle"), title);
+    }
+    SetControlReadOnly(FindControlByName(frame, "ButtonOk"), m_Mode != EMode::Party && m_Mode != EMode::Competition);
+}
+
+void CSplitScreenPages::MenuSplitScreenMode_OnOk()
+{
+    if (m_Mode == EMode::Party) SetScreenCount(1);
+    ShowForm(m_Mode == EMode::Party ? EForm::Players : EForm::Controls);
+}
+
+void CSplitScreenPages::MenuSplitScreenMode_OnBack()
+{
+    Clean();
+    Menus.ShowPage(27);
+}
+
+// The forms of the page.
+
+void CSplitScreenPages::ShowForm(EForm form)
+{
+    CGameMenuFrame* const frame = GetFrame();
+    if (!frame) return;
+    m_Form = form;
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuSplitScreenControlsAndPlayers_OnBack" },
+                       { "ButtonContinue", "MenuSplitScreenControlsAndPlayers_OnOk" } });
+    const bool isCompetition = form == EForm::Competition;
+    if (isCompetition) {
+        m_Mode = EMode::Competition;
+        m_ScorePosition = EScorePosition::Right;
+    }
+    if (form != EForm::Players) {
+        if (m_Screens.Count < 2) SetScreenCount(2);
+        const SControlAvailability score{ .IsHidden = isCompetition };
+        BindMenuControls(Menus, frame,
+                         { { "ButtonNumber2", "SplitScreen_2Players" },
+                           { "ButtonNumber3", "SplitScreen_3Players" },
+                           { "ButtonNumber4", "SplitScreen_4Players" },
+                           { "ButtonLeft", "SplitScreen_ScoreLeft", score },
+                           { "ButtonMiddle", "SplitScreen_ScoreMiddle", score },
+                           { "ButtonRight", "SplitScreen_ScoreRight", score },
+                           { "ButtonVertical", "SplitScreen_SplitVertical" },
+                           { "ButtonHorizontal", "SplitScreen_SplitHorizontal" },
+                           { "EntryCompetitionPointsLimit",
+                             "MenuSplitScreenMode_CompetitionPoints",
+                             { .IsHidden = !isCompetition } } });
+        SetControlVisible(FindControlByName(frame, "LabelScorePosition"), !isCompetition);
+    }
+    const auto nameSeatCard = [](CMwNod* player) -> CFastString {
+        return player ? "ProfileVerySmall" : "ProfileVerySmallAsk";
+    };
+    for (CGameControlGridCard* const grid : FindGrids())
+        SetUpPageGrid(grid, nameSeatCard, { *this, &CSplitScreenPages::OnSeatPicked });
+    if (form != EForm::Controls) FillSeats();
+    SplitScreen_Layout();
+    Menus.CurrentPage = u32(form);
+    Menus.ShowPageFrame(frame);
+}
+
+void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnBack()
+{
+    if (m_Form == EForm::Players && m_Mode != EMode::Party) return ShowForm(EForm::Controls);
+    if (m_Form == EForm::Competition) return MenuSplitScreenMode_OnBack();
+    Clean();
+    if (m_Form == EForm::Controls && m_Mode == EMode::Coop)
+        Menus.ShowPage(1);
+    else
+        ShowForm(EForm::Competition);
+}
+
+void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnOk()
+{
+    if (m_Form == EForm::Controls) return ShowForm(EForm::Players);
+    DropRemovedPlayers(m_Seats, Menus.App.Get());
+    if (!std::ranges::all_of(m_Seats, [](const auto& seat) { return bool(seat); })) {
+        Menus.BasicDialogs->DoMessage(Translated(u"Every Player must select a Profile before continuing!"), u"OK");
+        return;
+    }
+    Clean();
+    if (m_Mode == EMode::Coop)
+        Menus.ShowPage(29);
+    else
+        ChooseMaps();
+}
+
+// Those that the kind of game can be played on.
+void CSplitScreenPages::ChooseMaps()
+{
+    CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
+    game.Mode = u32(m_Mode);
+    game.Screens = m_Screens;
+    game.Profiles.clear();
+    for (const auto& seat : m_Seats) game.Profiles.push_back({ seat.Get() });
+    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(
+        CMapChoosers::EPurpose::SplitScreen,
+        { .MapTypeNames = LoadModeScriptInfo(*Menus.App, game.GetScriptName()).Info.MapTypes });
+}
+
+// The screens.
+
+template <u32 Count> void CSplitScreenPages::ChooseCount(bool)
+{
+    SetScreenCount(Count);
+    SplitScreen_Layout();
+}
+
+template <EScorePosition Position> void CSplitScreenPages::ChooseScoreAt(bool)
+{
+    m_ScorePosition = Position;
+    SplitScreen_Layout();
+}
+
+template <bool AreStacked> void CSplitScreenPages::ChooseStacked(bool)
+{
+    m_Screens.AreStacked = AreStacked;
+    SplitScreen_Layout();
+}
+
+template <u32 Screen> void CSplitScreenPages::ChooseDevice()
+{
+    Menus.Part<CScreenDevices>().DialogChooseInputDevice(Screen);
+}
+
+// The players. Two may share one screen.
+
+void CSplitScreenPages::SetScreenCount(u32 count)
+{
+    m_Screens.Count = count;
+    m_Seats.resize(std::max(count, 2u));
+}
+
+const FSeats& CSplitScreenPages::FillSeats()
+{
+    DropRemovedPlayers(m_Seats, Menus.App.Get());
+    if (!Menus.App) return m_Seats;
+    for (const CMwNodRef<CGamePlayerProfile>& player : Menus.App->PlayerProfiles) {
+        const auto free = std::ranges::find_if(m_Seats, [](const auto& seat) { return !seat; });
+        if (free != m_Seats.end()) TakeSeat(m_Seats, u32(free - m_Seats.begin()), *player);
+    }
+    return m_Seats;
+}
+
+std::vector<CGameControlGridCard*> CSplitScreenPages::FindGrids() const
+{
+    std::vector<CGameControlGridCard*> grids;
+    auto* const frame = FindNamed<CControlContainer>(GetFrame(), "FrameGridProfiles");
+    for (u32 i = 0; frame && i < frame->GetChilds().size(); ++i)
+        if (CControlBase& child = *frame->GetChilds()[i]; child.IsKindOf(ClassIdOf<CGameControlGridCard>))
+            grids.push_back(static_cast<CGameControlGridCard*>(&child));
+    return grids;
+}
+
+void CSplitScreenPages::OnSeatPicked()
+{
+    const auto grids = FindGrids();
+    const auto picked = std::ranges::find_if(grids, [](const auto* grid) { return grid->HasFocus(); });
+    m_AskedSeat = u32(picked - grids.begin());
+    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = 11;
+}
+
+bool CSplitScreenPages::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_AskedSeat, player); }

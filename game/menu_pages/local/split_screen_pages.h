@@ -1,0 +1,65 @@
+#pragma once
+
+#include "game/menu_pages/local/local_players.h"
+#include "game/menu_pages/local/screen_places.h"
+#include "game/menus/menus_part.h"
+
+class CGameControlGridCard;
+
+// Several players before one screen: how it is divided, and who sits where. Three forms of one page lead to the choice
+// of maps: the screens with their devices, the players, or both for a competition.
+class CSplitScreenPages : public CGameMenusPart {
+    MW_PART(CSplitScreenPages, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override;
+
+    static constexpr u32 kMostScreens = 4;
+    u32 GetScreenCount() const { return m_Screens.Count; }
+    void SetScreenCount(u32 count);
+    const FSeats& FillSeats();                   // with players who have none
+    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for, with the result 11; false: he has a seat
+    void MenuSplitScreenMode_Update();           // the page of the mode, which screens show by themselves
+    void ShowLastForm() { ShowForm(m_Form); }
+    void SplitScreen_Layout(); // the miniature of the screens: split_screen_preview.cpp
+
+private:
+    enum class EMode : u32 { None, Coop, Party, Team, Alone, Competition };
+    enum class EForm : u32 { Controls = 5, Players, Competition }; // the numbers of the pages
+
+    template <EMode Mode> void ChooseMode();
+    void MenuSplitScreenMode_OnOk();
+    void MenuSplitScreenMode_OnBack();
+
+    template <EForm Form> void ShowFormOf() { ShowForm(Form); }
+    void ShowForm(EForm form);
+    void MenuSplitScreenControlsAndPlayers_OnBack();
+    void MenuSplitScreenControlsAndPlayers_OnOk();
+    template <u32 Screen> void ChooseDevice();
+    void ChooseMaps();
+
+    // Buttons for one value each: any press chooses it.
+    template <u32 Count> bool IsCount() const { return m_Screens.Count == Count; }
+    template <u32 Count> void ChooseCount(bool);
+    template <EScorePosition Position> bool IsScoreAt() const { return m_ScorePosition == Position; }
+    template <EScorePosition Position> void ChooseScoreAt(bool);
+    template <bool AreStacked> bool IsStacked() const { return m_Screens.AreStacked == AreStacked; }
+    template <bool AreStacked> void ChooseStacked(bool);
+
+    CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameSplitScreen"); }
+    std::vector<CGameControlGridCard*> FindGrids() const; // one for each seat
+    void OnSeatPicked();
+    void DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size);
+    void DrawSeat(u32 seat, GmVec2 place, GmVec2 size);
+    struct SLook;
+    CControlBase* Draw(CControlContainer& screens, const SLook& look);
+
+    EMode m_Mode = EMode::None;
+    EForm m_Form = EForm::Controls;
+    SPlayScreens m_Screens{ 2, true };
+    EScorePosition m_ScorePosition = EScorePosition::Right;
+    u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
+    u32 MenuSplitScreenMode_CompetitionPoints = 30;
+    FSeats m_Seats = FSeats(2);
+    u32 m_AskedSeat = 0;
+    std::vector<CMwNodRef<CControlBase>> m_Preview; // what was drawn for it
+};

@@ -1,0 +1,129 @@
+#include "control/button.h"
+#include "control/frame.h"
+#include "control/label.h"
+#include "control/quad.h"
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/menu_pages/local/screen_devices.h"
+#include "game/menu_pages/local/split_screen_pages.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+
+#include <algorithm>
+
+SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score)
+{
+    const GmVec2 half = size * 0.5f;
+    screens.Count = std::max(screens.Count, 2u); // a shared one has two places
+    SScreenPlaces places;
+    for (const GmRect& rect : GetScreenRects(screens)) {
+        places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });
+        places.ScreenSize = { rect.GetSize().x * half.x, rect.GetSize().y * half.y };
+    }
+    places.Score = { (1 - float(score)) * half.x, half.y };
+    return places;
+}
+
+void CSplitScreenPages::Clean()
+{
+    for (const CMwNodRef<CControlBase>& control : std::exchange(m_Preview, {}))
+        if (CControlContainer* const frame = control->GetParent()) frame->RemoveControl(*control);
+    for (CGameControlGridCard* const grid : FindGrids()) EmptyPageGrid(grid);
+}
+
+// One control of the miniature. The screen says how its kind looks.
+struct CSplitScreenPages::SLook {
+    const char *Type, *Model;
+    GmVec2 Place, Size;
+    float Height = 0; // by which it stands in front
+};
+CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& look)
+{
+    const CMwNodRef<CControlBase> control = screens.CreateControlByTypeName(look.Type);
+    if (CControlBase* const model = FindControlByName(&screens, look.Model)) {
+        control->SetStyle(&model->GetStyleOrDefault());
+        if (model->IsKindOf(ClassIdOf<CControlQuad>))
+            SetQuadIconId(control.Get(), static_cast<CControlQuad*>(model)->IconId);
+        if (model->IsKindOf(ClassIdOf<CControlButton>) && control->IsKindOf(ClassIdOf<CControlButton>))
+            static_cast<CControlButton&>(*control).SetDisplayType(static_cast<CControlButton*>(model)->DisplayType);
+    }
+    control->SetSize(look.Size);
+    screens.AddControl(*control, { look.Place.x, look.Place.y, -look.Height });
+    return m_Preview.emplace_back(control).Get();
+}
+
+void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size)
+{
+    const bool isFree = screen >= m_Screens.Count;
+    CControlBase* const button =
+        Draw(screens, { "Button", "ButtonStyle", place + GmVec2{ 0, -size.y / 2 }, { size.x, size.y / 2 }, 0.2f });
+    BindControlMemberAndState(button, &Menus, Format("MenuSplitScreenControls_OnScreen%u", screen + 1),
+                              { .IsDisabled = isFree });
+    const auto heightOf = [&](const char* model) {
+        const CControlBase* const label = FindControlByName(&screens, model);
+        return label ? label->GetHeight() : 0;
+    };
+    const float big = heightOf("LabelBigStyle"), small = heightOf("LabelSmallStyle");
+    const GmVec2 center = place - size * 0.5f;
+    const auto& device = Menus.Part<CScreenDevices>().GetDevice(screen);
+    const struct {
+        const char* Model;
+        float Below;
+        CFastStringInt Text;
+    } lines[] = {
+        { "LabelBigStyle", 0, device.Name },
+        { "LabelSmallStyle", big, device.Detail },
+        { "LabelSmallTipStyle", big + 1.5f * small, Translated(u"Click here to change the control device") },
+    };
+    for (const auto& [model, below, text] : lines) {
+        CControlBase* const label =
+            Draw(screens, { "Label", model, center - GmVec2{ 0, below }, { 0.9f * size.x, big }, 0.1f });
+        label->AlignHorizontal = EAlignHorizontal::HCenter;
+        label->AlignVertical = EAlignVertical::VCenter2;
+        SetControlText(label, isFree ? u"" : text);
+    }
+}
+
+void CSplitScreenPages::DrawSeat(u32 seat, GmVec2 place, GmVec2 size)
+{
+    const auto grids = FindGrids();
+    if (seat >= grids.size() || seat >= m_Seats.size()) return;
+    CGameControlGridCard& grid = *grids[seat];
+    auto& frame = static_cast<CControlFrame&>(*grid.GetParent());
+    const GmVec2 at = place - GmVec2{ size.x / 2, size.y / 4 };
+    frame.SetChildPlace(frame.FindIndex(&grid),
+                        { {}, { at.x, at.y, frame.GetChildPlace(frame.FindIndex(&grid)).Transl.z } });
+    FillPageGrid(&grid, std::array{ m_Seats[seat] });
+    SetControlVisible(&grid, true);
+}
+
+void CSplitScreenPages::SplitScreen_Layout()
+{
+    CGameMenuFrame* const frame = GetFrame();
+    Clean();
+    const bool hasDevices = m_Form != EForm::Players, hasSeats = m_Form != EForm::Controls;
+    SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
+    SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
+    SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_Screens.Count == 2);
+    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked; // by both
+    if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
+    for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);
+    SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),
+                      Menus.Part<CScreenDevices>().CountKeyboards(m_Screens.Count) >= 2);
+
+    CControlContainer* const screens = FindNamed<CControlContainer>(frame, "FrameScreens");
+    const CControlBase* const area = FindControlByName(screens, "QuadBgScreens");
+    if (!area) return;
+    const SScreenPlaces places = PlaceScreens(area->GetSize(), m_Screens, m_ScorePosition);
+    const GmVec2 size = places.ScreenSize;
+    for (u32 i = 0; i < places.Screens.size(); ++i) {
+        const GmVec2 place = places.Screens[i];
+        Draw(*screens, { "Quad", i < m_Seats.size() ? "QuadActiveStyle" : "QuadInactiveStyle", place, size });
+        if (hasDevices) DrawDevice(*screens, i, place, size);
+        if (hasSeats) DrawSeat(i, place, size);
+    }
+    CControlBase* const score = Draw(*screens, { "Quad", "QuadActiveStyle", places.Score, size * 0.1f, 0.1f });
+    score->AlignHorizontal = EAlignHorizontal(m_ScorePosition);
+    RefreshControl(screens);
+}

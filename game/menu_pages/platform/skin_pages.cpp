@@ -1,0 +1,185 @@
+#include "game/menu_pages/platform/skin_pages.h"
+
+#include "core/commands/clock.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/dialogs/editing/menu_background.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/collection_header.h"
+#include "game/menu_pages/editing/editors_page.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "game/titles/title.h"
+#include "input/desc.h"
+#include "system/packs/pack_manager.h"
+#include "system/read_header_chunk.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
+    MENU_RESULT(MenuProfile_ChooseSkin, 15),
+    ACTION(MenuSkinChooser_OnPaint),
+    ACTION(MenuSkinChooser_OnApplyAll),
+    ACTION(MenuSkinChooser_OnBack),
+} };
+// clang-format on
+
+static constexpr u32 kPagesLeft = 72; // the result that ends them
+
+CSkinPages::CSkinPages(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
+CSkinPages::~CSkinPages() { CloseChooser(); }
+
+// The vehicle that the title is about.
+static std::optional<SGameCtnIdentifier> GetTitleVehicle()
+{
+    const CGameDrovaTitle* const title = CurrentGame().Title.Get();
+    if (!title || title->CollectionFids.size() != 1) return {};
+    SGameCtnCollectionHeader header;
+    if (CSystemFid* const file = title->CollectionFids[0].Fid.Get()) ReadHeaderChunk(*file, 0x03033001, header);
+    return header.Vehicle;
+}
+
+static std::vector<SGameVehicleSkin> GetSkinsOfProfile(const SGameCtnIdentifier& vehicle)
+{
+    std::vector<SGameVehicleSkin> skins;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!profile || !packs) return skins;
+    for (const auto& each : profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Vehicles)
+        if (each.Model.Id == vehicle.Id && each.Model.Collection == vehicle.Collection)
+            skins.push_back({ each.Model, packs->FindPackDescByChecksum(each.Skin.Checksum) });
+    return skins;
+}
+
+CMwRoutine CSkinPages::MenuSkinEditor(CMwNodRef<CGameCtnMenus> menus) { return Run(std::move(menus), false); }
+CMwRoutine CSkinPages::MenuProfile_ChooseSkin(CMwNodRef<CGameCtnMenus> menus) { return Run(std::move(menus), true); }
+
+CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
+{
+    auto& self = menus->Part<CSkinPages>();
+    {
+        const CShownDialog waiting(*menus->BasicDialogs,
+                                   menus->BasicDialogs->DoMessage(Translated(u"Please wait..."), {}));
+        co_await NextFrame();
+        menus->CurrentPage = isFromProfile ? 15 : 14;
+        const std::optional<SGameCtnIdentifier> vehicle = GetTitleVehicle();
+        self.m_IsFromProfile = isFromProfile;
+        self.m_Current = vehicle.value_or(SGameCtnIdentifier());
+        self.m_Choices = isFromProfile ? GetSkinsOfProfile(self.m_Current) : std::vector<SGameVehicleSkin>();
+        if (vehicle && self.m_Choices.empty()) self.m_Choices.push_back({ *vehicle });
+        menus->MenuResult = 0;
+        self.MenuSkinChooser();
+    }
+    const struct SEnd {
+        ~SEnd() { Pages.CloseChooser(); }
+        CSkinPages& Pages;
+    } end{ self };
+    for (; menus->MenuResult != kPagesLeft; co_await NextFrame()) {
+        if (self.m_Chooser) self.m_Chooser->Update(MwGetTime(EMwClock::Computer));
+        if (self.m_Chooser && self.m_Message.empty()) self.m_Message = self.m_Chooser->TakeMessage();
+        if (!self.m_Message.empty()) co_await ShowMessage(menus->BasicDialogs, std::exchange(self.m_Message, {}));
+    }
+}
+
+// The chooser.
+
+void CSkinPages::MenuSkinChooser()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameVehicleProfile");
+    if (!frame || !Menus.App) return MenuSkinChooser_OnBack();
+    if (m_IsFromProfile)
+        Menus.SetupCardHeader(frame, Translated(u"Profile"), Translated(u"Vehicles"), "Profile");
+    else
+        Menus.SetupCardHeader(frame, Translated(u"Editor"), Translated(u"Paint"), "Editor");
+    const bool canPaint = !m_IsFromProfile && Menus.Part<CEditorsPage>().HasSkinEditor;
+    BindMenuControls(Menus, frame,
+                     { { "CardPaint", "MenuSkinChooser_OnPaint", { .IsHidden = !canPaint } },
+                       { "CardApplyAll", "MenuSkinChooser_OnApplyAll" },
+                       { "CardBack", "MenuSkinChooser_OnBack" } });
+    for (const char* grids : { "FrameVehicles", "FrameSkins" })
+        SetUpPageGrid(FindNamed<CGameControlGridCard>(FindControlByName(frame, grids), "GridCards"),
+                      CGameMenuSkinChooser::GetCardStyle);
+    const SMenuSceneContext context = { .Viewport = Menus.App->Viewport,
+                                        .HideBackground = [&menus = Menus](bool isHidden) {
+                                            menus.Part<CMenuBackground>().PushHidden(isHidden);
+                                        } };
+    m_Chooser = new CGameMenuSkinChooser(*Menus.App, context, frame,
+                                         { .Choices = m_Choices, .Current = m_Current, .AnySkin = !m_IsFromProfile });
+    WatchedMenu = Menus.Menus.Get();
+    s_Current = this;
+    Menus.ShowPageFrame(frame);
+}
+
+void CSkinPages::CloseChooser()
+{
+    if (s_Current == this) s_Current = nullptr;
+    m_Chooser = nullptr;
+}
+
+// Keys are for the chooser first; what else happens on the cards is not meant for what stands behind them.
+bool CSkinPages::OnInputBefore(const SInputValue& event)
+{
+    return event.Input == Input("_TextChar") && m_Chooser && m_Chooser->OnInputEvent(event);
+}
+bool CSkinPages::OnInputAfter(const SInputValue& event)
+{
+    return event.Input != Input("_TextChar") && m_Chooser && m_Chooser->OnInputEvent(event);
+}
+
+void CSkinPages::MenuSkinChooser_OnApplyAll()
+{
+    if (m_Chooser) m_Chooser->ApplySkinToAll();
+}
+
+void CSkinPages::MenuSkinChooser_OnBack()
+{
+    if (m_Chooser) m_Choices = m_Chooser->GetChoices();
+    if (m_Chooser && m_IsFromProfile) StoreInProfile();
+    CloseChooser();
+    Menus.MenuResult = kPagesLeft;
+    Menus.RunAction(m_IsFromProfile ? "MenuProfile_Launch" : "MenuEditors");
+}
+
+void CSkinPages::StoreInProfile() const
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return;
+    for (const auto& [vehicle, skin] : m_Choices)
+        if (skin)
+            profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(vehicle).Skin = { skin->Name,
+                                                                                                   skin->Checksum };
+    Menus.App->SaveCurrentProfile();
+}
+
+// The painter.
+
+void CSkinPages::MenuSkinChooser_OnPaint()
+{
+    const CMwNodRef<CSystemPackDesc> skin = m_Chooser ? m_Chooser->GetSkin() : nullptr;
+    if (!skin) return;
+    const CFastStringInt fault = CGameMenuSkinChooser::CheckSkinArchive(skin.Get());
+    if (!fault.empty()) {
+        Menus.BasicDialogs->DoMessage(fault, u"OK");
+        return;
+    }
+    const CMwNodRef<CGameCtnArticle> article = m_Chooser->GetArticle();
+    m_Choices = m_Chooser->GetChoices();
+    m_Current = article->Ident;
+    CloseChooser();
+    MenuPaintVehicle(*article, *skin);
+}
+
+// It is painted on the graphics device, and none is here.
+void CSkinPages::MenuPaintVehicle(CGameCtnArticle&, CSystemPackDesc&)
+{
+    m_Message =
+        Translated(u"Your graphic card has not enough memory to run the painter.\nPlease try to launch the game "
+                   u"in fullscreen, with a small resolution, no antialiasing and a 16b color buffer.");
+    MenuSkinChooser();
+}

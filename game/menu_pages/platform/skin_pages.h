@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/asset_editors/skins/skin_chooser.h"
+#include "game/menus/menu_input.h"
+#include "game/menus/menus_part.h"
+
+// The pages on which the player chooses the skins of his vehicles, and paints one. They come from the editors page or
+// from that of his profile, and lead back there.
+class CSkinPages : public CGameMenusPart, private SGameMenuInput {
+    MW_PART(CSkinPages, CGameCtnMenus)
+    explicit CSkinPages(CGameCtnMenus& menus);
+    ~CSkinPages() override;
+
+    static CMwRoutine MenuSkinEditor(CMwNodRef<CGameCtnMenus> menus);
+    static CMwRoutine MenuProfile_ChooseSkin(CMwNodRef<CGameCtnMenus> menus);
+
+    CGameMenuSkinChooser* GetChooser() const { return m_Chooser.Get(); } // null while there is none
+
+private:
+    void MenuSkinChooser();
+    void MenuSkinChooser_OnPaint();
+    void MenuSkinChooser_OnApplyAll();
+    void MenuSkinChooser_OnBack();
+    void MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin);
+
+    static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile);
+    void CloseChooser();
+    void StoreInProfile() const;
+    bool OnInputBefore(const SInputValue& event) override;
+    bool OnInputAfter(const SInputValue& event) override;
+
+    bool m_IsFromProfile = false;
+    std::vector<SGameVehicleSkin> m_Choices;
+    SGameCtnIdentifier m_Current; // that the chooser shows first
+    CMwNodRef<CGameMenuSkinChooser> m_Chooser;
+    CFastStringInt m_Message; // to be shown over the next page
+};

@@ -1,0 +1,11 @@
+#include "game/players/play_screens.h"
+
+#include "hms/view/view_rect.h"
+
+std::vector<GmRect> GetScreenRects(const SPlayScreens& screens)
+{
+    if (screens.Count <= 1) return { kWholeScreen };
+    if (screens.Count > 2) return { { 0, 0, 1, 1 }, { 0, -1, 1, 0 }, { -1, 0, 0, 1 }, { -1, -1, 0, 0 } };
+    if (screens.AreStacked) return { { -1, 0, 1, 1 }, { -1, -1, 1, 0 } };
+    return { { 0, -1, 1, 1 }, { -1, -1, 0, 1 } };
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "plug/file/file_img.h"
+
+// Gives a Bgra picture another size, and drops its smaller versions. Each pixel is the mean of what it covers.
+void ScaleImage(CPlugFileImg& image, u32 width, u32 height);
