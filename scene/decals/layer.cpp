@@ -66,11 +66,6 @@ void SDecalLayer::SetDrawsPlaced(bool drawsPlaced)
     if (std::exchange(m_DrawsPlaced, drawsPlaced) != drawsPlaced) Invalidate();
 }
 
-void SDecalLayer::HideBitmapDecal(s32 index)
-{
-    if (std::exchange(m_HiddenDecal, index) != index) Invalidate();
-}
-
 SBitmapDecal* SDecalLayer::Find(s32 index)
 {
     const size_t place = index == -1 ? m_BitmapDecals.size() - 1 : size_t(index);

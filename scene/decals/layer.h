@@ -46,7 +46,6 @@ struct SDecalLayer {
     void RemoveBitmapDecal(s32 index);
     void SetBitmapDecals(std::vector<SBitmapDecal> decals);
     void ClearBitmapDecals() { SetBitmapDecals({}); }
-    void HideBitmapDecal(s32 index); // it stays in the list; -1: all are drawn
 
     // The models' files are named from the folder. What is missing gets a model that stands in for it.
     void Archive(CClassicArchive& archive, CSystemFids& folder, std::vector<CMwNodRef<CPlugDecalModel>>& models);
@@ -63,7 +62,6 @@ private:
     std::vector<SBitmapDecal> m_BitmapDecals;
     EGroup m_Group = Static;
     bool m_DrawsPlaced = true;
-    s32 m_HiddenDecal = -1;
     CSceneDecalsManager* m_Manager = nullptr;
     std::multimap<s32, SDecalLayer*>::iterator m_Place; // in its list
 };

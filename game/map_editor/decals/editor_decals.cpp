@@ -113,7 +113,7 @@ void CGameCtnEditorDecals::SetDecalSet(SDecalLayer* set)
 {
     WriteBrushOverDecal();
     if (m_DecalSet) {
-        m_DecalSet->HideBitmapDecal(-1);
+        ShowModified(true);
         m_DecalSet->SetDrawsPlaced(true);
         m_DecalSet->SetGroup(m_FormerGroup);
     }
@@ -150,7 +150,7 @@ void CGameCtnEditorDecals::SetEditionMode(EMode mode)
     if (EditionMode == EMode::Place) ReleaseBrushSet();
     if (EditionMode == EMode::Modify) {
         WriteBrushOverDecal();
-        if (m_DecalSet) m_DecalSet->HideBitmapDecal(-1);
+        ShowModified(true);
     }
     m_Selection.clear();
     EditionMode = mode;
@@ -180,7 +180,7 @@ void CGameCtnEditorDecals::EditSet(u32 timeMs)
     if (EditionMode != EMode::Modify) return;
     WriteBrushOverDecal();
     const bool isHidden = EffectFlickerFrequency != 0 && timeMs % EffectFlickerFrequency < EffectFlickerFrequency / 2;
-    m_DecalSet->HideBitmapDecal(isHidden ? m_ModifyIndex : -1);
+    ShowModified(!isHidden);
 }
 
 // What the user asks for.

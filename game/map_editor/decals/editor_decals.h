@@ -145,6 +145,7 @@ private:
     void ModifyPicked();
     void DeleteSelected();
     void WriteBrushOverDecal();
+    void ShowModified(bool isShown);
     void PickSimple();
     void PickMulti();
     void FillZone();

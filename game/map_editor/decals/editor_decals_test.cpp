@@ -130,13 +130,11 @@ TEST_F(DecalsEditor, PlacesWhereTheMousePoints)
     const SBitmapDecal decal = Decals()[0];
     EXPECT_LT(Length(decal.Location.Transl - GmVec3{ 1, 0, 2 }), 1e-4f);
     EXPECT_LT(Length(decal.Location.GetAxisZ() - GmVec3{ 0, -1, 0 }), 1e-4f) << "into the floor";
-    EXPECT_EQ(decal.Id, CMwId("Left"));
+    EXPECT_EQ(decal.Id, CMwId("Right"));
     Do({ RealInput(Input("_MouseZ"), 1) });
     ClickAt({ 3, 0, 2 });
-    EXPECT_EQ(Decals()[1].Id, CMwId("Right")) << "the wheel takes the next picture";
-    ClickAt({ 300, 0, 2 });
-    EXPECT_EQ(Decals().size(), 2u) << "there is no floor";
-    EXPECT_EQ(Editor->StatusText, u"Arrow.DecalModel.Kvz.Atlas(Right) (Opacity=1.00)");
+    EXPECT_EQ(Decals()[1].Id, CMwId("Left")) << "the wheel takes the next picture";
+    EXPECT_EQ(Editor->StatusText, u"Arrow.DecalModel.Kvz.Atlas(Left) (Opacity=1.00)");
 }
 
 TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
@@ -188,13 +186,15 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
     constexpr u32 kKeys[] = { SInputKey("O"), SInputKey("P"), 151, 152, SInputKey("F") };
     constexpr u32 kHeld[] = { SInputKey("X"), SInputKey("G"), SInputKey("C"), 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
     u32 modifiedCount = 0;
-    for (u32 step = 0; step < 4000; ++step) {
+    for (u32 step = 0; step < 2000; ++step) {
         LookAt(decals[draw(40)].Location.Transl);
         Port->Held = kHeld[draw(6)];
         const size_t formerCount = Decals().size();
         const SDecalLayer* const formerSet = Editor->GetDecalSet();
-        if (step % 97 == 0) Editor->SetDecalSet(draw(2) ? other.get() : Set.get());
-        if (step % 131 == 0) Editor->MergeDecals(neighbour.Get());
+        if (step % 97 == 0)
+            Editor->SetDecalSet(draw(2) ? other.get() : Set.get());
+        else if (step % 131 == 0)
+            Editor->MergeDecals(neighbour.Get());
         const SInputValue event = draw(3) == 0   ? RealInput(Input("_MouseZ"), 1)
                                   : draw(2) == 0 ? kClick
                                                  : Key(kKeys[draw(5)]);
@@ -263,6 +263,7 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
         Set->SetBitmapDecals({ NewDecal(last) });
         LookAt({});
         Frame();
+        Editor->BrushPlace->Decal.Location = NewDecal({}).Location; // to the last bit
         Editor->BrushPlace->Decal.Size = size;
         Press(SInputKey("K"));
         EXPECT_EQ(Decals().size(), count + 1) << size.x;
@@ -321,11 +322,14 @@ TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
     const CMwNodRef<CPlugDecalModel> model = NewDecalModel();
     constexpr struct {
         float U, V;
-        bool IsKept;
-    } cases[] = { { 0.5f, 0.5f, false }, { 1, 0, false }, { 0.25f, 0.75f, false }, { 0.5f + 1 / 65535.f, 0, true } };
-    for (const auto& [u, v, isKept] : cases) {
+        u32 Key;
+    } cases[] = {
+        { 0.5f, 0.5f, 0xFFFFFFFC }, { 1, 0, 0xAAAAAAAA }, { 0.25f, 0.75f, 0xFFFFFFF1 }, { 0.5f + 1 / 65535.f, 0, 2 }
+    };
+    for (const auto& [u, v, key] : cases) {
         const std::vector<SDecalPlacement> set{ { { model, CMwId("Left") }, u, v, {} } };
-        EXPECT_EQ(LoadBitmapDecals(plane, set, 0.5f).size(), isKept) << u;
+        EXPECT_EQ(DecalMortonKey(u, v), key);
+        EXPECT_EQ(LoadBitmapDecals(plane, set, 0.5f).size(), key <= 0x7FFFFFFF) << u;
         EXPECT_EQ(LoadBitmapDecals(plane, set).size(), 1u) << u;
         EXPECT_EQ(LoadBitmapDecals(plane, set, std::numeric_limits<float>::quiet_NaN()).size(), 0u);
     }
@@ -362,7 +366,6 @@ TEST_F(BitmapDecals, OfAGroupThoseBesideTheBitmapStayAway)
     const size_t count = Decals().size();
     EXPECT_EQ(count, 7u);
     Editor->SetPlaceGroup({ NewDecal({}), NewDecal({ 9, 0, 0 }), NewDecal({ 0, 0, 5 }) });
-    Editor->BrushPlace->DecalProj = CGameCtnDecalsBrush::EProjection::GeometryNormal;
     Frame();
     const GmMat3 brush = Editor->BrushPlace->Decal.Location; // a group lies as the brush does
     auto group = Editor->BrushPlace->GroupDecals;

@@ -10,7 +10,7 @@ void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
 {
     m_ModifyIndex = -1;
     m_Selection.clear();
-    m_DecalSet->HideBitmapDecal(-1);
+    ShowModified(true);
     m_DecalSet->SetBitmapDecals(std::move(decals));
 }
 

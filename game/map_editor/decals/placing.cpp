@@ -179,6 +179,12 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
     IsDirty = true;
 }
 
+// It blinks in the picture alone.
+void CGameCtnEditorDecals::ShowModified(bool isShown)
+{
+    if (DecalsMgr) DecalsMgr->HideDecal(isShown ? nullptr : m_DecalSet, isShown ? 0 : m_ModifyIndex);
+}
+
 // The pipette.
 
 void CGameCtnEditorDecals::PickSimple()
