@@ -67,9 +67,6 @@ struct SMapEditorStage {
     class CPort : public CInputPortNull {
     public:
         void Tell(const SInputValue& value) { EventStore.AddEvent(value, GetEventTime()); }
-        bool IsKeyDown(u32 key) const override { return key == HeldKey; }
-
-        u32 HeldKey = 0xFFFFFFFF;
     };
 
     explicit SMapEditorStage(const GmNat3& size = { 8, 16, 8 }, u32 groundLevel = 1)

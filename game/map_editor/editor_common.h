@@ -142,7 +142,6 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void EditBlockModel(CGameCtnBlockInfo* model); // from the cursor on; null ends it
 
     void DeleteArticle_OnYes();                                              // that was asked about
-    void MacroDecalsEditor_OnSave();                                         // the name has been typed
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
 
     CMapEditorCursor* GetCursor() const;
@@ -261,7 +260,6 @@ private:
     void EditorPluginCreateOnClick();
     void EditorPluginEditOnClick();
     void ButtonHelpOnClick();
-    void MacroDecalsEditor_OnCancel();
     void ZoomIn();
     void ZoomOut();
 
@@ -280,9 +278,6 @@ private:
     void EnterPlaceMode();
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
-    void FlyWith(CGameControlCameraFree& camera, bool isUsed); // in place of the usual camera
-    void PrecalcParticleEditor_Init();
-    void PrecalcParticleEditor_Destroy();
     void ApplyUnderground(bool isUnderground);
     void MakeGrid();
     void RemoveGrid();

@@ -8,7 +8,6 @@
 
 class CGameCtnEditorCommon;
 enum class EInventory : u32;
-struct SGameCtnIdentifier;
 struct SEditorHelperDrawContext;
 
 // What the map editor asks of the objects that it holds. Those that are not there are null, and it goes on without.
@@ -44,9 +43,6 @@ public:
     virtual void StepBack() = 0;             // to the folder above
     virtual bool ChangeStock(bool adds) = 0; // of the selected article; false without one
     virtual void OnArticlesChanged() = 0;    // those of the environment
-    virtual void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>&) {}
-    virtual CGameCtnArticle* GetChosenArticle(EInventory) const { return nullptr; } // or the first of an open directory
-    virtual bool SelectArticle(EInventory, const SGameCtnIdentifier&) { return false; } // false when it is not there
 
     virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
     virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;
@@ -61,6 +57,7 @@ public:
     virtual void Stop() = 0; // what it has made is on the map then
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
+    virtual void OnArticleChosen() {} // in its inventory
 };
 
 // Dialogs of the menus.
@@ -69,7 +66,6 @@ public:
     virtual void ShowHelp() = 0;
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
-    virtual void ChooseDecals(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
     virtual void EditDecks() = 0; // of the map's cards
 

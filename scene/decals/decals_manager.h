@@ -29,7 +29,6 @@ class CSceneDecalsManager : public CSceneManager {
     const std::multimap<s32, SDecalLayer*>& GetLayers() const { return m_Layers; } // by priority
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
-    void HideDecal(const SDecalLayer* layer, s32 index); // that one alone: it stays in its layer; null: none
 
     // At first as the display settings want it.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
@@ -76,7 +75,6 @@ private:
     CMwNodRef<CSceneMobil> Decal3dMobil;
     std::multimap<s32, SDecalLayer*> m_Layers; // of equal priority as they came
     std::array<SGroup, SDecalLayer::kGroupCount> m_Groups;
-    std::pair<const SDecalLayer*, s32> m_Hidden;
     SDrawParams m_Draw2d, m_Draw3d;
     u32 DiscardCount3d = 0;
     bool ShowOverflows = false; // the cells with sprites

@@ -15,7 +15,6 @@ class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
     void ShowHelp() override;
     void ChooseSkin(CGameCtnBlock& block) override;
     void ChooseCards(CGameCtnBlock& block) override;
-    void ChooseDecals(CGameCtnBlock& block) override;
     void EditProperty(CGameCtnBlock& block) override;
     void EditDecks() override;
 
