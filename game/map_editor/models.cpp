@@ -88,6 +88,7 @@ void CGameCtnEditorCommon::OnArticleChosen()
 {
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);
     SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    if (EditorTraffic) static_cast<CMapEditorTool*>(EditorTraffic.Nod())->OnArticleChosen();
     SGameCtnEditEvent event = GetInputs().NewEvent();
     event.ChangesModel = true;
     HandleEditEvent(event);

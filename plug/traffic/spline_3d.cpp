@@ -72,6 +72,15 @@ void CPlugSpline3D::RemoveLastPoint()
     OnPointsChanged(false);
 }
 
+void CPlugSpline3D::MovePoint(u32 index, const GmVec3& to)
+{
+    const u32 last = GetPointCount() - 1;
+    if (index > last || GetPointCount() == 0) return;
+    const bool isSeam = IsClosed() && (index == 0 || index == last);
+    for (const u32 moved : { isSeam ? 0 : index, isSeam ? last : index }) Points()[moved].Trans = to;
+    OnPointsChanged(IsClosed());
+}
+
 void CPlugSpline3D::Translate(GmVec3 offset)
 {
     for (SPoint& point : Points()) point.Trans += offset;

@@ -15,6 +15,7 @@ class CPlugSpline3D : public CMwNod {
     void AddPoint(GmVec3 point);
     void CloseLoop();
     void RemoveLastPoint();
+    void MovePoint(u32 index, const GmVec3& to); // the start of a closed one moves with its end
     void Translate(GmVec3 offset);
     void CopyFrom(const CPlugSpline3D& other);
 

@@ -13,13 +13,25 @@
 #include "game/flow/editing/tasks.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
+#include "game/mobils/skinned_mobils.h"
 
 #include <algorithm>
 
 using FEditor = CMwNodRef<CGameEditorModule>;
+
+// Traffic drives on the map where players drive, and bodies walk where they walk.
+static u8 GetMapFeatures(const CGameCtnApp& app)
+{
+    using Editor = CGameCtnEditorCommon;
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    const auto player = map ? app.Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+    const bool walks = player && player->PhyModel->IsKindOf(ClassIdOf<CMwRefBuffer>);
+    return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
+}
 
 // Old maps that are solved with the blocks that they have left.
 static bool IsPuzzle(const CGameCtnChallenge* map)
@@ -33,7 +45,7 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
     using enum CGameEditorModule::EMapEditor;
     const auto kind = app.IsEditorSimple ? Simple : IsPuzzle(app.GetChallenge()) ? Puzzle : Free;
     if (const FEditor editor = app.CreateEditorModule(u32(kind))) return editor;
-    if (kind == Free) return new CGameCtnEditorFree;
+    if (kind == Free) return new CGameCtnEditorFree(Free, GetMapFeatures(app));
     return kind == Puzzle ? new CGameCtnEditorPuzzle : new CGameCtnEditorSimple;
 }
 

@@ -1,0 +1,78 @@
+#include "game/map_editor/traffic/edited_bodies.h"
+
+#include "core/log.h"
+#include "game/map/document/challenge.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "hms/physics/coll_zone.h"
+#include "plug/anim/anim_file.h"
+#include "plug/character/char_phy_model.h"
+#include "scene/bullets/mgr_bullet_phy.h"
+#include "scene/characters/bodies/mgr_body.h"
+#include "scene/characters/mgr_char_phy.h"
+#include "scene/scene3d.h"
+#include "scene/scene_phy.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+
+static CMwNodRef<CMwRefBuffer> LoadLibrary()
+{
+    const CSystemEngine* const system = CSystemEngine::s_Instance;
+    CSystemFid* const file =
+        system ? system->GetFidByPath(u":data:\\Projects\\Borrakvist\\CharParams\\CharPhyModelLibrary.RefBuffer.Kvz")
+               : nullptr;
+    return file ? LoadNodRefFromFid<CMwRefBuffer>(*file) : nullptr;
+}
+
+// Null without any character.
+static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
+{
+    if (!physics.MgrCharPhy) physics.CreateManager(ClassIdOf<CSceneMgrCharPhy>);
+    CSceneMgrCharPhy& characters = *physics.MgrCharPhy;
+    if (characters.Presets.empty())
+        if (const CMwNodRef<CMwRefBuffer> library = LoadLibrary())
+            characters.Init({ .Library = library.Get(),
+                              .CollZone = physics.MgrCollision.Get(),
+                              .Collision = { .Words = { 8, 1 }, .GroupA = 3, .GroupB = 7 },
+                              .StepMs = CEditedBodies::kStepMs });
+    const size_t current = characters.CurrentPreset;
+    const SCharPhyPreset* const preset = current < characters.Presets.size() ? &characters.Presets[current] : nullptr;
+    return preset && preset->Model ? preset : nullptr;
+}
+
+CEditedBodies::CEditedBodies(CGameScene& scene)
+    : Spots(scene.Stage ? scene.Stage->GetAnimatedParts() : CFastBuffer<SPlugAnimPhasedClipRef>()),
+      m_Scene(scene.GetScene())
+{
+}
+
+std::unique_ptr<CEditedBodies> CEditedBodies::Create(CGameScene& scene, const CGameCtnChallenge& map)
+{
+    CScenePhy* const physics = scene.GetScene() ? scene.GetScene()->ScenePhy.Get() : nullptr;
+    if (!physics || !physics->MgrCollision) return {};
+    const SCharPhyPreset* const preset = SetUpCharacters(*physics);
+    if (!preset) return Log("[Bodies] There is no library of characters"), nullptr;
+    std::unique_ptr<CEditedBodies> bodies(new CEditedBodies(scene));
+    bodies->Shape = preset->MoveShape;
+    bodies->m_Manager = scene.GetScene()->GetManager<CSceneMgrBody>();
+    if (bodies->m_Manager) return bodies;
+    bodies->m_Manager.SetNod(scene.GetScene()->CreateManager(ClassIdOf<CSceneMgrBody>));
+    bodies->m_Manager->Init({ .BulletMgr = physics->MgrBulletPhy.Get(),
+                              .CollZone = physics->MgrCollision.Get(),
+                              .PhyModel = preset->Model.Get(),
+                              .VisParams = CSceneBodyVisParams::Load(*scene.GetScene()).Get(),
+                              .Graph = map.Traffic.BodyGraph.Get(),
+                              .AnimFile = physics->AnimFile.Get(),
+                              .Spots = bodies->Spots });
+    return bodies;
+}
+
+CEditedBodies::~CEditedBodies()
+{
+    if (!m_Manager) return;
+    m_Manager->StopBodies();
+    m_Scene->DeleteManager(ClassIdOf<CSceneMgrBody>);
+    if (m_Scene->ScenePhy && m_Scene->ScenePhy->MgrCharPhy) m_Scene->ScenePhy->MgrCharPhy->Shutdown();
+}
+
+CPlugBodyGraph* CEditedBodies::GetGraph() const { return m_Manager->GetGraph(); }

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/application/task.h"
+#include "game/map_editor/parts.h"
+#include "game/map_editor/traffic/edited_bodies.h"
+#include "game/map_editor/traffic/tool_view.h"
+#include "scene/helpers/surface_drawing.h"
+
+#include <functional>
+
+struct SSceneHelperDrawSet;
+
+// Draws the ways on which the bodies of a map walk from spot to spot, and lets them walk to see how it works out.
+class CGameCtnEditorBody : public CMapEditorTool {
+    MW_CLASS(CGameCtnEditorBody, CMwNod)
+
+    enum class EPathMode : u32 { Ghost, Straight, Spots, Remove };
+    static constexpr u32 kPathModes = 4;
+
+    CGameCtnEditorBody();
+    ~CGameCtnEditorBody() override;
+
+    void Start(CGameCtnEditorCommon& editor) override;
+    void Stop() override;
+    void Update(const SEditorHelperDrawContext& context) override;
+    bool OnInputEvent(const SInputValue& event) override;
+
+    void SetPathMode(EPathMode mode);
+    EPathMode GetPathMode() const { return m_PathMode; }
+    void SwitchMarkersVisible();
+    void StartBodiesPreview();
+    void StopBodiesPreview();
+
+    static constexpr s32 kNone = -1;
+    s32 GetStartSpot() const { return m_StartSpot; }
+
+    // A way that somebody has walked, and where it ended.
+    struct SWalkedPath {
+        CMwNodRef<CPlugBodyPath> Path;
+        s32 EndSpot = kNone;
+    };
+    // Lets the user walk from there. Null: the program has no character for him.
+    static inline std::function<CMwRoutineOf<SWalkedPath>(CGameCtnApp& app, GmIso4 start)> RecordPathHook;
+
+private:
+    void SwitchToGhostPathMode() { SetPathMode(EPathMode::Ghost); }
+    void SwitchToStraightPathMode() { SetPathMode(EPathMode::Straight); }
+    void SwitchToPathSpotsMode() { SetPathMode(EPathMode::Spots); }
+    void SwitchToRemoveMode() { SetPathMode(EPathMode::Remove); }
+
+    s32 FindSpot(const GmVec3& point) const;
+    GmIso4 GetSpotLocation(s32 spot) const;
+    bool OnSpotPressed(s32 spot);
+    bool Connect(s32 from, s32 to, CPlugBodyPath* path);
+    CMwNodRef<CPlugBodyPath> SamplePath(s32 from, s32 to) const;
+    bool Disconnect(s32 from, s32 to);
+    CMwRoutine RecordPath(s32 from);
+
+    void UpdateCollisions() const;
+    void UpdateButtons() const;
+    void DrawMarkers(const SSceneHelperDrawSet& set) const;
+    void DrawSpot(s32 spot, const SSceneHelperDrawSet& set) const;
+    void DrawWay(const SSceneHelperDrawSet& set);
+
+    float VannockSpeed = 7;
+    u32 GhostSamplingPeriod = 50; // in ms
+
+    CMwNodLink<CGameCtnEditorCommon> m_Editor; // while it is started
+    std::unique_ptr<CEditedBodies> m_Bodies;   // null: the scene cannot have any
+    std::unique_ptr<CShownHelper> m_ShownBodies;
+    std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
+    CGameTask m_Recording;
+    CSceneSurfaceDrawer m_Surfaces;
+    EPathMode m_PathMode = EPathMode::Ghost;
+    bool m_AreMarkersVisible = true;
+    GmVec3 m_CursorPos;
+    s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
+};

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "game/map_editor/parts.h"
+#include "game/map_editor/traffic/tool_view.h"
+#include "plug/traffic/traffic_graph.h"
+
+class CGameOutlineBox;
+class CPlugSpline3D;
+
+// Draws the lanes of a map: several side by side, with a cursor for each, which stand still where roads connect. It
+// also gives objects of the traffic their paths and zones, and lets cars drive to see how it works out.
+class CGameCtnEditorTraffic : public CMapEditorTool {
+    MW_CLASS(CGameCtnEditorTraffic, CMwNod)
+
+    CGameCtnEditorTraffic();
+    ~CGameCtnEditorTraffic() override;
+
+    void Start(CGameCtnEditorCommon& editor) override;
+    void Stop() override;
+    void Update(const SEditorHelperDrawContext& context) override;
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnArticleChosen() override { NewTrafficElement(); }
+
+    // The current lanes follow each other in the graph; the last ones are current after each change.
+    void SetCursorNumberOfLanes(u32 count);
+    void CycleCurrentLane();
+    void NewCurrentLanes();
+    void DeleteCurrentLanes();
+    GmVec3 GetLaneCursor(u32 lane) const;
+
+    void StartTrafficPreview();
+    void StopTrafficPreview();
+
+    // Paths and zones, by the place of their descriptor on the map.
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    void NewTrafficElement(); // for the chosen object
+    void SelectZone(u32 index);
+    u32 GetCurrentZone() const { return m_CurrentZone; }
+
+private:
+    using CLanes = std::vector<CPlugSpline3D*>;
+
+    CLanes GetCurrentLanes() const; // all or none
+    void SelectLastLanes();
+    void OnLanesChanged();
+
+    void UpdateCursor();
+    void Magnetize();
+    struct SPassingPoint {
+        GmVec3 Position, YawPitchRoll;
+        bool IsInAir;
+    };
+    std::vector<SPassingPoint> GetPassingPoints() const; // where the block under the cursor connects to others
+    s32 FindPickedKey() const;
+    bool OnInsertion(const SInputValue& event);
+    bool OnCursorKey(const SInputValue& event);
+    bool OnDrag(const SInputValue& event);
+    void PlaceKeys();
+    void RemoveLastKeys();
+
+    void DrawCursors(CPlugVisualIndexedLines& lines) const;
+    void RunPreview(u32 timeMs);
+    void UpdateButtons() const;
+
+    CGameCtnChallenge* GetMap() const;
+    void ZonesChanged();
+    void RemoveZone(u32 index);
+    void RemoveEmptyElements();
+    void RefreshZoneBoxes();
+    void FocusEntry(u32 row, const char* entry);
+    void EditSpeed(u32 row) { FocusEntry(row, "EntrySpeed"); }
+    void EditName(u32 row) { FocusEntry(row, "EntryTrafficName"); }
+
+    CMwNodRef<CPlugTrafficGraph> TrafficGraph; // of the map
+    float PhyPeriod = 0.01f;                   // of the preview, in seconds
+    float PickKeyRadius = 3;
+    float CursorVerticalOffsetMin = 1, CursorVerticalStep = 1, CursorRotationStep = kPi / 12, CursorLanesSpacing = 7;
+    bool DrawClipsPassingPoints = true;
+    bool EnableClipsMagnetization = true;
+    float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
+    bool EnableSplinesBoundariesEdition = false; // else their ends stay where they are
+    bool IsInsertionMode = false;
+    u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
+    GmVec3 CursorCenterWorldPos;
+    float CursorVerticalOffset = 1, CursorYaw = 0;
+    GmVec3 MagnetCursorYawPitchRoll;
+
+    CMwNodLink<CGameCtnEditorCommon> m_Editor; // while it is started
+    std::unique_ptr<CShownHelper> m_ShownLanes;
+    std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
+    bool m_IsMagnetized = false, m_AreLanesOutdated = false;
+    s32 m_PickedKey = -1, m_DraggedKey = -1; // of all current lanes
+    u32 m_CurrentZone = kNone;
+    CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
+    std::optional<u32> m_Time; // of the last frame, in ms
+    double m_PhyLate = 0;      // by which the preview is behind it, in seconds
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "plug/character/body_path.h"
+#include "plug/physics/gm_surf.h"
+
+class CHmsCollZone;
+
+// How a body walks.
+struct SBodyWalk {
+    float Speed = 7;      // in metres per second
+    u32 PeriodMs = 50;    // from one point of the path to the next
+    float StartHeight;    // above the straight line, from where the ground below is looked for
+    GmSurfRef Shape = {}; // of the body, with the origin at its feet; null: it passes through everything
+};
+
+// Straight on, over the ground as it is. Null where there is none or the body does not get through.
+CMwNodRef<CPlugBodyPath> SampleStraightPath(const CHmsCollZone& zone, const SBodyWalk& walk, const GmVec3& from,
+                                            const GmVec3& to);

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "control/base.h"
+#include "core/nod_link.h"
+#include "input/desc.h"
+#include "input/keys.h"
+
+#include <optional>
+
+class CGameCtnEditorCommon;
+class CScene;
+class CSceneHelperMgr;
+
+// What the editors of traffic and of bodies have in common.
+
+// Where the mouse points on the ground, and so much above it. Nothing where there is none.
+std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float height);
+inline bool IsTyped(const SInputValue& event, SInputKey key)
+{
+    return event.Input == Input("_TextChar") && event.Value == key << 16;
+}
+inline bool IsPressed(const SInputValue& event, SInputName button)
+{
+    return event.Input == Input(button) && event.Value != 0;
+}
+
+struct SToolButton {
+    const char *Control, *Member; // of the tool
+};
+void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons);
+
+// While a preview runs, nothing is left of the editor's screen but the button that ends it.
+class CLoneButton {
+public:
+    CLoneButton(const CGameCtnEditorCommon& editor, std::string_view button);
+    ~CLoneButton();
+    CLoneButton(const CLoneButton&) = delete;
+
+private:
+    std::vector<CMwNodLink<CControlBase>> m_Hidden;
+};
+
+// Lets a scene show what one of its managers does.
+class CShownHelper {
+public:
+    CShownHelper(CScene& scene, const CMwNodRef<CSceneHelperMgr>& helper);
+    ~CShownHelper();
+    CShownHelper(const CShownHelper&) = delete;
+
+private:
+    const CMwNodLink<CScene> m_Scene;
+    const CMwNodRef<CSceneHelperMgr> m_Helper;
+};
