@@ -8,15 +8,12 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/item_cursor.h"
-#include "game/map_editor/decals/precalc_particles.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/selection/outlines.h"
-#include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
-#include "scene/scene3d.h"
 
 EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
 {
@@ -144,57 +141,30 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     }
 }
 
-// What is small is edited from close by: the camera flies from where the editor's was.
-
-static CMwNodRef<CGameControlCameraFree> NewFlyingCamera()
-{
-    const CMwNodRef<CGameControlCameraFree> camera = new CGameControlCameraFree;
-    camera->Acceleration = 50;
-    camera->StartMoveSpeed = 1;
-    camera->MoveInertia = 0.5f;
-    camera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
-                        .Backward = GetInput(EMapAction::CursorDown),
-                        .Left = GetInput(EMapAction::CursorLeft),
-                        .Right = GetInput(EMapAction::CursorRight),
-                        .Up = GetInput(EMapAction::CursorRaise),
-                        .Down = GetInput(EMapAction::CursorLower),
-                        .MouseLook = GetInput(EMapAction::ToggleFreeLook) };
-    return camera;
-}
-
-void CGameCtnEditorCommon::FlyWith(CGameControlCameraFree& camera, bool isUsed)
-{
-    if (isUsed && OrbitalCameraControl) {
-        SCameraFree view = camera.GetCameraKey();
-        view.Key = OrbitalCameraControl->GetOrbitKey().GetFreeKey();
-        camera.SetFromCameraKey(view);
-    }
-    camera.SetIsActive(isUsed);
-    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(!isUsed);
-}
-
+// Decals are painted from close by. The camera flies from where the editor's was.
 void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 {
-    if (isUsed && !DecalCamera) DecalCamera = NewFlyingCamera();
-    if (DecalCamera) FlyWith(*DecalCamera, isUsed);
-}
-
-void CGameCtnEditorCommon::PrecalcParticleEditor_Init()
-{
-    if (!HasMap() || !GameScene || PrecalcParticleEditor) return;
-    PrecalcParticleEditor = new CGameCtnEditChallengePrecalcParticles;
-    PrecalcParticleEditor->Enter(*GameScene);
-    if (!FreeCameraControl) FreeCameraControl = NewFlyingCamera();
-    FlyWith(*FreeCameraControl, true);
-}
-
-void CGameCtnEditorCommon::PrecalcParticleEditor_Destroy()
-{
-    if (!PrecalcParticleEditor) return;
-    PrecalcParticleEditor->Leave();
-    PrecalcParticleEditor = nullptr;
-    if (FreeCameraControl) FlyWith(*FreeCameraControl, false);
-    FreeCameraControl = nullptr;
+    if (isUsed && !DecalCamera) {
+        DecalCamera = new CGameControlCameraFree;
+        DecalCamera->Acceleration = 50;
+        DecalCamera->StartMoveSpeed = 1;
+        DecalCamera->MoveInertia = 0.5f;
+        DecalCamera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
+                                 .Backward = GetInput(EMapAction::CursorDown),
+                                 .Left = GetInput(EMapAction::CursorLeft),
+                                 .Right = GetInput(EMapAction::CursorRight),
+                                 .Up = GetInput(EMapAction::CursorRaise),
+                                 .Down = GetInput(EMapAction::CursorLower),
+                                 .MouseLook = GetInput(EMapAction::ToggleFreeLook) };
+    }
+    if (!DecalCamera) return;
+    if (isUsed && OrbitalCameraControl) {
+        SCameraFree view = DecalCamera->GetCameraKey();
+        view.Key = OrbitalCameraControl->GetOrbitKey().GetFreeKey();
+        DecalCamera->SetFromCameraKey(view);
+    }
+    DecalCamera->SetIsActive(isUsed);
+    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(!isUsed);
 }
 
 // Edit modes.

@@ -77,7 +77,6 @@ void CSceneDecalsManager::Attach(CScene& scene)
 void CSceneDecalsManager::Detach()
 {
     for (const auto& [priority, layer] : std::exchange(m_Layers, {})) layer->m_Manager = nullptr;
-    m_Hidden = {};
     for (u32 group = 0; group < m_Groups.size(); ++group) ReplaceArrays(SDecalLayer::EGroup(group), {});
     const CMwNodRef<CSceneMobil> mobil = std::exchange(Decal3dMobil, nullptr);
     if (mobil && GetScene()) GetScene()->RemoveObject(*mobil);
@@ -110,7 +109,6 @@ void CSceneDecalsManager::RemoveLayer(SDecalLayer& layer)
 {
     if (layer.m_Manager != this) return;
     Invalidate(layer.m_Group);
-    if (m_Hidden.first == &layer) m_Hidden = {};
     m_Layers.erase(layer.m_Place);
     layer.m_Manager = nullptr;
 }
@@ -118,15 +116,6 @@ void CSceneDecalsManager::RemoveLayer(SDecalLayer& layer)
 void CSceneDecalsManager::InvalidateAll()
 {
     for (SGroup& group : m_Groups) group.IsDirty = true;
-}
-
-void CSceneDecalsManager::HideDecal(const SDecalLayer* layer, s32 index)
-{
-    const std::pair hidden(layer, index);
-    if (hidden == m_Hidden) return;
-    for (const SDecalLayer* each : { m_Hidden.first, layer })
-        if (each) Invalidate(each->GetGroup());
-    m_Hidden = hidden;
 }
 
 bool CSceneDecalsManager::GetIsVisible() const { return Decal3dMobil && Decal3dMobil->Item->Groups.IsVisible; }
@@ -223,9 +212,8 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     for (const auto& [priority, layer] : m_Layers) {
         if (layer->m_Group != group) continue;
         SGeneratedDecals& ofLayer = placed.emplace_back();
-        for (u32 i = 0; layer->m_DrawsPlaced && i < layer->m_BitmapDecals.size(); ++i)
-            if (m_Hidden != std::pair<const SDecalLayer*, s32>(layer, i))
-                AddPlacedDecal(layer->m_BitmapDecals[i], ofLayer);
+        if (layer->m_DrawsPlaced)
+            for (const SBitmapDecal& decal : layer->m_BitmapDecals) AddPlacedDecal(decal, ofLayer);
         lists2d.insert(lists2d.end(), { layer->Decals2d, ofLayer.Decals2d });
         lists3d.insert(lists3d.end(), { layer->Decals3d, ofLayer.Decals3d });
     }

@@ -44,6 +44,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     void SelectModel(CSystemFid* file, CMwId id); // a picture of it, or its first one; null: of any model
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
+    void SaveGroup();                         // as a file, under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // those that another map has and this one lacks
     void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
 
@@ -194,7 +195,6 @@ private:
 
     u32 GetNbDecalsInBrush() const;
     void SelectPicture(CMwId picture); // in the map editor's inventory
-    bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
     CMwNodLink<CSceneDecalsManager> DecalsMgr;

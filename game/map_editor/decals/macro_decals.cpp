@@ -22,7 +22,17 @@ void AskSaveMacroDecals(CGameCtnEditorCommon& editor)
         { .Message = u"Enter a name for the new decal (will be used as a filename too):",
           .Owner = &editor,
           .Member = "MacroDecalsEditor_Text",
-          .OnOk = { editor, &CGameCtnEditorCommon::MacroDecalsEditor_OnSave } });
+          .OnOk = { *editor.EditorDecals, &CGameCtnEditorDecals::SaveGroup } });
+}
+
+void CGameCtnEditorDecals::SaveGroup()
+{
+    if (m_MapEditor) SaveMacroDecals(*m_MapEditor);
+}
+
+void CancelMacroDecals(CGameCtnEditorCommon& editor)
+{
+    if (editor.App && editor.App->BasicDialogs) editor.App->BasicDialogs->HideDialogs();
 }
 
 static std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture)

@@ -8,6 +8,7 @@
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/decals/templates.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/interface/editor_interface.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "input/keys.h"
@@ -74,6 +75,11 @@ void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)
 
 // What the interface offers.
 
+static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor) // null for another screen
+{
+    return dynamic_cast<CGameCtnEditorCommonInterface*>(editor.EditorInterface.Nod());
+}
+
 static SGameCtnIdentifier GetPageIdent(const CGameCtnChallenge& map, CMwId picture)
 {
     return { picture, map.Collection->CollectionId, CMwId("DecalPageHackId") };
@@ -82,7 +88,8 @@ static SGameCtnIdentifier GetPageIdent(const CGameCtnChallenge& map, CMwId pictu
 void ShowDecalPages(CGameCtnEditorCommon& editor)
 {
     CSystemFids* const folder = GetModelFolder(editor);
-    if (!editor.EditorInterface || !folder) return;
+    CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
+    if (!screen || !folder) return;
     auto& articles = editor.Challenge->Collection->ArticleDecalList;
     if (articles.empty())
         for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>)) {
@@ -100,24 +107,24 @@ void ShowDecalPages(CGameCtnEditorCommon& editor)
                 articles.push_back(article);
             }
         }
-    editor.GetScreen()->ShowDecals(articles);
+    screen->ShowDecals(articles);
 }
 
 void CGameCtnEditorDecals::SelectPicture(CMwId picture)
 {
-    CGameCtnEditorCommon* const editor = m_MapEditor.Get();
-    if (editor && editor->EditorInterface &&
-        editor->GetScreen()->SelectArticle(EInventory::Decals, GetPageIdent(*editor->Challenge, picture)))
-        ApplyCurrentDecal(*editor);
+    CGameCtnEditorCommonInterface* const screen = m_MapEditor ? GetInterface(*m_MapEditor) : nullptr;
+    if (screen && screen->SelectArticle(EInventory::Decals, GetPageIdent(*m_MapEditor->Challenge, picture)))
+        ApplyCurrentDecal(*m_MapEditor);
 }
 
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnEditorDecals> decals = editor.EditorDecals;
     CSystemFids* const folder = GetModelFolder(editor);
-    if (!decals || !editor.EditorInterface || !folder) return;
+    const CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
+    if (!decals || !screen || !folder) return;
     const EInventory page = editor.GetModes().GetInventory(editor.ShowsMacroDecals);
-    const CMwNodRef<CGameCtnArticle> article = editor.GetScreen()->GetChosenArticle(page);
+    const CMwNodRef<CGameCtnArticle> article = screen->GetChosenArticle(page);
     if (page == EInventory::Decals)
         return decals->SelectModel(article ? article->CollectorFid.Get() : nullptr,
                                    article ? article->Ident.Id : CMwId());

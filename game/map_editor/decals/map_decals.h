@@ -1,8 +1,5 @@
 #pragma once
 
-#include "platform/types.h"
-
-class CGameCtnBlock;
 class CGameCtnEditorCommon;
 struct SGameCtnIdentifier;
 
@@ -14,10 +11,4 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 // Decals that the user has picked together become a file, with the picture that he has taken of them.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that he has typed
-
-// Blocks have objects to choose from, and each of these sets of decals that fit it: by their places, as a user sees
-// them. Without a set the object is bare.
-struct SBlockDecals {
-    u32 Object, Type, Density, Set;
-};
-void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SBlockDecals& decals);
+void CancelMacroDecals(CGameCtnEditorCommon& editor);

@@ -32,9 +32,6 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void StepBack() override;
     bool ChangeStock(bool adds) override;
     void OnArticlesChanged() override;
-    void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals) override;
-    CGameCtnArticle* GetChosenArticle(EInventory page) const override;
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident) override;
 
     CControlFrame* GetPluginFrame() const override;
     void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) override;
@@ -42,6 +39,10 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void ShowPluginToEdit(const CFastStringInt& name) override;
     void EditSnapCamera() override;
     bool ShowIcon(CSceneCamera* camera) override;
+
+    void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
+    CGameCtnArticle* GetChosenArticle(EInventory page) const;             // or the first one of an open directory
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
 
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
 
