@@ -12,6 +12,7 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/block_editor/icon_capture.h"
 #include "game/map_editor/decals/map_decals.h"
+#include "game/map_editor/decals/precalc_particles.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/script/map_type_handler.h"
@@ -20,7 +21,6 @@
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/tools/tools.h"
-#include "game/menus/dialogs.h"
 #include "scene/objects/mobil.h"
 
 // clang-format off
@@ -166,13 +166,13 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         USES(BlockEditor_OnRotateIcon, RotateIcon),
         USES(BlockEditor_OnCancelIcon, CancelIcon),
         USES(BlockEditor_OnSaveIcon, SaveIcon),
-        ACTION(MacroDecalsEditor_OnSave),
-        ACTION(MacroDecalsEditor_OnCancel),
+        USES(MacroDecalsEditor_OnSave, SaveMacroDecals),
+        USES(MacroDecalsEditor_OnCancel, CancelMacroDecals),
         ABSENT(SaveMacroBlockFromScript_OnSave),
         ABSENT(SaveMacroBlockFromScript_OnCancel),
         ABSENT(SaveChallengeFromScript_OnSave),
-        ACTION(PrecalcParticleEditor_Init),
-        ACTION(PrecalcParticleEditor_Destroy),
+        USES(PrecalcParticleEditor_Init, StartPrecalcParticles),
+        USES(PrecalcParticleEditor_Destroy, StopPrecalcParticles),
         NODE(PrecalcParticleEditor, CGameCtnEditChallengePrecalcParticles),
         FIELD(DebugShootIconName),
         ABSENT(OnMapRulesModeSelected),
@@ -233,16 +233,6 @@ void CGameCtnEditorCommon::ButtonCreateDeckOnClick()
 void CGameCtnEditorCommon::DeleteArticle_OnYes()
 {
     if (HasMap()) DeleteChosenArticle(*this);
-}
-
-void CGameCtnEditorCommon::MacroDecalsEditor_OnSave()
-{
-    if (HasMap()) SaveMacroDecals(*this);
-}
-
-void CGameCtnEditorCommon::MacroDecalsEditor_OnCancel()
-{
-    if (App && App->BasicDialogs) App->BasicDialogs->HideDialogs();
 }
 
 void CGameCtnEditorCommon::ButtonHelpOnClick()

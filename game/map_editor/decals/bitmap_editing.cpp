@@ -173,8 +173,8 @@ void CGameCtnEditorDecals::SetDensity(float density)
 
 void CGameCtnEditorDecals::UpdateDensity()
 {
-    for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get() })
-        if (edited) edited->SetDrawsPlaced(!TestDensity);
+    for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_Others.get() })
+        if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_Others && edited == m_DecalSet));
     const std::vector<SDecalPlacement>* const set = GetBitmapSet();
     if (!m_DensitySet || !set || std::exchange(m_IsDensityShown, true)) return;
     m_DensitySet->SetBitmapDecals(TestDensity ? LoadBitmapDecals(m_Floor->Plane, *set, Density)

@@ -180,7 +180,7 @@ void CGameCtnEditorDecals::EditSet(u32 timeMs)
     if (EditionMode != EMode::Modify) return;
     WriteBrushOverDecal();
     const bool isHidden = EffectFlickerFrequency != 0 && timeMs % EffectFlickerFrequency < EffectFlickerFrequency / 2;
-    ShowModified(!isHidden);
+    ShowModified(!isHidden || m_ModifyIndex < 0);
 }
 
 // What the user asks for.
@@ -298,7 +298,6 @@ constinit const CGameCtnEditorDecals::SKeyRow CGameCtnEditorDecals::s_Keys[] = {
 
 bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
 {
-    if (event.Input == Input("_MouseButLeft") && event.Value != 0 && ChooseBlockDecals()) return true;
     const size_t formerCount = m_Queue.size();
     const u32 modifiers = (IsDown(SInputKey("LCONTROL")) ? kControl : 0) | (IsDown(SInputKey("LSHIFT")) ? kShift : 0) |
                           (IsDown(SInputKey("LMENU")) ? kAlt : 0);

@@ -208,6 +208,7 @@ private:
     SDecalLayer* m_DecalSet = nullptr;
     SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set, which changes often now
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
+    std::unique_ptr<SDecalLayer> m_Others;                   // than the modified one, while that is hidden
     std::vector<u32> m_Selection;                            // of the decals in the set, as of this frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;

@@ -1,17 +1,15 @@
 #include "game/map_editor/decals/map_decals.h"
 
 #include "game/cameras/game_camera.h"
-#include "game/map/blocks/block_info_mobil.h"
 #include "game/map/catalog/collection.h"
-#include "game/map/catalog/solid_decals.h"
 #include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/interface/editor_interface.h"
 #include "game/scene/stage/map_stage.h"
 #include "input/keys.h"
 #include "tests/decals.h"
 #include "tests/game_stage.h"
 #include "tests/map_editor.h"
 #include "tests/messages.h"
-#include "tests/recording_viewport.h"
 
 #include <gtest/gtest.h>
 
@@ -19,8 +17,16 @@ namespace {
 
 // A running editor of a map with a floor, in an environment that has decals.
 struct MapDecals : testing::Test, SMapEditorStage {
+    class CPort : public SMapEditorStage::CPort {
+    public:
+        bool IsKeyDown(u32 key) const override { return key == HeldKey; }
+        u32 HeldKey = 0xFFFFFFFF;
+    };
+
     MapDecals()
     {
+        Keys->Mouse = Mouse.Get();
+        App->InputPort = Keys.Get();
         CSystemFids* const folder = Environment.Files->GetDataFolder();
         Environment.Ground.Collection->FolderDecalModels = &folder->GetOrCreateFolderByPath(u"Decals\\");
         Environment.Ground.Collection->FolderMacroDecals = &folder->GetOrCreateFolderByPath(u"MacroDecals\\");
@@ -47,15 +53,24 @@ struct MapDecals : testing::Test, SMapEditorStage {
     }
     CGameCtnEditorDecals& Enter() // to edit those of the map
     {
-        Port->HeldKey = SInputKey("LCONTROL");
+        Keys->HeldKey = SInputKey("LCONTROL");
         Click("ButtonInventoryDecalsOnClick");
-        Port->HeldKey = 0xFFFFFFFF;
+        Keys->HeldKey = 0xFFFFFFFF;
         Frames(2);
         return *Editor->EditorDecals;
     }
-    void Paint() { Do({ { Input("_MouseButLeft"), 1 }, { Input("_MouseButLeft"), 0 } }); }
+    void Paint()
+    {
+        for (const u32 isPressed : { 1, 0 }) Editor->OnInputEvent({ Input("_MouseButLeft"), isPressed });
+        Frames(2);
+    }
+    CGameCtnEditorCommonInterface& GetScreen() const
+    {
+        return static_cast<CGameCtnEditorCommonInterface&>(*Editor->GetScreen());
+    }
 
     const CLogCapture Quiet;
+    const CMwNodRef<CPort> Keys = new CPort;
     const CMwNodRef<CPlugDecalModel> Arrow = NewDecalModel();
     SGameStage Scene;
     const CMwNodRef<CHmsItem> Ground = AddFloor(*Scene.Scene, 8);
@@ -83,7 +98,7 @@ TEST_F(MapDecals, AreInTheMapOnceTheirModeIsLeft)
     CGameCtnEditorDecals& decals = Enter();
     ASSERT_EQ(decals.GetNbDecals(), 1u);
     EXPECT_EQ(decals.GetDecalSet()->GetBitmapDecals()[0].Model->Fid->FileName, u"Arrow.DecalModel.Kvz");
-    Port->HeldKey = SInputKey("X");
+    Keys->HeldKey = SInputKey("X");
     Paint();
     EXPECT_EQ(decals.GetNbDecals(), 0u);
     Editor->Quit();
@@ -97,14 +112,14 @@ TEST_F(MapDecals, AreChosenInTheInventory)
     ASSERT_EQ(articles.size(), 2u);
     EXPECT_EQ(articles[1]->PageName, "Arrow");
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Left"));
-    ASSERT_TRUE(Editor->GetScreen()->SelectArticle(EInventory::Decals, articles[1]->Ident));
+    ASSERT_TRUE(GetScreen().SelectArticle(EInventory::Decals, articles[1]->Ident));
     Editor->OnArticleChosen();
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Right"));
     Paint();
     ASSERT_EQ(decals.GetNbDecals(), 1u);
-    ASSERT_TRUE(Editor->GetScreen()->SelectArticle(EInventory::Decals, articles[0]->Ident));
+    ASSERT_TRUE(GetScreen().SelectArticle(EInventory::Decals, articles[0]->Ident));
     Editor->OnArticleChosen();
-    Port->HeldKey = SInputKey("G");
+    Keys->HeldKey = SInputKey("G");
     Frames(2);
     Paint();
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Right")) << "the pipette takes what is there";
@@ -140,7 +155,7 @@ TEST_F(MapDecals, BecomeAFileTogether)
 
     decals.BrushPlace->GroupDecals.clear();
     Click("ButtonMacroDecalsOnClick");
-    ASSERT_TRUE(Editor->GetScreen()->SelectArticle(EInventory::MacroDecals, articles[0]->Ident));
+    ASSERT_TRUE(GetScreen().SelectArticle(EInventory::MacroDecals, articles[0]->Ident));
     Editor->OnArticleChosen();
     EXPECT_EQ(decals.BrushPlace->GroupDecals.size(), 2u);
 }
@@ -154,41 +169,4 @@ TEST_F(MapDecals, ParticlesAreWatchedFromACameraOfTheirOwn)
     Frames(2);
     Click("PrecalcParticleEditor_Destroy");
     EXPECT_FALSE(Editor->PrecalcParticleEditor || Editor->FreeCameraControl);
-}
-
-TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
-{
-    struct SDialogs : SMapEditorDialogs {
-        void ShowHelp() override {}
-        void ChooseSkin(CGameCtnBlock&) override {}
-        void ChooseCards(CGameCtnBlock&) override {}
-        void ChooseDecals(CGameCtnBlock& block) override { Asked = &block; }
-        void EditProperty(CGameCtnBlock&) override {}
-        void EditDecks() override {}
-        CGameCtnBlock* Asked = nullptr;
-    } dialogs;
-    CGameCtnBlock* const house =
-        Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
-    ASSERT_TRUE(house);
-    CRecordingViewport viewport; // which has drawn the house under the mouse
-    App->Viewport = &viewport;
-    viewport.Picker->Result.Corpus = Scene.Mobil->Item->GetCorpora()[0];
-    viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });
-    Editor->Dialogs = &dialogs;
-    Click("ButtonInventoryDecalsOnClick");
-    Paint();
-    EXPECT_EQ(dialogs.Asked, house);
-
-    CGameCtnBlockInfoMobil& object = *house->GetVariant()->GetMobilEntry(0, 0);
-    for (const char* type : { "Dust", "Moss" }) {
-        const auto& decals = object.SolidDecals.emplace_back(new CGameCtnSolidDecals);
-        decals->TypeId = CMwId(type);
-        decals->TypeIntensity = 2;
-    }
-    Environment.Ground.Collection->DecalsTypesId = { CMwId("Dust"), CMwId("Moss") };
-    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 1, .Set = 0 });
-    EXPECT_EQ(house->DecalIndex, 1u);
-    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 0, .Set = 0 });
-    EXPECT_EQ(house->DecalIndex, CGameCtnBlock::kNone) << "there are none so sparse";
-    App->Viewport = nullptr;
 }

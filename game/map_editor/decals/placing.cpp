@@ -179,10 +179,18 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
     IsDirty = true;
 }
 
-// It blinks in the picture alone.
+// It blinks in the picture alone: while it is hidden, copies of the others are seen.
 void CGameCtnEditorDecals::ShowModified(bool isShown)
 {
-    if (DecalsMgr) DecalsMgr->HideDecal(isShown ? nullptr : m_DecalSet, isShown ? 0 : m_ModifyIndex);
+    if (!DecalsMgr || !m_DecalSet || isShown == !m_Others) return;
+    m_Others = isShown ? nullptr : DecalsMgr->CreateLayer(m_DecalSet->Priority);
+    m_DecalSet->SetDrawsPlaced(isShown);
+    if (isShown) return;
+    std::vector<SBitmapDecal> others = m_DecalSet->GetBitmapDecals();
+    others.erase(others.begin() + m_ModifyIndex);
+    m_Others->SetGroup(SDecalLayer::Dynamic);
+    m_Others->IsVisible = false;
+    m_Others->SetBitmapDecals(std::move(others));
 }
 
 // The pipette.

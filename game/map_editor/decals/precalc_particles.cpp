@@ -1,5 +1,8 @@
 #include "game/map_editor/decals/precalc_particles.h"
 
+#include "game/cameras/free_camera.h"
+#include "game/map_editor/decals/flying_camera.h"
+#include "game/map_editor/editor_common.h"
 #include "game/scene/game_scene.h"
 #include "hms/physics/coll_zone.h"
 #include "scene/decals/decals_manager.h"
@@ -37,4 +40,21 @@ void CGameCtnEditChallengePrecalcParticles::Leave() { m_Decals = nullptr; }
 void CGameCtnEditChallengePrecalcParticles::GenerateDecalsFromCurState()
 {
     if (m_Decals) m_Decals->ClearBitmapDecals();
+}
+
+void StartPrecalcParticles(CGameCtnEditorCommon& editor)
+{
+    if (!editor.GameScene || editor.PrecalcParticleEditor) return;
+    editor.PrecalcParticleEditor = new CGameCtnEditChallengePrecalcParticles;
+    editor.PrecalcParticleEditor->Enter(*editor.GameScene);
+    StartFlying(editor, editor.FreeCameraControl);
+}
+
+void StopPrecalcParticles(CGameCtnEditorCommon& editor)
+{
+    if (!editor.PrecalcParticleEditor) return;
+    editor.PrecalcParticleEditor->Leave();
+    editor.PrecalcParticleEditor = nullptr;
+    StopFlying(editor, editor.FreeCameraControl);
+    editor.FreeCameraControl = nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include "core/nod_link.h"
 
+class CGameCtnEditorCommon;
 struct SDecalLayer;
 
 // Lets particles fall in the map editor, to keep as decals what they leave. It has the switches of the simulation, and
@@ -26,3 +27,7 @@ private:
 
     std::unique_ptr<SDecalLayer> m_Decals;
 };
+
+// In the map editor, watched by a camera of its own.
+void StartPrecalcParticles(CGameCtnEditorCommon& editor);
+void StopPrecalcParticles(CGameCtnEditorCommon& editor);
