@@ -1,5 +1,10 @@
 #include "game/undo_stack.h"
 
+#include "core/compress.h"
+
+#include <algorithm>
+#include <cstring>
+
 namespace {
 
 struct SBusy {
@@ -9,6 +14,48 @@ struct SBusy {
 };
 
 } // namespace
+
+static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
+{
+    return bytes.size() >= end.size() &&
+           std::memcmp(bytes.data() + bytes.size() - end.size(), end.data(), end.size()) == 0;
+}
+
+SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
+{
+    constexpr size_t kSmall = 0x2000;
+    if (bytes.size() < kSmall) return { std::move(bytes), nullptr };
+    if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
+        const auto [mine, others] =
+            std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
+        const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
+        m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
+        m_LastEnd = std::make_shared<SEnd>(SEnd{ Deflate(m_LastEndBytes, 1), u32(m_LastEndBytes.size()) });
+    }
+    bytes.resize(bytes.size() - m_LastEnd->Size);
+    bytes.shrink_to_fit();
+    return { std::move(bytes), m_LastEnd };
+}
+
+std::vector<u8> SUndoStack::Unpack(const SState& state)
+{
+    std::vector<u8> bytes = state.Start, end;
+    if (state.End && Inflate(state.End->Packed, &end, state.End->Size))
+        bytes.insert(bytes.end(), end.begin(), end.end());
+    return bytes;
+}
+
+size_t SUndoStack::GetMemorySize() const
+{
+    size_t size = m_LastEndBytes.size();
+    const SEnd* last = nullptr;
+    for (const auto& [start, end] : m_States) {
+        size += start.size();
+        if (end.get() != last && end) size += end->Packed.size();
+        last = end.get();
+    }
+    return size;
+}
 
 // In place of all that could be redone.
 void SUndoStack::PushState()
@@ -20,13 +67,13 @@ void SUndoStack::PushState()
         m_Archive(archive);
     }
     m_States.resize(m_Position);
-    m_States.push_back(std::move(buffer.Bytes));
+    m_States.push_back(Pack(std::move(buffer.Bytes)));
 }
 
 void SUndoStack::Restore(size_t position)
 {
     const SBusy busy(m_IsBusy);
-    CClassicBufferMemory buffer(m_States[position]);
+    CClassicBufferMemory buffer(Unpack(m_States[position]));
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     m_Archive(archive);
     m_Position = position;
@@ -60,5 +107,7 @@ void SUndoStack::RemoveUndoState()
 void SUndoStack::DeleteAll()
 {
     m_States.clear();
+    m_LastEnd = nullptr;
+    m_LastEndBytes.clear();
     m_Position = 0;
 }

@@ -19,14 +19,30 @@ public:
     void Redo();
     void RemoveUndoState(); // the newest, when nothing changed after all
     void DeleteAll();
+    size_t GetMemorySize() const; // of all states
 
 private:
+    // Most steps change little, and what is large comes last: the end that a state has in common with the one before is
+    // kept once, and packed.
+    struct SEnd {
+        std::vector<u8> Packed;
+        u32 Size;
+    };
+    struct SState {
+        std::vector<u8> Start;
+        std::shared_ptr<const SEnd> End; // null for a small state
+    };
+    SState Pack(std::vector<u8> bytes);
+    static std::vector<u8> Unpack(const SState& state);
+
     bool CanRedo() const { return m_Position + 1 < m_States.size(); }
     void PushState();
     void Restore(size_t position);
 
     FArchive m_Archive;
-    std::deque<std::vector<u8>> m_States;
+    std::deque<SState> m_States;
+    std::shared_ptr<const SEnd> m_LastEnd; // that was packed
+    std::vector<u8> m_LastEndBytes;
     size_t m_Position = 0; // how many lie before the present state, which is stored only once something was undone
     bool m_IsBusy = false;
 };

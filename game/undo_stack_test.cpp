@@ -111,3 +111,27 @@ TEST(UndoStack, AgreesWithTwoLists)
         ASSERT_EQ(editor.State, state) << i;
     }
 }
+
+// Large states share what they have in common at their end.
+TEST(UndoStack, KeepsLargeEndsOnce)
+{
+    std::mt19937 random(1);
+    std::vector<u32> start(300), end(10'000);
+    for (u32& value : end) value = random();
+    SUndoStack stack([&](CClassicArchive& archive) {
+        archive.DoArray(&start);
+        archive.DoArray(&end);
+    });
+    std::vector<std::pair<std::vector<u32>, std::vector<u32>>> states;
+    for (u32 i = 0; i < 60; ++i) {
+        stack.PushUndoState();
+        states.emplace_back(start, end);
+        start.resize(random() % 600, i);
+        if (i % 20 == 19) end[random() % end.size()] = i;
+    }
+    EXPECT_LT(stack.GetMemorySize(), 15 * end.size() * sizeof(u32));
+    for (u32 i = 60; i-- > 0;) {
+        stack.Undo();
+        ASSERT_EQ(std::pair(start, end), states[i]) << i;
+    }
+}

@@ -126,6 +126,14 @@ void CControlTimeLine2::MoveTime(float time)
     if (SIo* io = GetIo()) io->ChangeTime(Time);
 }
 
+void CControlTimeLine2::SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize)
+{
+    TrackCount = count;
+    TrackHeight = height;
+    std::tie(KeyWidth, KeyHeight) = std::pair(keySize.x, keySize.y);
+    std::tie(KeyHighLightWidth, KeyHighLightHeight) = std::pair(markedKeySize.x, markedKeySize.y);
+}
+
 void CControlTimeLine2::FitTimeRange()
 {
     SIo* const io = GetIo();
@@ -208,6 +216,14 @@ constexpr float kRangeTolerance = 0.00001f;
 bool CControlTimeLine2::IsInRange(float time) const
 {
     return HasRange() && time >= m_RangeStart - kRangeTolerance && time <= m_RangeEnd + kRangeTolerance;
+}
+
+bool CControlTimeLine2::GetSelectedRange(float* start, float* end) const
+{
+    if (!HasRange()) return false;
+    *start = m_RangeStart;
+    *end = m_RangeEnd;
+    return true;
 }
 
 void CControlTimeLine2::EditRange(float time)

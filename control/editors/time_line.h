@@ -47,6 +47,8 @@ class CControlTimeLine2 : public CControlBase {
     void SetTime(float time) { Time = time; }
     void SetContentEnd(float time) { m_ContentEnd = time; } // later times are shaded; 0: none
     void SetSelection(const SElement& element) { m_Selected = element; }
+    bool GetSelectedRange(float* start, float* end) const; // of times; false when there is none
+    void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }

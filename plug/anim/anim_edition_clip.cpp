@@ -131,21 +131,22 @@ void SPlugAnimEditionClip::AddPoseKeys(const CPlugSkel& skel, ELayer layer, floa
     }
 }
 
-std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
+std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::CollectCurves(ELayer layer, u32 firstChannel, u32 channelCount)
 {
     std::vector<CFastBufferKeyBase*> curves;
-    IsBaked = false;
     const auto add = [&](auto&... curve) { ((curve ? curves.push_back(&curve->Track) : void()), ...); };
     const auto addTrack = [&](SPlugAnimJointTrack& track) { add(track.PosX, track.PosY, track.PosZ, track.Rot); };
     switch (layer) {
     case JointLayer:
-    case EffectorLayer:
-        for (SPlugAnimJointChannel& channel : ChangeChannels(layer)) {
+    case EffectorLayer: {
+        std::vector<SPlugAnimJointChannel>& list = (layer == JointLayer ? Joints : Effectors).List;
+        for (SPlugAnimJointChannel& channel : std::span(list).subspan(firstChannel, channelCount)) {
             addTrack(channel.Local);
             addTrack(channel.Target);
             add(channel.Ik.IkOn, channel.Ik.IkRotate);
         }
         break;
+    }
     case RootMotionLayer:
         addTrack(RootMotion);
         break;
@@ -157,6 +158,28 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
         addTrack(Auxiliary);
     }
     return curves;
+}
+
+std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
+{
+    IsBaked = false;
+    return CollectCurves(layer, 0, u32((layer == JointLayer ? Joints : Effectors).List.size()));
+}
+
+std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetChannelCurves(ELayer layer, u32 channel)
+{
+    IsBaked = false;
+    return CollectCurves(layer, channel, 1);
+}
+
+std::vector<float> SPlugAnimEditionClip::GetKeyTimes(ELayer layer, u32 channel) const
+{
+    const bool isThere = layer > EffectorLayer || channel < (layer == JointLayer ? Joints : Effectors).List.size();
+    const auto curves = isThere ? const_cast<SPlugAnimEditionClip*>(this)->CollectCurves(layer, channel, 1)
+                                : std::vector<CFastBufferKeyBase*>();
+    std::vector<float> times(curves.empty() ? 0 : curves[0]->GetKeyCount());
+    for (u32 key = 0; key < times.size(); ++key) times[key] = curves[0]->GetKeyTime(key);
+    return times;
 }
 
 void SPlugAnimEditionClip::RemoveKeysAt(ELayer layer, float time)

@@ -33,6 +33,8 @@ struct SPlugAnimEditionClip {
 
     // For all curves of a layer.
     std::vector<CFastBufferKeyBase*> GetCurves(ELayer layer);
+    std::vector<CFastBufferKeyBase*> GetChannelCurves(ELayer layer, u32 channel);
+    std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const; // of the first curve
     void RemoveKeysAt(ELayer layer, float time);
     void RemoveKeysIn(ELayer layer, float from, float to); // both ends too
     void ClearKeys(ELayer layer);
@@ -66,6 +68,7 @@ private:
     {
         return Change(layer == JointLayer ? Joints : Effectors).List;
     }
+    std::vector<CFastBufferKeyBase*> CollectCurves(ELayer layer, u32 firstChannel, u32 channelCount);
     GmTransQuat EvalTrack(const SPlugAnimJointTrack& track, float time) const;
     void ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const;
     void ArchiveTracks(CClassicArchive& archive, u32 version);

@@ -18,9 +18,11 @@ void CGameControlDrag::Cancel()
 
 bool CGameControlDrag::OnInput(const SInputValue& event)
 {
-    if (!m_IsEnabled || !m_View.InputPort) return false;
+    if (!m_View.InputPort) return false;
     const SInputDesc *const left = Input("_MouseButLeft"), *const right = Input("_MouseButRight");
     const bool isHeld = m_View.InputPort->GetInputState(left).Value || m_View.InputPort->GetInputState(right).Value;
+    m_NeedsPress &= isHeld;
+    if (!m_IsEnabled) return false;
     GmVec2 pointer;
     const bool isInView = m_View.IsCursorInView(&pointer);
     if (!m_IsDragging) {

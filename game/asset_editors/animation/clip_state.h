@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/anim/anim_edition_clip.h"
+
+// What the user has switched on. The editor of animations keeps it from one clip to the next.
+struct SGameEditorAnimClipOptions {
+    using ELayer = SPlugAnimEditionClip::ELayer;
+    enum class EGizmoMode : u32 { Auto, MoveGlobal, Rotate };
+
+    // Which keys are shown and changed. Root motion can be switched on over any other layer.
+    ELayer GetLayer() const
+    {
+        if (IsRootMotionOn) return ELayer::RootMotionLayer;
+        return CurrentLayer == ELayer::RootMotionLayer ? ELayer::JointLayer : CurrentLayer;
+    }
+    bool HasJointLayer() const { return GetLayer() <= ELayer::EffectorLayer; }
+    bool operator==(const SGameEditorAnimClipOptions&) const = default;
+
+    bool DrawJointRefs = false, DrawSockets = false, DrawBoneLines = false, DrawBoneInfos = false;
+    bool DrawRefFrame = false, DrawRefBox = false, DrawVertexInfluences = false, DrawHelp = false;
+    bool DrawOptions = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
+    bool BlockOnConstraint = false, PickModeClassic = false;
+    bool PreviewLoop = false, RemoveRootMotion = false;
+    bool Collisions = true, JointLimits = true; // while posing
+    bool IsPreviewed = false;                   // by the editor of animations, until the clip has been played through
+    bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
+    bool GlobalMode = true; // the gizmos stand along the hips, not along the joint
+    bool SnapOnFrame = false;
+    bool Debug = false, DbgTestIK = false, DbgIKs = false, DbgDrawJointCurves = false;
+    float CollisionMargin = 0.01f, DbgIKTolerance = 0.05f, DbgVal = 0;
+    EGizmoMode GizmoMode = EGizmoMode::Auto;
+    ELayer CurrentLayer = ELayer::JointLayer;
+    s32 DbgJoint = -1, DbgSkel = -1;
+    CMwId DbgBoneId{ "Bip 01 L Hand" };
+};
+
+struct SAnimCameraKey {
+    GmTransQuat Pose;
+    GmVec2 LookRanges; // how far one may look to the sides and up and down, in radians
+    bool operator==(const SAnimCameraKey&) const = default;
+};
+
+// All that has keys, at one time: as the clip has it, or as the user has changed it and may set it as a key.
+struct SAnimClipMoment {
+    SPlugAnimPose Pose;
+    GmTransQuat RootMotion, Auxiliary;
+    SAnimCameraKey Camera;
+};
+
+struct SGameEditorAnimClipState {
+    SGameEditorAnimClipOptions Options;
+    float Time = 0, PlayRate = 0; // in seconds; a rate of 0: it stands still
+    SAnimClipMoment Edited;
+    CFastBuffer<u32> SelectedJoints;
+    bool IsHandleSelected = false; // that of the root motion, the camera or the auxiliary track
+};

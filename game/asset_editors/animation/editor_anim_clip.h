@@ -1,0 +1,213 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "core/nod_link.h"
+#include "game/asset_editors/animation/clip_state.h"
+#include "game/asset_editors/animation/posed_body.h"
+#include "input/desc.h"
+#include "plug/anim/anim_file.h"
+
+class CControlListCard;
+class CControlTimeLine2;
+class CGameControlEdit;
+class SUndoStack;
+enum class EGameControlDrag : u32;
+struct SEditorHelperDrawContext;
+struct SSceneHelperDrawSet;
+
+// Edits one clip of an animation file on a character: the user poses the character with gizmos, and sets what he made
+// as keys. The editor of animations opens it anew for each clip. Whatever is missing of scene, screen and character is
+// left out.
+class CGameEditorAnimClip : public CMwNod {
+    MW_CLASS(CGameEditorAnimClip, CMwNod)
+
+    using ELayer = SPlugAnimEditionClip::ELayer;
+    struct SHost {
+        CMwNodLink<CGameCtnEditor> Editor; // shows the notices
+        CMwNodLink<CGameScene> GameScene;
+        CMwNodLink<CSceneCamera> Camera;
+        CMwNodLink<CInputPort> InputPort;
+        std::shared_ptr<SUndoStack> UndoStack; // whose archive function calls ArchiveState
+    };
+    struct SScreen {
+        CMwNodLink<CControlTimeLine2> TimeLine;
+        CMwNodLink<CControlBase> EntryTime;
+        CMwNodLink<CControlContainer> FrameParamTemplate, FrameClipEditParams, FrameClipParams, FrameKeyParams;
+        CMwNodLink<CControlContainer> FrameJoints;
+    };
+    struct SCharacter {
+        CMwNodRef<CPlugSolid2Model> Model;
+        u32 Instance = 0xFFFFFFFF; // among the moving models of the scene's zone
+        GmIso4 Location;
+        CMwNodRef<CPlugCharPhyModel> Physics;
+        GmBoxAligned RefBox;
+    };
+    CGameEditorAnimClip();
+    ~CGameEditorAnimClip() override;
+    void Setup(const SHost& host, const SScreen& screen, const SCharacter& character, CPlugAnimFile& file, u32 clip);
+    void Release(); // before the file's clips change their places, or another one is opened
+
+    // Once a frame, in this order.
+    void Update(u32 timeMs, float period);
+    void Draw(const SEditorHelperDrawContext& context) const;
+    bool OnInput(const SInputValue& event); // true: it was meant for the clip
+    void ReleaseInputs();                   // somebody else gets them now
+    bool IsBusy() const;                    // the user drags something, or a preview runs
+
+    static constexpr u32 kActionCount = 21;
+    bool CanRunAction(u32 action) const { return action < kActionCount && !IsBusy(); }
+    void RunAction(u32 action);
+
+    // Null without an edited clip.
+    SPlugAnimEditionClip* GetClip() const;
+    CPlugSkel* GetSkel() const;
+
+    // Time.
+    void SetTime(float time);                   // and stops
+    void PlayFromStart(bool isPreview = false); // the user cannot do anything else while a preview runs
+    bool WasPlayedThrough() const;              // since then, even if it goes on from the start
+    void CreateTimeLineIo();                    // after the snapping has changed
+
+    // Layers.
+    void SetLayer(ELayer layer);
+    void ToggleRootMotionLayer();
+
+    // Keys of the present layer. Each is one step for undo.
+    void KeySet();
+    void KeyRemove();
+    void KeysRemoveAll();
+    void KeyInsertIdentity();
+    void RootMotionAutoCreate();
+    void FirstPersonCameraAutoCreate();
+    void MirrorClip();
+    // False, and nothing changed, for a skeleton that is not built like a human being. All its joints are in the clip.
+    bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
+
+    // Root motion and camera follow the poses, unless they were set by hand since the poses changed. Whoever changes
+    // keys of the clip himself says so; before a file is saved, what is missing is made.
+    void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
+    void MakeMissingTracks();
+
+    // Undo.
+    void TakeUndoState(); // before a change
+    void DropUndoState(); // when nothing came of it
+    void ArchiveState(CClassicArchive& archive);
+
+    SGameEditorAnimClipState State;
+    CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCamera;
+
+private:
+    struct SAction;
+    static const SAction s_Actions[kActionCount];
+    class CTimeLineIo;
+
+    // editor_anim_clip.cpp
+    float LowerJaw = 0;
+    u32 GetTimeMs() const;
+    CMwId GetClipName() const;
+    void SetClipName(CMwId name);
+    float GetClipDuration() const;
+    void SetClipDuration(float duration);
+    bool GetClipIsLooping() const;
+    void SetClipIsLooping(bool isLooping);
+    void SetUpScreen();
+    void SetUpGizmos();
+    void AddNotice(std::string_view text) const;
+    template <bool SGameEditorAnimClipOptions::*Option> void Toggle()
+    {
+        State.Options.*Option = !(State.Options.*Option);
+    }
+    template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
+    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // no choice of the user
+
+    // clip_frame.cpp
+    void UpdateUndo();
+    void Advance(float period);
+    void TakeSample();
+    SAnimClipMoment Sample() const;
+    void UpdateBody();
+    void UpdateCamera(u32 timeMs, float period);
+    GmIso4 GetFirstPersonPlace() const; // without what the user looks aside
+    void UpdateJointList();
+
+    // clip_time_line.cpp
+    bool IsAtRest() const; // so that there is a present key
+    void UpdateKeyTimes();
+    void ShowTimeLine() const;
+    void MoveKey(u32 track, float from, float to);
+    void BeginTimeLineDrag();
+
+    // clip_commands.cpp
+    void OnKeysChanged(ELayer layer);
+    void CopyKey(float from, float to);
+    CHmsCollZone* GetCollZone() const;
+    void FillRootMotion();
+    void FillCamera();
+    u16 GetStdJoint(u32 stdJoint) const;
+    void ResetJointRotLocal();
+    void ResetAllJointsRotLocal();
+    void ResetJointRotGlobal();
+    void SelectRuleJoints(bool alsoOfRightClick);
+
+    // clip_input.cpp
+    bool IsHeld(SInputName input) const;
+    void LookAside(const SInputValue& event);
+    void UpdateSelectables();
+    void OnSelectionChanged();
+    const SPlugSkelBoneRule* FindRule(u32 joint, bool isRightClick) const;
+    void UpdateGizmoLocation();
+    void CenterCameraOnSelection();
+    void PinJoint();
+    void OnJointListSelect(u32 joint);
+    void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
+    void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
+    bool TrackDrag(EGameControlDrag phase); // true: what is dragged follows the pointer now
+    void MoveSpecialKey(const GmVec3& change);
+    void TurnSpecialKey(const GmVec3& drag);
+    void TurnJoints(const GmVec3& drag);
+    CAnimPosing::FFindContact GetFindContact() const;
+
+    // clip_overlay.cpp
+    void DrawScene(const SSceneHelperDrawSet& set) const;
+    void DrawHandle(const SSceneHelperDrawSet& set, const GmVec4& color) const;
+    void DrawSkin(const SSceneHelperDrawSet& set) const;
+    void DrawJointCurves(CPlugVisualIndexedLines& lines) const;
+    void DrawTexts(const SSceneHelperDrawSet& set) const;
+    void DrawBonePage(const SSceneHelperDrawSet& set) const;
+    u32 GetHoveredJoint() const;
+    bool IsJointKindSelected(std::initializer_list<EPlugSkelJointRole> roles) const;
+    CFastString GetHelpLine() const;
+
+    SHost m_Host;
+    SScreen m_Screen;
+    SCharacter m_Character;
+    CMwNodRef<CPlugAnimFile> m_File;
+    u32 m_Clip = kNoAnimIndex;
+    SGameEditorAnimClipState m_Before;                     // as it was after the last frame
+    SAnimClipMoment m_Sample;                              // what the clip says now
+    bool m_IsFirstFrame = true;                            // whatever is different then was no step of the user
+    bool m_IsOver = false;                                 // what is played has come to its end once
+    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // older than the poses
+
+    std::shared_ptr<CTimeLineIo> m_TimeLineIo;
+    std::vector<std::vector<float>> m_KeyTimes; // for each track of the time line
+    struct STimeLineDrag {
+        float StartTime;
+        bool HasMovedKey = false;
+    };
+    std::optional<STimeLineDrag> m_TimeLineDrag;
+
+    std::vector<u32> m_ActionQueue;
+    CMwNodRef<CGameControlEdit> m_Gizmos;
+    bool m_IsCameraHeld = false;
+    GmVec2 m_LookAside; // of the first-person preview
+    CAnimPosing m_Posing;
+    bool m_IsPosing = false;
+    SPlugSkelBoneRule m_Rule; // of the joint that was clicked
+    SAnimClipMoment m_DragStart;
+    SPosedSkin m_Skin;
+    std::vector<GmTransQuat> m_SkinPose; // for which it was built
+    std::shared_ptr<GmSurfCapsule> m_Capsule, m_CameraHandle;
+    CMwNodLink<CControlListCard> m_JointList;
+    CFastBuffer<CMwNodRef<CControlListItem>> m_JointItems;
+};

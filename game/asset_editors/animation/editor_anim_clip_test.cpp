@@ -1,0 +1,440 @@
+#include "game/asset_editors/animation/editor_anim_clip.h"
+
+#include "control/editors/time_line.h"
+#include "game/cameras/editor_camera.h"
+#include "game/editors/edit_view_context.h"
+#include "game/undo_stack.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/zone.h"
+#include "scene/pocs/camera.h"
+#include "tests/camera_user.h"
+#include "tests/collision_shapes.h"
+#include "tests/controls.h"
+#include "tests/edited_clip.h"
+#include "tests/game_stage.h"
+#include "tests/members.h"
+#include "tests/nearly.h"
+#include "tests/skinned_body.h"
+
+namespace {
+
+using Layer = SPlugAnimEditionClip::ELayer;
+
+struct SClipEditor : SEditedClip {
+    SClipEditor() { Editor->State.Options.JointLimits = false; }
+    void Open(u32 clip = 0, CGameEditorAnimClip::SHost host = {}, const CGameEditorAnimClip::SScreen& screen = {},
+              const CGameEditorAnimClip::SCharacter& character = {})
+    {
+        host.UndoStack = Undo;
+        Editor->Setup(host, screen, character, *File, clip);
+        Editor->State.Options.JointLimits = false; // poses stay as they are
+        Frame();
+    }
+    void Frame(float period = 0.1f) { Editor->Update(0, period); }
+    std::vector<u8> SaveClip()
+    {
+        CClassicBufferMemory buffer;
+        CClassicArchive archive(buffer, CClassicArchive::Writes);
+        Clip().Archive(archive, 8, 5);
+        return buffer.Bytes;
+    }
+
+    const CMwNodRef<CGameEditorAnimClip> Editor = new CGameEditorAnimClip;
+    u32 StateCount = 0; // that were written
+    const std::shared_ptr<SUndoStack> Undo = std::make_shared<SUndoStack>([this](CClassicArchive& archive) {
+        StateCount += archive.IsWriting;
+        Editor->ArchiveState(archive);
+    });
+};
+
+// Somebody at a mouse who sees the character from the front.
+struct SPosingStage : SClipEditor {
+    explicit SPosingStage(const GmIso4& place = {}, bool isReordered = false)
+    {
+        if (isReordered) ReverseJoints();
+        Camera->GetHmsCamera().Projection.SetPerspectiveRect({ -1, -1, 1, 1 }, 0.1f, 100);
+        Stage.MakeCollisionZone();
+        Character = { MakeSkinnedBody(File->Skels[0], 0.012f), 0xFFFFFFFF, place, {}, {} };
+        Open(0, { {}, Stage.Game.Get(), Camera.Get(), User.Port.Get(), {} }, {}, Character);
+        Editor->OrbitalCamera->SetFromOrbitKey({ 3, 0, 0, GmVec3{ 0, 1, 0 }.MultIso4(place) });
+        Frame();
+    }
+    void ReverseJoints()
+    {
+        const CMwNodRef<CPlugSkel> skel = new CPlugSkel;
+        const u32 count = Skel->GetJointCount();
+        for (u32 joint = count; joint-- > 0;) {
+            const u32 parent = Skel->JointParentIndexs[joint];
+            skel->AddJoint(Skel->JointNames[joint], parent == kNoJoint ? kNoJoint : u16(count - 1 - parent),
+                           Skel->RefGlobalJoints[joint]);
+        }
+        skel->UpdateDerived();
+        skel->Setup = CPlugSkelSetup::CreateStd(*skel);
+        skel->Setup->BuildStdJointMap(*skel);
+        File->Skels[0] = Skel = skel;
+    }
+    void Send(SInputName input, u32 value) { Editor->OnInput({ Input(input), value }); }
+    void Press(SInputName button, bool isPressed = true)
+    {
+        User.Hold(button, isPressed);
+        Send(button, isPressed);
+    }
+    void Point(const GmVec3& place) // in the scene
+    {
+        const GmMat4 projection = SGameEditViewContext{ .Camera = Camera.Get() }.GetViewProjectionMatrix();
+        const GmVec3 seen = GmVec3().SetProjected(place, projection);
+        User.Point({ seen.x, seen.y });
+        Send("_MouseX", std::bit_cast<u32>(seen.x));
+    }
+    GmVec3 GetPlace(u32 stdJoint) const
+    {
+        return GmVec3(Editor->State.Edited.Pose.Globals[Joint(stdJoint)].Trans).MultIso4(Character.Location);
+    }
+
+    SCameraUserStage User;
+    SGameStage Stage;
+    const CMwNodRef<CSceneCamera> Camera = new CSceneCamera;
+    CGameEditorAnimClip::SCharacter Character;
+};
+
+} // namespace
+
+TEST(ClipEditor, LookingAtClipsChangesNothing)
+{
+    SClipEditor stage;
+    SGameStage scene;
+    CHmsCollZone& zone = scene.MakeCollisionZone();
+    zone.AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, 1, {});
+    stage.AddClip("Jump");
+    for (u32 clip = 0; clip < 2; ++clip)
+        stage.Clip(clip).AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, stage.MakePose(clip));
+    stage.Clip(1).AddRootMotionKey(0.5f, { {}, { 1, 2, 3 } });
+    stage.File->BakeAllClips();
+    const std::vector<u8> before = Save(*stage.File);
+    const CGameEditorAnimClip::SHost host{ .GameScene = scene.Game.Get() };
+    for (u32 clip = 0; clip < 2; ++clip) {
+        stage.Open(clip, host);
+        for (u32 i = 0; i < 5; ++i) stage.Frame();
+    }
+    stage.Editor->Release();
+    EXPECT_EQ(ToHex(Save(*stage.File)), ToHex(before));
+    EXPECT_TRUE(stage.Clip(0).IsBaked && stage.Clip(1).IsBaked);
+
+    // What was set by hand stays, until the poses below it change.
+    stage.Open(1, host);
+    stage.Editor->SetLayer(Layer::RootMotionLayer);
+    stage.Editor->State.Time = 0.25f;
+    stage.Frame();
+    stage.Editor->KeySet();
+    stage.Editor->MakeMissingTracks();
+    stage.Open(0, host);
+    EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer), (std::vector{ 0.25f, 0.5f }));
+    stage.Open(1, host);
+    stage.Editor->KeySet();
+    stage.Open(0, host);
+    EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer).size(), 10u);
+    EXPECT_NEAR(stage.Clip(1).EvalRootMotion(0.5f).Trans.y, 0, 0.01f) << "on the ground";
+}
+
+TEST(ClipEditor, PlaysClipsToTheirEnd)
+{
+    SClipEditor stage;
+    stage.Open();
+    CGameEditorAnimClip& editor = *stage.Editor;
+    SGameEditorAnimClipState& state = editor.State;
+    const struct {
+        bool RemoveRootMotion;
+        float Time, Rate, Expected;
+    } cases[] = { { true, 2.3f, 0, 0.3f }, { true, -0.2f, 0, 0.8f }, { true, 1, 0, 0 }, { false, 0.95f, 1, 1 } };
+    for (const auto& [removeRootMotion, time, rate, expected] : cases) {
+        state.Options.RemoveRootMotion = removeRootMotion;
+        state.Time = time;
+        state.PlayRate = rate;
+        stage.Frame();
+        EXPECT_NEAR(state.Time, expected, 1e-6f) << time;
+    }
+    EXPECT_EQ(state.PlayRate, 0);
+    EXPECT_EQ(state.Time, 1.f) << "exactly";
+
+    state.Time = 1.2345f;
+    EXPECT_EQ(Member<u32>(editor, "Time"), 1234u);
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(editor, "ClipDuration"), 0);
+    for (const float wrong : { 0.f, -1.f, INFINITY, NAN })
+        EXPECT_EQ(editor.ParamSetByPath(path, &wrong), kParamNotPossible);
+    EXPECT_EQ(stage.Clip().Duration, 1);
+    WriteMember(editor, "ClipDuration", 3.f);
+    EXPECT_EQ(stage.Clip().Duration, 3);
+    stage.Undo->Undo();
+    EXPECT_EQ(stage.Clip().Duration, 1);
+}
+
+// Whatever is switched on meanwhile, and whatever happens to the clip.
+TEST(ClipEditor, EveryPreviewEnds)
+{
+    for (u32 i = 0; i < 6; ++i) {
+        SClipEditor stage;
+        stage.Open();
+        CGameEditorAnimClip& editor = *stage.Editor;
+        editor.State.Options.RemoveRootMotion = i == 1;
+        editor.State.Options.PreviewLoop = i == 2;
+        editor.PlayFromStart(true);
+        EXPECT_FALSE(editor.WasPlayedThrough());
+        EXPECT_TRUE(editor.IsBusy());
+        EXPECT_FALSE(editor.CanRunAction(0));
+        stage.Frame();
+        if (i == 3) editor.SetTime(0.5f);
+        if (i == 4) stage.Clip().Duration = 0;
+        if (i == 5) editor.Release();
+        for (u32 frame = 0; frame < 12 && !editor.WasPlayedThrough(); ++frame) stage.Frame();
+        EXPECT_TRUE(editor.WasPlayedThrough()) << i;
+        if (i != 5) stage.Frame();
+        EXPECT_FALSE(editor.IsBusy()) << i;
+    }
+}
+
+TEST(ClipEditor, UndoRestoresWhatWasThere)
+{
+    SClipEditor stage;
+    stage.Open();
+    SGameEditorAnimClipState& state = stage.Editor->State;
+    const std::vector<u8> empty = stage.SaveClip();
+    state.Edited.Pose = stage.MakePose(5);
+    const SPlugAnimPose posed = state.Edited.Pose;
+    stage.Editor->KeySet();
+    stage.Frame();
+    state.Options.DrawGrid = true;
+    stage.Frame();
+    state.Time = 0.5f;
+    stage.Frame();
+    stage.Frame();
+    EXPECT_EQ(stage.StateCount, 3u) << "a key, an option, a time";
+
+    stage.Undo->Undo();
+    EXPECT_EQ(state.Time, 0);
+    stage.Frame();
+    EXPECT_TRUE(state.Options.DrawGrid);
+    stage.Undo->Undo();
+    EXPECT_FALSE(state.Options.DrawGrid);
+    stage.Undo->Undo();
+    stage.Frame();
+    EXPECT_EQ(ToHex(stage.SaveClip()), ToHex(empty));
+    EXPECT_TRUE(state.Edited.Pose.Equals(posed)) << "what was not a key yet is not lost";
+    for (u32 i = 0; i < 3; ++i) stage.Undo->Redo();
+    EXPECT_EQ(state.Time, 0.5f);
+    EXPECT_EQ(stage.Clip().GetKeyTimes(Layer::JointLayer).size(), 1u);
+    EXPECT_EQ(stage.StateCount, 4u) << "and what there was before the first undo";
+}
+
+// Most steps leave the clip alone, and so take little room.
+TEST(ClipEditor, StepsShareTheClip)
+{
+    SClipEditor stage;
+    for (u32 key = 0; key <= 10; ++key)
+        stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, float(key) / 10, stage.MakePose(key));
+    stage.Open();
+    const size_t clipSize = stage.SaveClip().size();
+    for (u32 i = 0; i < 100; ++i) {
+        stage.Editor->State.Options.DrawGrid = i % 2 == 0;
+        if (i % 3 == 0) stage.Editor->SetTime(float(i % 10) / 10);
+        stage.Frame();
+    }
+    EXPECT_EQ(stage.StateCount, 100u);
+    EXPECT_LT(stage.Undo->GetMemorySize(), 10 * clipSize);
+    for (u32 i = 0; i < 100; ++i) stage.Undo->Undo();
+    EXPECT_EQ(stage.Editor->State.Time, 0);
+}
+
+TEST(ClipEditor, AnImportIsOneStep)
+{
+    SClipEditor stage;
+    stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, stage.MakePose(1));
+    stage.Open();
+    const std::vector<u8> before = stage.SaveClip();
+    SPlugAnimBakedClip source;
+    source.Timing = { 300, 33, false };
+    for (u32 frame = 0; frame < 300; ++frame)
+        source.Frames.insert(source.Frames.end(), stage.Skel->LocalJoints.begin(), stage.Skel->LocalJoints.end());
+    ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
+    stage.Frame();
+    EXPECT_EQ(stage.StateCount, 1u);
+    EXPECT_EQ(stage.Clip().GetKeyTimes(Layer::JointLayer).size(), 300u);
+    stage.Undo->Undo();
+    EXPECT_EQ(ToHex(stage.SaveClip()), ToHex(before));
+
+    source.Timing.KeyCount = 31;
+    source.Frames.resize(31 * stage.Skel->GetJointCount());
+    ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
+    EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.99f);
+
+    const std::vector<u8> imported = stage.SaveClip();
+    const u32 stateCount = stage.StateCount;
+    EXPECT_FALSE(stage.Editor->RetargetImportedClip(source, CPlugSkel()));
+    EXPECT_EQ(stage.SaveClip(), imported);
+    EXPECT_EQ(stage.StateCount, stateCount);
+}
+
+// A click on a hand takes what its rule says, wherever the hand stands among the joints.
+TEST(ClipEditor, ClicksSelectByTheRuleOfTheJoint)
+{
+    for (const bool isReordered : { false, true }) {
+        SPosingStage stage({ GmMat3().RotateY(0.3f), { 2, 0, 1 } }, isReordered);
+        SGameEditorAnimClipState& state = stage.Editor->State;
+        const auto click = [&](u32 stdJoint, SInputName button) {
+            stage.Point(stage.GetPlace(stdJoint));
+            stage.Press(button);
+            const std::vector<u32> selected(state.SelectedJoints.begin(), state.SelectedJoints.end());
+            stage.Press(button, false);
+            stage.Frame();
+            EXPECT_TRUE(state.SelectedJoints.empty()) << "while the button is held";
+            return selected;
+        };
+        EXPECT_EQ(click(kStdLeftHand, "_MouseButLeft"), (std::vector<u32>{ stage.Joint(kStdLeftHand) }));
+        EXPECT_TRUE(state.Options.GlobalMode);
+        EXPECT_EQ(click(kStdLeftHand, "_MouseButRight"), (std::vector<u32>{ stage.Joint(kStdLeftHand) }));
+        EXPECT_FALSE(state.Options.GlobalMode);
+        EXPECT_EQ(click(kStdLeftArm, "_MouseButRight"), (std::vector<u32>{ stage.Joint(kStdLeftArm - 1) }));
+        EXPECT_EQ(stage.StateCount, 0u);
+    }
+}
+
+TEST(ClipEditor, ADragIsOneStepUnlessItIsCancelled)
+{
+    SPosingStage stage;
+    SGameEditorAnimClipState& state = stage.Editor->State;
+    const SPlugAnimPose before = state.Edited.Pose;
+    const GmVec3 hand = stage.GetPlace(kStdLeftHand), target = hand + GmVec3{ -0.1f, 0.15f, 0 };
+    for (const bool isCancelled : { true, false }) {
+        stage.Point(hand);
+        stage.Press("_MouseButLeft");
+        stage.Point(hand);
+        stage.Frame();
+        stage.Point(target);
+        stage.Frame();
+        EXPECT_TRUE(stage.Editor->IsBusy());
+        EXPECT_LT(Length(stage.GetPlace(kStdLeftHand) - target), 0.01f);
+        if (isCancelled) stage.Send("_TextChar", 0x230000);
+        stage.Press("_MouseButLeft", false);
+        stage.Frame();
+        if (!isCancelled) continue;
+        EXPECT_TRUE(state.Edited.Pose.Equals(before));
+        stage.Undo->Undo();
+        EXPECT_EQ(stage.StateCount, 1u) << "nothing to undo";
+    }
+    stage.Undo->Undo();
+    EXPECT_TRUE(state.Edited.Pose.Equals(before));
+}
+
+// However the character is turned, its box is no larger, and it stands as it was posed.
+TEST(ClipEditor, TheSceneShowsThePose)
+{
+    GmBoxAligned boxes[2];
+    for (const u32 i : { 0, 1 }) {
+        SClipEditor stage;
+        SGameStage scene;
+        const GmIso4 place = GmIso4{ GmMat3().RotateY(float(i) * kPi / 4), { 5, 0, 0 } };
+        const auto model = MakeSkinnedBody(stage.Skel);
+        CHmsMgrVisDyna& models = scene.Game->GetZone()->GetMgrVisDyna();
+        const u32 instance = models.AddInstance(models.AddModel(*model), place);
+        stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, stage.MakePose(3));
+        stage.Open(0, { .GameScene = scene.Game.Get() }, {}, { model, instance, place, {}, {} });
+        const SHmsDynaVisual& visual = models.FindInstance(instance)->VisCst->Visual;
+        boxes[i] = visual.Box;
+        const u16 hand = stage.Joint(kStdLeftHand);
+        EXPECT_LT(Length(visual.JointData[hand].Transl - stage.MakePose(3).Globals[hand].Trans), 1e-5f);
+    }
+    EXPECT_EQ(boxes[0], boxes[1]);
+    EXPECT_LT(boxes[0].HalfDiag.x, 1.2f);
+}
+
+TEST(ClipEditor, WithoutClipNothingHappens)
+{
+    const CMwNodRef<CGameEditorAnimClip> editor = new CGameEditorAnimClip;
+    const auto useAll = [&] {
+        for (u32 action = 0; action <= CGameEditorAnimClip::kActionCount; ++action) editor->RunAction(action);
+        for (const Layer layer :
+             { Layer::AuxLayer, Layer::CameraLayer, Layer::RootMotionLayer, Layer::EffectorLayer, Layer::JointLayer }) {
+            editor->SetLayer(layer);
+            editor->Update(0, 0.1f);
+            editor->KeySet();
+            editor->KeyInsertIdentity();
+            editor->KeyRemove();
+            editor->KeysRemoveAll();
+        }
+        editor->RootMotionAutoCreate();
+        editor->FirstPersonCameraAutoCreate();
+        editor->MirrorClip();
+        editor->MakeMissingTracks();
+        editor->CreateTimeLineIo();
+        editor->OnInput({ Input("_X"), 1 });
+        editor->ReleaseInputs();
+    };
+    useAll();
+    SEditedClip edited;
+    edited.Skel->Setup = nullptr;
+    editor->Setup({}, {}, {}, *edited.File, 0);
+    useAll();
+    editor->Setup({}, {}, {}, *edited.File, 7);
+    useAll();
+}
+
+namespace {
+
+// With the screen of the editor of animations.
+struct ClipTimeLine : ControlScene {
+    ClipTimeLine()
+    {
+        Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = Port.Get();
+        Root->AddControl(*Line);
+        for (const Layer layer : { Layer::JointLayer, Layer::EffectorLayer })
+            for (u32 channel = 0; channel < 5; ++channel)
+                for (const float time : { 1.f, 2.f }) Stage.Clip().AddChannelKey(layer, channel, time, {});
+        Stage.Clip().Duration = 4;
+        Stage.Open(0, {}, { .TimeLine = Line.Get() });
+        Tick();
+    }
+    void Tick()
+    {
+        Frame();
+        Stage.Frame();
+        Line->Draw();
+    }
+    void Send(SInputName input, u32 value, float time, float y)
+    {
+        Point(Line.Get());
+        CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ =
+            GmVec3{ -time / 4.5f, y, 0 }.MultIso4(Line->GetLocation());
+        Line->OnInputEvent({ Input(input), value });
+        Tick();
+    }
+
+    SClipEditor Stage;
+    const CMwNodRef<CInputPortNull> Port = new CInputPortNull;
+    const CMwNodRef<CControlTimeLine2> Line = CreateControl<CControlTimeLine2>();
+};
+
+} // namespace
+
+TEST_F(ClipTimeLine, AKeyStopsBeforeTheNextOne)
+{
+    for (const Layer layer : { Layer::JointLayer, Layer::EffectorLayer }) {
+        Stage.Editor->SetLayer(layer);
+        Tick();
+        Tick();
+        const u32 stateCount = Stage.StateCount;
+        const float y = layer == Layer::JointLayer ? -0.02f : -0.008f * 3.5f;
+        Send("_MouseButLeft", 1, 1.01f, y);
+        for (const float time : { 1.5f, 3.f, 2.5f, 3.f }) Send("_MouseX", 0, time, y);
+        Send("_MouseButLeft", 0, 3, y);
+        Tick();
+        EXPECT_EQ(Stage.StateCount, stateCount + 1) << "one drag, one step";
+        const std::vector<float> times = Stage.Clip().GetKeyTimes(layer, 3);
+        ASSERT_EQ(times.size(), 2u);
+        EXPECT_NEAR(times[0], 1.998f, 1e-5f);
+        EXPECT_EQ(Stage.Clip().GetKeyTimes(layer, 0)[0], layer == Layer::JointLayer ? times[0] : 1);
+        EXPECT_EQ(Stage.Editor->State.Time, times[0]);
+        Stage.Undo->Undo();
+        EXPECT_EQ(Stage.Clip().GetKeyTimes(layer, 3), (std::vector{ 1.f, 2.f }));
+        Tick();
+    }
+}

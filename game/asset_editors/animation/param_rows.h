@@ -1,0 +1,19 @@
+#pragma once
+
+#include "control/container.h"
+
+// Adds rows to a panel, each below the one before it: the name of a member, and a control to change it. Rows are copies
+// of a model that has a control for each kind of member.
+class CParamRows {
+public:
+    CParamRows(CControlContainer* model, CControlContainer* panel, CMwNod& owner)
+        : m_Model(model), m_Panel(panel), m_Owner(owner)
+    {
+    }
+    void Add(std::string_view label, std::string_view member);
+
+private:
+    CControlContainer *const m_Model, *const m_Panel; // null: nothing is added
+    CMwNod& m_Owner;
+    u32 m_Count = 0;
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "plug/anim/anim_pose.h"
+
+#include <functional>
+
+// The four limbs that reach for something: the left leg, the right one, then the arms.
+inline constexpr u32 kLimbCount = 4;
+inline constexpr u32 kLimbEnds[kLimbCount] = { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand };
+
+// Whether a pose reaches into a wall, and with which limbs.
+struct SBodyContact {
+    bool IsTouching = false;
+    std::array<bool, kLimbCount> Limbs = {};
+};
+
+// Poses a character by a drag of some of its joints. Pinned joints stay where they are, walls hold the limbs that run
+// into them, and what is dragged too far stays where it could go last. Each change counts from the beginning of the
+// drag, in the space of the character.
+class CAnimPosing {
+public:
+    using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
+
+    // Without a function there are no walls. A turn goes on with the setting of the move before it.
+    void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
+    void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
+    void Move(const GmVec3& way, bool keepsEndRotations);
+    // Each joint turns about its own axes, or all about those of the space that the place of the character is told in.
+    void Turn(const GmQuat& turn);
+    void TurnGlobally(const GmQuat& turn, const GmQuat& place);
+
+    const SPlugAnimPose& GetPose() const { return m_Pose; }
+    const SPlugAnimPose& GetStart() const { return m_Start; }
+    bool HoldsLimbs = true; // that touch a wall
+
+private:
+    void Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
+    template <class Change, class Make> void Try(Change change, Change& accepted, const Make& make);
+    template <class Make> void TryTurn(const GmQuat& turn, const Make& getLocal);
+    void MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keepsEndRotations) const;
+    void BendSpine(SPlugAnimPose& pose, const GmVec3& way) const;
+    void HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRotations) const;
+    void UpdateTargets(bool isMove);
+    bool IsSelected(u16 joint) const;
+    u16 GetJoint(u32 stdJoint) const { return m_Skel->Setup ? m_Skel->Setup->StdJoints[stdJoint] : kNoJoint; }
+
+    CMwNodRef<CPlugSkel> m_Skel;
+    std::vector<u32> m_Joints;
+    FFindContact m_FindContact;
+    SPlugAnimPose m_Start, m_Pose;
+    std::array<GmTransQuat, kLimbCount> m_Targets;
+    SBodyContact m_Contact; // of the last pose
+    GmVec3 m_AcceptedWay;
+    GmQuat m_AcceptedTurn;
+};
+
+// Which way a joint turns for a drag across the view, by the rule of its bone. The direction of the view is told in the
+// space of the hips. Also says whether it turns about the axes of the world, where that follows from the drag.
+GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot,
+                     bool* isGlobal);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/asset_editors/animation/posing.h"
+#include "plug/anim/anim_clip.h"
+
+// Which joint of a foreign skeleton stands for each standard one: kNoJoint for what it lacks, and for fingers and jaw,
+// which are not looked for. It is found by the build of a human being, whatever the joints are called.
+using CStdJointMap = std::array<u16, kStdJointCount>;
+std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
+
+// Brings the motion of another body to a character of another size. What matters are the places of hands and feet.
+class CClipRetargeting {
+public:
+    // False where one of the two is not built like a human being.
+    bool Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel);
+
+    u32 GetFrameCount() const { return m_Source->Timing.KeyCount; }
+    SPlugAnimPose GetPose(u32 frame) const;
+
+private:
+    void AlignSpine(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const;
+    void MoveJoint(SPlugAnimPose& pose, u32 stdJoint, const GmVec3& way) const;
+    void KeepApart(SPlugAnimPose& pose, u32 left, u32 right, float distance) const;
+    u16 GetJoint(u32 stdJoint) const { return m_Skel->Setup->StdJoints[stdJoint]; }
+    const GmVec3& GetPlace(const SPlugAnimPose& pose, u32 stdJoint) const
+    {
+        return pose.Globals[GetJoint(stdJoint)].Trans;
+    }
+
+    CMwNodRef<CPlugSkel> m_Skel;
+    const SPlugAnimBakedClip* m_Source = nullptr;
+    const CPlugSkel* m_SourceSkel = nullptr;
+    CStdJointMap m_Map = {};
+    float m_Scale = 1;
+    GmVec3 m_SourceOffset; // from where its clip starts to above the origin
+    float m_RootLift = 0;
+};
