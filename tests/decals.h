@@ -34,7 +34,7 @@ inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
     const float half = 60 * scale;
     scene.ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
     CHmsCollZone& collision = *scene.ScenePhy->MgrCollision;
-    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, 0, {});
+    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, 1, {});
     collision.UpdateStatic();
 
     CHmsZone& zone = *scene.GetDefaultZone();

@@ -59,7 +59,7 @@ static CMwNodRef<CPlugTree> MakePicture(const SDecalPlane& plane, CPlugMaterial&
 
 CBitmapFloor::CBitmapFloor(const SDecalPlane& plane) : Plane(plane), Zone(new CHmsCollZone)
 {
-    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, 0, {});
+    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, 1, {});
     Zone->UpdateStatic();
 }
 

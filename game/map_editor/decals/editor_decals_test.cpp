@@ -69,8 +69,8 @@ bool AreSame(const SBitmapDecal& a, const SBitmapDecal& b) // to the last bit
 }
 
 // One that lies on a bitmap that is edited.
-struct BitmapDecals : DecalsEditor {
-    explicit BitmapDecals(bool hasMaterial = true)
+struct EditedBitmap : DecalsEditor {
+    explicit EditedBitmap(bool hasMaterial = true)
     {
         if (hasMaterial) SaveFile(CBitmapFloor::kMaterial, *new CPlugMaterial);
         Editor->SetDecalSet(nullptr);
@@ -93,8 +93,8 @@ struct BitmapDecals : DecalsEditor {
 
     const CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
 };
-struct BitmapDecalsWithoutMaterial : BitmapDecals {
-    BitmapDecalsWithoutMaterial() : BitmapDecals(false) {}
+struct EditedBitmapWithoutMaterial : EditedBitmap {
+    EditedBitmapWithoutMaterial() : EditedBitmap(false) {}
 };
 
 } // namespace
@@ -189,20 +189,19 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
     for (u32 step = 0; step < 2000; ++step) {
         LookAt(decals[draw(40)].Location.Transl);
         Port->Held = kHeld[draw(6)];
-        const size_t formerCount = Decals().size();
-        const SDecalLayer* const formerSet = Editor->GetDecalSet();
-        if (step % 97 == 0)
-            Editor->SetDecalSet(draw(2) ? other.get() : Set.get());
-        else if (step % 131 == 0)
+        if (step % 97 == 0) Editor->SetDecalSet(draw(2) ? other.get() : Set.get());
+        if (step % 131 == 0) {
             Editor->MergeDecals(neighbour.Get());
+            std::ranges::for_each(Decals().end() - 2, Decals().end(), learn);
+        }
+        const size_t formerCount = Decals().size();
         const SInputValue event = draw(3) == 0   ? RealInput(Input("_MouseZ"), 1)
                                   : draw(2) == 0 ? kClick
                                                  : Key(kKeys[draw(5)]);
         Do({ event }, step * 7);
         const s32 modified = Editor->GetModifyIndex();
         for (s32 i = 0; i < s32(Decals().size()); ++i) {
-            const bool isNew = formerSet == Editor->GetDecalSet() && u32(i) >= formerCount;
-            if (i == modified || isNew) {
+            if (i == modified || u32(i) >= formerCount) {
                 modifiedCount += !isKnown(Decals()[i]);
                 learn(Decals()[i]);
             }
@@ -359,7 +358,7 @@ TEST(DecalPlane, CrowdsAreThinnedAsIfEachWasComparedWithAll)
     }
 }
 
-TEST_F(BitmapDecals, OfAGroupThoseBesideTheBitmapStayAway)
+TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
 {
     LookAt({});
     Editor->SetBitmap(Bitmap.Get());
@@ -377,7 +376,7 @@ TEST_F(BitmapDecals, OfAGroupThoseBesideTheBitmapStayAway)
 }
 
 // Looking through the sets leaves them as they are, also what cannot be shown. An edit changes its decal alone.
-TEST_F(BitmapDecals, OtherSetsKeepTheirBytes)
+TEST_F(EditedBitmap, OtherSetsKeepTheirBytes)
 {
     const std::string stored = Save();
     Editor->SetBitmap(Bitmap.Get());
@@ -409,7 +408,7 @@ TEST_F(BitmapDecals, OtherSetsKeepTheirBytes)
     }
 }
 
-TEST_F(BitmapDecalsWithoutMaterial, NothingIsStoredThatWasNotLoaded)
+TEST_F(EditedBitmapWithoutMaterial, NothingIsStoredThatWasNotLoaded)
 {
     const std::string stored = Save();
     Editor->SetBitmap(Bitmap.Get());

@@ -99,6 +99,7 @@ TEST_F(MapDecals, AreInTheMapOnceTheirModeIsLeft)
     ASSERT_EQ(decals.GetNbDecals(), 1u);
     EXPECT_EQ(decals.GetDecalSet()->GetBitmapDecals()[0].Model->Fid->FileName, u"Arrow.DecalModel.Kvz");
     Keys->HeldKey = SInputKey("X");
+    Frames(2);
     Paint();
     EXPECT_EQ(decals.GetNbDecals(), 0u);
     Editor->Quit();
