@@ -10,33 +10,12 @@
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
-#include "scene/vehicles/vehicle_car.h"
 #include "tests/menus.h"
-#include "tests/playground.h"
+#include "tests/short_race.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-// A road of 30 metres, with the finish at its end.
-class CShortRace : public CTestPlayground {
-public:
-    void Update() override
-    {
-        CTestPlayground::Update();
-        constexpr float kLength = 30;
-        if (IsQuitRequested || !Car || !App->GameScene) return;
-        const GmVec3 place = Car->GetLocationPtr()->Transl;
-        if (!m_Start) m_Start = place;
-        if (Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z }) < kLength) return;
-        ReplayRecord->StopRecord();
-        ReplayRecord->Ghosts[0]->Result.RaceTime = ReplayRecord->GetDuration();
-        IsQuitRequested = true;
-    }
-
-private:
-    std::optional<GmVec3> m_Start;
-};
 
 class CShortGame : public CPlayingApp<CShortRace> {
 public:

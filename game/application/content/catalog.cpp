@@ -124,6 +124,16 @@ void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter)
     CCollectorFolders(*app.GlobalCatalog).FillChapter(chapter);
 }
 
+void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
+{
+    CSystemFids* const blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
+    for (CSystemFid* const file : files) {
+        if (!IsClassIdKindOf(file->GetContentClassId(), ClassIdOf<CGameCtnCollector>) || IsHidden(*file)) continue;
+        const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file);
+        if (article && app.GlobalCatalog->AddArticle(*article)) article->SetPage(GetPageName(*article, *blocks));
+    }
+}
+
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection)
 {
     CGameCtnCatalog& catalog = *app.GlobalCatalog;

@@ -8,5 +8,6 @@ class CSystemFid;
 // an article for every block and item in its folders.
 void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter); // anew
+void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // those among them that have come
 // For titles, which bring collections of their own. Null when the file is none.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

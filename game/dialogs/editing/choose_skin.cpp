@@ -116,10 +116,10 @@ static CFastStringInt GetSkinFolderOf(const CGameCtnArticle& article)
 // A name is that of a file in the folder of the article's skins.
 CMwRoutineOf<bool> CSkinDialog::IsNameRefused()
 {
-    DialogChooseSkin_Name = PathGetFileName(PathSanitize(DialogChooseSkin_Name, 0));
+    const CFastStringInt name = PathGetFileName(PathSanitize(DialogChooseSkin_Name, 0));
     CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
     const CSystemFid* const file =
-        folder ? folder->GetFidByPath(GetSkinFolderOf(*m_Article) + DialogChooseSkin_Name + u".zip") : nullptr;
+        folder ? folder->GetFidByPath(GetSkinFolderOf(*m_Article) + name + u".zip") : nullptr;
     if (!file || !file->Exists() || !IsWriteProtected(*file)) co_return false;
     co_await ShowMessage(Menus.BasicDialogs, Translated(u"File is read-only"));
     co_return true;
@@ -173,7 +173,7 @@ private:
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
-    if (!article->GameSkin || article->SkinPackDescs.empty()) {
+    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.AllowsEdit)) {
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }

@@ -23,7 +23,7 @@ class CSkinDialog : public CGameMenusPart {
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CFastStringInt Name = {}; // that the player gave an edited one
+        CFastStringInt Name = {}; // that the player gave an edited one, as he typed it
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

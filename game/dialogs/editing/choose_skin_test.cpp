@@ -153,18 +153,12 @@ TEST_F(ChooseSkin, NewOnesComeFromTheWeb)
     EXPECT_EQ(Looks.back(), 3);
 }
 
-TEST_F(ChooseSkin, ATypedNameStaysInTheFolder)
+TEST_F(ChooseSkin, AFileThatCannotBeReplacedKeepsTheDialogOpen)
 {
-    auto dialog = Ask(true);
-    dialog.Resume();
-    WriteMember(*Menus, "DialogChooseSkin_Name", CFastStringInt(u"..\\..\\Boat\\Red"));
-    Press(Menus->Dialogs, "ButtonOk");
-    EXPECT_EQ(Finish(std::move(dialog)).Name, u".._.._Boat_Red");
-
     std::filesystem::permissions(Disk.Host / "user/Skins/Vehicles/Car/Red.zip", std::filesystem::perms::owner_read);
-    dialog = Ask(true);
+    auto dialog = Ask(true);
     dialog.Resume();
     WriteMember(*Menus, "DialogChooseSkin_Name", CFastStringInt(u"Red"));
     Answer(dialog, "ButtonOk", "ButtonOk");
-    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseSkin") << "that file cannot be replaced";
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseSkin");
 }

@@ -2,6 +2,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/cursor_update.h"
+#include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/variants/edit_request.h"
 #include "tests/map_placement.h"
 #include "tests/processor_time.h"
@@ -43,6 +44,7 @@ double MeasureMacroblockDrag(u32 count)
         city->Blocks.push_back({ .Ident = stage.Environment.Road->Ident, .Coord = GetCellOfCube(i) });
     stage.Edit->SetPlaceMode(EPlaceMode::Macroblock);
     stage.Edit->SelectMacroblockModel(city.Get());
+    if (!CanPlaceMacroblock(*stage.Edit, *city, { 2, 8, 2 }, kNorth).CanPlace) std::abort();
     return ProcessorTime([&] {
         for (u32 i = 0; i < kCells; ++i) {
             SGameCtnEditEvent event = stage.Edit->GetInputs().NewEvent();

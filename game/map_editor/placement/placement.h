@@ -102,6 +102,20 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays
+// The block that is being edited stands on the map for its user alone: not while this lives.
+class CWithoutPreview {
+public:
+    explicit CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor), m_WasThere(RemovePreviewBlock(editor)) {}
+    ~CWithoutPreview()
+    {
+        if (m_WasThere) PlacePreviewBlock(m_Editor);
+    }
+    CWithoutPreview(const CWithoutPreview&) = delete;
+
+private:
+    CGameCtnEditorCommon& m_Editor;
+    const bool m_WasThere;
+};
 
 // Removing.
 

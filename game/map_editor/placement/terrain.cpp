@@ -300,21 +300,6 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundBelow(const CMapGrid& grid, const GmNa
     return ground;
 }
 
-// The block that is being edited stands on the map for its user alone.
-class CWithoutPreview {
-public:
-    explicit CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor), m_WasThere(RemovePreviewBlock(editor)) {}
-    ~CWithoutPreview()
-    {
-        if (m_WasThere) PlacePreviewBlock(m_Editor);
-    }
-    CWithoutPreview(const CWithoutPreview&) = delete;
-
-private:
-    CGameCtnEditorCommon& m_Editor;
-    const bool m_WasThere;
-};
-
 } // namespace
 
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,

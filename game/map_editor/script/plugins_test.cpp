@@ -243,6 +243,33 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
 }
 
+// A hill needs more columns than its own: some are taken by blocks that came with the map.
+TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
+{
+    const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
+    for (u32 x = 8; x <= 10; ++x)
+        for (u32 z = 8; z <= 10; ++z)
+            if (x != 9 || z != 9) ASSERT_TRUE(Place(*hut, { x, 2, z }));
+    const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
+    CGameCtnBlockInfoVariantGround& variant = *ramp->VariantBaseGround;
+    variant.AutoTerrainPlaceType = EAutoTerrainPlace::Force;
+    variant.AutoTerrains.push_back(new CGameCtnAutoTerrain);
+    variant.AutoTerrains[0]->Offset = {};
+    variant.AutoTerrains[0]->CreateGenealogy(CMwId("Cliff"), 9, kNorth);
+    using enum CGameCtnEditorCommon::EMapEditor;
+    for (const auto kind : { Puzzle, Free }) {
+        Use(new CPlacingEditor(kind));
+        Edit->SelectBlockModel(ramp.Get());
+        const GmVec3 answers = Run("declare Ground = False; declare Variant = 0; declare Ramp <=> CursorBlockModel;"
+                                   "if (CanPlaceBlock(Ramp, <9, 2, 9>, @CardinalDirections::North, Ground, Variant))"
+                                   "    CustomSelectionRGB = <1., 0., 0.>;"
+                                   "if (PlaceBlock(Ramp, <9, 2, 9>, @CardinalDirections::North))"
+                                   "    CustomSelectionRGB = <1., 1., 0.>;");
+        EXPECT_EQ(answers, (GmVec3{ 1, float(kind == Free), 0 }));
+        EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain(), kind == Puzzle);
+    }
+}
+
 // A second request takes the place of the first, and so does its question.
 TEST_F(EditorPlugins, SaveWhatTheUserAllows)
 {
@@ -280,6 +307,23 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         EXPECT_EQ(GetColor().x, isAllowed);
         EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
+    // The file that is there cannot be replaced.
+    const auto& articles = Environment.Ground.Collection->ArticleMacroBlockInfoList;
+    const CMwNodRef<CGameCtnArticle> former = articles[0];
+    const auto path = Environment.Files.Disk.Host / "user/Blocks/Second.Macroblock.Kvz";
+    std::filesystem::remove(path);
+    std::filesystem::create_directories(path / "InTheWay");
+    AskSaveMacroblockFromScript(*Edit, *makeMacroblock("Second"));
+    Frame();
+    SMwMemberPath answer;
+    answer.SetFromText(*App->BasicDialogs, "AskYesNo_Yes");
+    ASSERT_EQ(App->BasicDialogs->ParamSetByPath(answer, nullptr), kParamDone);
+    Frames(3);
+    EXPECT_EQ(GetMessage(), "Could not save the macroblock!");
+    EXPECT_TRUE(articles.size() == 1 && articles[0] == former);
+    App->BasicDialogs->HideDialogs();
+    Frames(3);
+
     AskSaveMacroblockFromScript(*Edit, *makeMacroblock("..\\Third"));
     Frame();
     EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
@@ -482,8 +526,9 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     Environment.Files.Disk.Write(
         "user/Scripts/MapTypes/Hunt.Script.txt",
         "#RequireContext CGameCtnEditorMapTypeScriptHandler\n"
-        "main() { ValidationStatus = CGameCtnEditorMapTypeScriptHandler::ValidationStatus::Validable;"
-        " while(True) yield; }");
+        "main() { ValidationStatus = CGameCtnEditorMapTypeScriptHandler::ValidationStatus::Validable; while(True) {"
+        " foreach (Event in PendingEvents) if (Event.Type == CGameCtnEditorPluginScriptEvent::Type::StartValidation)"
+        " ValidabilityRequirementsMessage = ValidabilityRequirementsMessage ^ \"Go\"; yield; } }");
     const auto choose = [&](const char16_t* type) {
         Map->ChallengeParameters->MapType = type;
         Frame();
@@ -493,11 +538,19 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> hunt = choose(u"Hunt");
     ASSERT_TRUE(hunt);
     EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validable);
+    const auto validate = [&] {
+        Click("ButtonValidateOnClick");
+        EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CMwNod>>>(*hunt, "PendingEvents").empty()) << "it has not run yet";
+        Frames(2);
+        return ToUtf8(Member<CFastStringInt>(*hunt, "ValidabilityRequirementsMessage"));
+    };
+    EXPECT_EQ(validate(), "Go");
     ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
     Map->IsModified = false;
     Run("RemoveAllBlocks();");
     EXPECT_TRUE(Map->IsModified);
     EXPECT_EQ(hunt->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::NotValidable);
+    EXPECT_EQ(validate(), "Go") << "not once more";
     EXPECT_FALSE(choose(u"Race"));
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
 }

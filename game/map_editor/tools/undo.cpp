@@ -192,12 +192,14 @@ void RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& forme
 
 void CGameCtnEditorCommon::AutoSave()
 {
+    const CWithoutPreview withoutPreview(*this);
     if (App) App->UndoStack->PushState();
 }
 
 void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
+    const CWithoutPreview withoutPreview(*this);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     const SGameCtnBoxVolume offZone = state->OutOfZoneVolume; // old maps get one whenever they have none

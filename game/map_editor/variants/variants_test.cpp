@@ -269,6 +269,8 @@ TEST_F(MapBuilding, ClicksShapeABlockModel)
     EXPECT_EQ(model->VariantBaseGround->BlockUnitInfos.size(), 2u);
     Press(EMapAction(u32(EMapAction::ChooseIcon1) + 1));
     EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
+    GetEditor().UndoRedo(true);
+    EXPECT_EQ(Count(*model), 1u) << "no step of undo knows it";
     GetEditor().SetStatus(EEditorStatus::Save);
     EXPECT_EQ(Count(*model), 0u) << "it is no part of the map";
     GetEditor().SetStatus(EEditorStatus::Running);
@@ -398,6 +400,28 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
         Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
         EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
         EXPECT_TRUE(Grid().GetTerrainCell({ 4, 0, 4 })->IsSingleFlat());
+    }
+}
+
+TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
+{
+    const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
+    const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
+    for (CGameCtnBlockInfoVariant* variant : gate->GetVariants()) {
+        variant->BlockUnitInfos[0]->SetClip(kNorth, door);
+        variant->UpdateDerived(gate->GetKind());
+    }
+    for (const EKind kind : { EKind::Free, EKind::Puzzle, EKind::Simple }) {
+        SCOPED_TRACE(u32(kind));
+        Edit(new CGameCtnEditorFree);
+        GetEditor().SweepBlocks(false);
+        ASSERT_TRUE(Place(*gate, { 5, 2, 5 }));
+        if (kind == EKind::Puzzle) Edit(new CGameCtnEditorPuzzle);
+        if (kind == EKind::Simple) Edit(new CGameCtnEditorSimple);
+        GetEditor().PlaceBlockRaw(*wall, nullptr, { .Coord = { 5, 2, 6 }, .IsGround = true }, false);
+        FixTransitions(GetEditor());
+        EXPECT_EQ(Count(*gate), 1u);
+        EXPECT_EQ(Count(*wall), u32(kind != EKind::Free));
     }
 }
 

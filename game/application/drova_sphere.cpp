@@ -1,0 +1,102 @@
+#include "game/application/drova_sphere.h"
+
+#include "core/chunk_rows.h"
+#include "game/application/module.h"
+#include "game/application/switcher.h"
+#include "game/application/title_core.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/menus/cover_flow_desc.h"
+#include "plug/file/file_img.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameDrovaSphere) = {
+    .ClassId = 0x03013000,
+    .Factory = NewUnlessOneRuns<CGameDrovaSphere>,
+    .Members = {
+        NODE(DrovaTitlesFolder, CSystemFids),
+        NODE(CoverFlowDesc, CGameCoverFlowDesc),
+        NODE(TitleMainDefaultBgFid, CPlugFileImg),
+        NODE(TitleMainDefaultStyleSheet, CControlStyleSheet),
+        ACTION(ScanDiskForDrovaTitles),
+        NODE(DrovaTitles, CGameDrovaTitle, .Access = kRead),
+        NODE(LoadedDrovaTitle, CGameDrovaTitle, .Access = kRead),
+        NODE(LoadedCore, CGameDrovaTitleCore, .Access = kRead),
+        VALUE(CFastString, StartupDrovaTitle, GET(GetStartupTitle), SET(SetStartupTitle)),
+    },
+    .Chunks = {
+        {0x000, kSaved, VERSIONED(0, archive.DoFids(&it.DrovaTitlesFolder))},
+        {0x001, kSaved, VERSIONED(0, DoFields(archive, bool()))},
+        {0x002, kSaved, RUNS(it.ArchiveCoverFlow(archive))},
+        {0x003, kSaved, [](Self& app, CClassicArchive& archive) {
+            u32 version = 1;
+            if (!CheckChunkVersion(archive, &version)) return;
+            DoField(archive, app.TitleMainDefaultBgFid);
+            if (version >= 1) DoField(archive, app.TitleMainDefaultStyleSheet);
+        }},
+    },
+};
+// clang-format on
+
+void CGameDrovaSphere::ArchiveCoverFlow(CClassicArchive& archive)
+{
+    u32 version = 2;
+    if (!CheckChunkVersion(archive, &version)) return;
+    if (version >= 2) return DoField(archive, CoverFlowDesc);
+    CoverFlowDesc = new CGameCoverFlowDesc;
+    archive.DoFid(&CoverFlowDesc->SceneFid);
+    if (version == 0) return;
+    DoField(archive, CoverFlowDesc->GameSkin);
+    archive.DoFids(&CoverFlowDesc->GameSkinFolder);
+}
+
+CGameCoverFlowDesc* CGameDrovaSphere::GetCoverFlowDesc() const { return CoverFlowDesc.Get(); }
+
+// What the core of the loaded title decides.
+
+CMwNodRef<CGameEditorModule> CGameDrovaSphere::CreateEditorModule(u32 kind)
+{
+    return LoadedCore ? LoadedCore->CreateEditorModule(kind) : CGameCtnApp::CreateEditorModule(kind);
+}
+CMwNodRef<CGamePlaygroundModule> CGameDrovaSphere::CreatePlaygroundModule()
+{
+    return LoadedCore ? LoadedCore->CreatePlaygroundModule() : CGameCtnApp::CreatePlaygroundModule();
+}
+CMwNodRef<CGameCtnChallengeParameters> CGameDrovaSphere::NewChallengeParameters() const
+{
+    const auto parameters = LoadedCore ? LoadedCore->NewChallengeParameters() : CGameCtnApp::NewChallengeParameters();
+    parameters->MapType = DefaultMapType;
+    return parameters;
+}
+CFastStringInt CGameDrovaSphere::CheckChallengePlayable(const CGameCtnChallenge& map) const
+{
+    return LoadedCore ? LoadedCore->CheckChallengePlayable(map) : CGameCtnApp::CheckChallengePlayable(map);
+}
+CFastStringInt CGameDrovaSphere::GetTitleScriptFolder() const
+{
+    return LoadedCore ? LoadedCore->ModeScriptFolderName : u"None\\";
+}
+u32 CGameDrovaSphere::GetMapSceneValue() const
+{
+    return LoadedCore ? LoadedCore->GetMapSceneValue() : CGameCtnApp::GetMapSceneValue();
+}
+u32 CGameDrovaSphere::GetMapSceneValue2() const
+{
+    return LoadedCore ? LoadedCore->GetMapSceneValue2() : CGameCtnApp::GetMapSceneValue2();
+}
+bool CGameDrovaSphere::GetCoreBool() const { return !LoadedCore || LoadedCore->GetCoreBool(); }
+
+void CGameDrovaSphere::CreateChallengeScene()
+{
+    CGameCtnApp::CreateChallengeScene();
+    if (LoadedCore && GameScene) LoadedCore->OnChallengeSceneCreated();
+}
+void CGameDrovaSphere::DestroyChallengeScene()
+{
+    if (LoadedCore && GameScene) LoadedCore->OnChallengeSceneDestroyed();
+    CGameCtnApp::DestroyChallengeScene();
+}
+void CGameDrovaSphere::OnChallengeEntered()
+{
+    CGameCtnApp::OnChallengeEntered();
+    if (LoadedCore) LoadedCore->OnChallengeEntered();
+}

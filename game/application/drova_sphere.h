@@ -1,0 +1,98 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/titles/packs.h"
+#include "game/titles/station.h"
+#include "system/fid_nod_ref.h"
+
+class CGameDrovaTitleCore;
+
+// The application of the platform. It knows many titles, each a game in a box, and one at a time is loaded: then its
+// menus are shown, its maps are played, and its modes rule. What it does for them is in game/flow/titles/:
+//
+//   start_up.cpp      from the player's profile to the first page, and the end
+//   known_titles.h    which titles there are, and whether they can be played
+//   load.h            one of them comes, with all that it changes, and goes
+//   install.h         its files, and its pack where the player's station expects another one
+//   stations.h        the player's places for titles
+//   menu_look.h       the menus look and sound like it
+//   compute_shadows.h the light of all maps, for those who publish them
+//   platform_flow.h   what the player chooses in the menus
+class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
+    MW_CLASS(CGameDrovaSphere, CGameCtnApp)
+
+    CGameDrovaSphere();
+    ~CGameDrovaSphere() override;
+
+    void Start() override;
+    void Shutdown() override;
+    CMwRoutine InitAfterProfiles() override;
+    CMwRoutine ResetSessionForProfile() override;
+
+    using FTitle = CMwNodRef<CGameDrovaTitle>;
+    CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
+    std::vector<FTitle> DiskTitles;  // those that did not come in packs, which may be based on them
+    FTitle LoadedDrovaTitle;
+    FTitle PendingTitle; // one that the player has just made: nobody else knows it
+    CMwNodRef<CGameDrovaTitleCore> LoadedCore;
+    CMwId StartupDrovaTitle; // the program is for this one alone
+    CFastBuffer<CMwNodRef<CGameStation>> Stations;
+
+    CMwNodRef<CGameCtnCampaign> TitleCampaign;
+    CFastStringInt DefaultMapType; // of new maps, where the player has not chosen another one
+    CGamePacks Packs;
+    CGameTitleData TitleData;
+    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // of maps that are played here
+
+    // Set by the application's file.
+    CMwNodRef<CSystemFids> DrovaTitlesFolder;
+    CMwNodRef<CGameCoverFlowDesc> CoverFlowDesc;
+    FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
+    CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
+
+    // As the base has them, or the core of the loaded title.
+    CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
+    CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
+    CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const override;
+    CFastStringInt GetTitleScriptFolder() const override;
+    u32 GetMapSceneValue() const override;
+    u32 GetMapSceneValue2() const override;
+    bool GetCoreBool() const override;
+    void CreateChallengeScene() override;
+    void DestroyChallengeScene() override;
+    void OnChallengeEntered() override;
+
+    CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
+    void MountPack(CSystemFid& file); // that has just come; it may bring a title
+
+    // As the menus know it: game/flow/titles/menus_platform.cpp
+    FTitle FindTitle(CMwId id) override;
+    FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
+    CMwRoutineOf<bool> LoadTitle(FTitle title) override;
+    CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
+    STitleRequest GetTitleRequest() override;
+    void RefuseTitleRequest() override { ServerRequest = {}; }
+    CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override;
+    CMwRoutine AddBuddy(CFastString login) override;
+    CMwRoutine RemoveBuddy(CFastString login) override;
+    CMwRoutine InviteBuddy(CFastString address) override;
+    void AddFavourite(const CFastString& server) override;
+    CGameCoverFlowDesc* GetCoverFlowDesc() const override;
+    CFastBuffer<FTitle>* GetTitles() override { return &DrovaTitles; }
+    CFastBuffer<CMwNodRef<CGameStation>>* GetStations() override { return &Stations; }
+    void RefreshStations() override;
+    CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
+    CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
+    bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
+
+    void ScanDiskForDrovaTitles(); // anew
+
+private:
+    CFastString GetStartupTitle() const { return StartupDrovaTitle.GetText(); }
+    void SetStartupTitle(const CFastString& id) { StartupDrovaTitle.SetText(id); }
+    void ArchiveCoverFlow(CClassicArchive& archive);
+
+    CGameTask m_FavouriteTask;
+};

@@ -1,0 +1,31 @@
+#include "game/application/title_core.h"
+
+#include "game/application/drova_sphere.h"
+#include "game/application/module.h"
+#include "game/map/document/challenge_parameters.h"
+
+MW_CLASS_TABLE(CGameDrovaTitleCore) = {
+    .ClassId = 0x03012000,
+    .Members = {
+        FIELD(DisplayName),
+        NODE(DrovaSphere, CGameDrovaSphere, .Access = kRead),
+        NODE(CollectionCommonFid, CMwNod),
+        FIELD(ModeScriptFolderName),
+        FIELD(WithLocalMultiplayer),
+    },
+};
+
+// What a core does not do itself is done as in any other game.
+
+CMwNodRef<CGameEditorModule> CGameDrovaTitleCore::CreateEditorModule(u32) { return {}; }
+CMwNodRef<CGamePlaygroundModule> CGameDrovaTitleCore::CreatePlaygroundModule() { return {}; }
+CMwNodRef<CGameCtnChallengeParameters> CGameDrovaTitleCore::NewChallengeParameters() const
+{
+    return new CGameCtnChallengeParameters;
+}
+CFastStringInt CGameDrovaTitleCore::CheckChallengePlayable(const CGameCtnChallenge& map) const
+{
+    return DrovaSphere->CGameCtnApp::CheckChallengePlayable(map);
+}
+u32 CGameDrovaTitleCore::GetMapSceneValue() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue(); }
+u32 CGameDrovaTitleCore::GetMapSceneValue2() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue2(); }

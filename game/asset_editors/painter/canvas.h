@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/gm/gm_mat4.h"
+#include "core/nod_link.h"
+
+class CGameCtnPainterSetting;
+class CPaintSurfaces;
+class CPlugBitmapApply;
+
+// What tools do to the texture. The shaders for it come with the game: they know their samplers and constants by name,
+// and a tool whose shader is missing does nothing.
+class CPaintCanvas {
+public:
+    CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model);
+    CPaintCanvas(const CPaintCanvas&) = delete;
+    ~CPaintCanvas(); // the model shows its own texture again
+
+    void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
+    void SetImage(CPlugBitmap* image);           // that is laid on the model
+    void SetFading(CPlugBitmap* fading);
+    const CPlugFileImg* GetImage() const; // null for none
+    bool IsPainted(const CPlugTree& tree) const;
+    const CPlugBitmap& GetShown() const; // by the model
+
+    // An image, as matrices lay it onto the model: see projection.h.
+    struct SProjection {
+        GmMat4 Image, Fade;
+        GmColor Color;
+        float Transparency, Shininess;
+    };
+    void Project(const SProjection& projection, bool commit);
+    void Fill(const GmColor& color, float shininess);
+    void BlendLayer(CPlugBitmap& layer, float shininess);
+    void Multiply(CPlugBitmap& layer); // pixel by pixel
+
+    CMwNodRef<CPlugSolid> Solid;   // the model, spread out over its texture
+    CMwNodRef<CPlugShader> Shader; // that draws the solid
+
+private:
+    CPaintSurfaces& m_Surfaces;
+    const CMwNodRef<CPlugTree> m_Model;
+    const CMwNodRef<CPlugBitmap> m_Texture, m_Mask;
+    CMwNodRef<CPlugShader> m_FillShader, m_LayerShader;
+};

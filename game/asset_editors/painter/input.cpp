@@ -1,0 +1,118 @@
+#include "game/application/ctn_app.h"
+#include "game/asset_editors/painter/session.h"
+#include "game/cameras/orbital_camera.h"
+#include "game/menus/ctn_menus.h"
+#include "hms/view/viewport.h"
+#include "input/desc.h"
+
+bool CGameCtnPainter::IsPointerOverInterface() const
+{
+    const CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
+    return (app && app->ActiveMenus.size() > 1) || !m_Session->Strokes.IsPointerOnScene();
+}
+
+// These count whatever control they are for.
+bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
+{
+    const bool isPressed = event.Value != 0;
+    const auto setWheel = [&](EWheel wheel) {
+        if (isPressed)
+            m_Wheel = wheel;
+        else if (m_Wheel == wheel)
+            m_Wheel = EWheel::Zooms;
+    };
+    if (event.Input == Input("_LShift")) setWheel(EWheel::Turns);
+    if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsControlHeld = isPressed;
+    if (event.Input == Input("_MouseButLeft") && !isPressed) m_IsStroking = false;
+    // Then the player leaves the window, or comes back.
+    if (event.Input == Input("_LMenu") && isPressed && !m_Menus->App->Viewport->Device.IsFullScreen) Restore();
+    return false;
+}
+
+bool CGameCtnPainter::OnInputAfter(const SInputValue& event)
+{
+    CGameControlCameraOrbital3d& camera = *m_Session->Scene->Orbit;
+    const bool isPressed = event.Value != 0;
+    const bool isClick = isPressed && event.Input == Input("_MouseButLeft");
+    if (m_IsPickingColor) {
+        if (isClick) PickColor(), SetColorPickerMode(false);
+        return camera.OnInputEvent(event);
+    }
+    if (event.Input == Input("_TextChar") && OnKey(event.Value)) return true;
+    if ((isClick || (isPressed && event.Input == Input("_MouseDoubleClick"))) && !IsPointerOverInterface())
+        return OnClick(), true;
+    if (isPressed && event.Input == Input("_MouseButRight")) OnRightClick();
+    if (event.Input == Input("_MouseZ") && m_Wheel != EWheel::Zooms) return OnWheel(event.AsReal()), true;
+    return camera.OnInputEvent(event);
+}
+
+bool CGameCtnPainter::OnKey(u32 character)
+{
+    switch (character) {
+    case 'c':
+    case 'x':
+        return HasToAlignSticker(), true;
+    case 'd':
+        return m_Tool.ChangeScale(*m_Setting, -0.05f), true;
+    case 'e':
+        return m_Tool.ChangeScale(*m_Setting, 0.05f), true;
+    case 'f':
+        return m_Tool.RotateAngle(0.3f), true;
+    case 's':
+        return m_Tool.RotateAngle(-0.3f), true;
+    case 'r':
+        return ImageQuarterRotRight(), true;
+    case 'z':
+        return ImageQuarterRotLeft(), true;
+    case 'h':
+        return WantHelpDialog(), true;
+    default:
+        return false;
+    }
+}
+
+void CGameCtnPainter::OnWheel(float delta)
+{
+    const float vote = delta < -0.1f ? -1.f : delta > 0.1f ? 1.f : 0.f;
+    if (m_Wheel == EWheel::Turns)
+        m_Tool.RotateAngle(vote * m_Setting->MouseZDeltaRot);
+    else
+        m_Tool.ChangeScale(*m_Setting, vote * m_Setting->MouseZDeltaScale);
+}
+
+void CGameCtnPainter::OnClick()
+{
+    CPaintStrokes& strokes = m_Session->Strokes;
+    const std::optional<CPaintStrokes::SHit> hit = strokes.FindHit();
+    if (m_Tool.HasImage() && !HasImage()) return;
+    if (m_Tool.Mode == EPaintMode::Brush) {
+        PushUndo();
+        m_IsStroking = true;
+        strokes.PaintBrush(true);
+    } else if (strokes.IsStickerHeld()) {
+        PushUndo();
+        strokes.PaintHeldSticker(true);
+        ReleaseSticker();
+    } else if (!hit) {
+        return;
+    } else if (m_Tool.Mode == EPaintMode::Sticker && m_IsStickerDragged) {
+        strokes.HoldSticker(*hit);
+        m_Session->Scene->Orbit->SetCanCameraMove(false); // the sticker follows the pointer
+    } else if (m_Tool.Mode == EPaintMode::Sticker) {
+        PushUndo();
+        strokes.PaintSticker(*hit, true);
+    } else if (m_Tool.Mode == EPaintMode::Fill) {
+        PushUndo();
+        Fill();
+    } else if (m_Tool.Mode == EPaintMode::Layer) {
+        ApplySelectedLayer();
+    }
+}
+
+// The camera turns with it, too.
+void CGameCtnPainter::OnRightClick()
+{
+    ReleaseSticker();
+    if (m_Wheel == EWheel::Turns) HasToAlignSticker();
+    if (m_Wheel == EWheel::Scales) m_Tool.ResetScale();
+}

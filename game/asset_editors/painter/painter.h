@@ -1,0 +1,148 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/application/task.h"
+#include "game/asset_editors/painter/libraries.h"
+#include "game/asset_editors/painter/tool_values.h"
+#include "game/menus/menu_input.h"
+#include "system/packs/pack_desc.h"
+
+#include <optional>
+
+class CControlContainer;
+class CGameCtnMenus;
+
+// Lets the player paint the skin of a vehicle or character on the model itself: with a colour, with images that are
+// projected onto it or stuck to it, or with layers over the whole texture.
+class CGameCtnPainter : public CMwNod, private SGameMenuInput {
+    MW_CLASS(CGameCtnPainter, CMwNod)
+
+    CGameCtnPainter();
+    ~CGameCtnPainter() override;
+
+    // The page shows the container, whose controls the painter uses. False, and nothing has changed, when the skin
+    // cannot be painted or the device has no room for it.
+    bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
+    void Stop();                                              // what was not saved is lost
+    bool IsModified() const { return m_IsModified; }          // since the last save
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once it was saved as that
+
+    // The dialog for it: game/dialogs/editing/save_skin_as.cpp
+    struct SSaveAs {
+        bool IsCancelled = true;
+        CFastStringInt Name = {}; // as it was typed
+        bool IsDds = false;
+    };
+    static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,
+                                           CMwNodRef<CSystemPackDesc> skin);
+
+private:
+    struct SSession; // what there is from start to end: session.h
+
+    void Begin(CControlContainer& page);
+    void UpdateCamera(); // each frame, as the two below
+    void Update();
+    void UpdateTool();
+    void Restore(); // after the device was lost
+
+    // What the player does: input.cpp
+    bool OnInputBefore(const SInputValue& event) override;
+    bool OnInputAfter(const SInputValue& event) override;
+    bool OnKey(u32 character);
+    void OnClick();
+    void OnRightClick();
+    void OnWheel(float delta);
+    bool IsPointerOverInterface() const;
+
+    // Tools: tools.cpp
+    void SetPainterMode(EPaintMode mode);
+    void SetModeByHand(EPaintMode mode);
+    EPaintMode GetPainterMode() const { return m_Tool.Mode; }
+    template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
+    template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }
+    void UpdateFading();
+    bool HasImage() const; // to paint with
+    float GetScale() const;
+    void SetScale(const float& scale);
+    void SetShininess(const float& shininess);
+    void HasToAlignSticker();
+    void ReleaseSticker();
+    void ImageQuarterRotLeft() { m_Tool.RotateAngle(-kPi / 2); }
+    void ImageQuarterRotRight() { m_Tool.RotateAngle(kPi / 2); }
+    void ToggleStickerMode(const bool&);
+    void ToggleMirror(const bool&) { m_Tool.IsMirrored = !m_Tool.IsMirrored; }
+    void ToggleSymmetry(const bool&) { m_Tool.IsSymmetric = !m_Tool.IsSymmetric; }
+    void TogglePicker(const bool&) { SetColorPickerMode(!m_IsPickingColor); }
+    void SetColorPickerMode(bool isOn);
+    void PickColor();
+    void Fill();
+    void ApplySelectedLayer();
+    bool GetIsText() const { return m_Tool.IsText(); }
+    void CreateTextBitmap(const bool&);
+
+    void PushUndo(); // before each step
+    void Undo();
+    void Redo();
+    void ShowChange();
+    void ShowUndo() const;
+
+    // Images and colours: palette.cpp
+    SPaintLibrary& GetLibrary();
+    const SPaintLibrary& GetLibrary() const { return const_cast<Self*>(this)->GetLibrary(); }
+    void LoadLibraries();
+    bool UseImage(const SPaintItem& item); // false when it does not load
+    void OnImagePicked();
+    void OnMaskPicked();
+    void OnColorChosen(GmColor color, bool isDragging);
+    void UseCustomColor(u32 slot);
+    template <u32 Slot> void OnCustomColorClicked() { UseCustomColor(Slot); }
+    template <u32 Team> void OnTeamColorChosen(GmColor color, bool isDragging);
+    void SetUpPalette();
+    bool HasTeams() const;
+    void EngageColorChooserMode();
+    void OnButtonCurrentColorClicked();
+    void WantHelpDialog();
+    void OnOkInHelpFrame();
+
+    // Saving: saving.cpp
+    void SaveSkin();
+    void SaveSkinAs();
+    void SaveSkinAs_OnOk();
+    void ReloadSkin();
+    CSystemFid* FindTarget(const CFastStringInt& name) const; // among the skins of the vehicle
+    void StartSaving(CSystemFid* target);
+    CMwRoutine Save(CMwNodRef<CSystemFid> target);
+    bool Write(CSystemFid& target);
+
+    // For tools.
+    CSceneMobil* GetPlayerMobil() const;
+    CGameControlCameraOrbital3d* GetCamera() const;
+    CPlugShader* GetPaintSolidShader() const;
+    void SetPaintSolidShader(CPlugShader* shader);
+    CPlugSolid* GetPaintSolid() const;
+    CPlugBitmap* GetIconSkinBitmap() const;
+    CPlugBitmap* GetBitmapText() const;
+
+    CMwNodLink<CGameCtnMenus> m_Menus;
+    CMwNodRef<CGameCtnArticle> m_Article;
+    CMwNodRef<CSystemPackDesc> m_Skin;
+    CMwNodRef<CGameCtnPainterSetting> m_Setting;
+    std::unique_ptr<SSession> m_Session;
+    u32 m_StartTime = 0; // ms
+    bool m_IsModified = false;
+
+    SPaintToolValues m_Tool;
+    std::optional<GmColor> m_LastFill;
+    bool m_IsPickingColor = false, m_IsChooserOpen = false;
+    bool m_IsStroking = false;       // the brush is on the model
+    bool m_IsStickerDragged = false; // else it follows the pointer over the surface
+    enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
+    bool m_IsControlHeld = false;
+    CFastStringInt TextToCreateBitmap;
+
+    SPaintLibrary m_Stickers, m_Stencils, m_Layers, m_Masks, m_NoImages;
+    CMwNodRef<CPlugBitmap> m_Image;  // that is selected
+    std::array<GmColor, 5> m_Colors; // that the player keeps
+    SSaveAs m_SaveAs;
+    CGameTask m_Saving;
+};

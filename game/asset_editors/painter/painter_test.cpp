@@ -1,0 +1,344 @@
+#include "control/values/slider.h"
+#include "core/compress.h"
+#include "game/menus/menu_controls.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "input/desc.h"
+#include "plug/container/file_pack.h"
+#include "plug/file/file_tga.h"
+#include "plug/skin/skin_source.h"
+#include "tests/cards.h"
+#include "tests/full_disk.h"
+#include "tests/members.h"
+#include "tests/painted_car.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Painter : testing::Test, SPaintedCar {
+    Painter()
+    {
+        Menus->Menus = NewMenu("FramePaintVehicle: Button ButtonUndo, Button ButtonRedo, Slider SliderShininess");
+        Menus->Dialogs = NewMenu("FrameDialogChooseSkin: Button ButtonOk, Entry EntryName");
+        Page = Menus->Menus->GetFrames()[0].Get();
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+        const CMwNodRef<CGameControlCardManager> manager = new CGameControlCardManager;
+        manager->DataTypes.push_back(type);
+        manager->UseFirstAsDefault = true;
+        Images->Id = CMwId("GridButtons");
+        Images->SetCardManager(manager.Get());
+        Page->AddControl(*Images);
+        Menus->ShowPageFrame(Page);
+        Profile->BindTitle("Painters");
+    }
+    ~Painter() override { Painted->Stop(); }
+
+    bool Open(CSystemPackDesc& skin)
+    {
+        PutOn(skin);
+        Device.Surfaces.clear();
+        if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
+        const auto copies = [this](const auto& surface) {
+            const CPlugBitmapRender& render = *surface.first->Render;
+            return render.IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>) &&
+                   static_cast<const CPlugBitmapRenderSolid&>(render).Bitmap == Texture;
+        };
+        Target = std::ranges::find_if(Device.Surfaces, copies)->first;
+        return true;
+    }
+    void Call(const char* action) { EXPECT_TRUE(RunMemberAction(*Painted, action)) << action; }
+    void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
+    void Press(SInputName key, bool isPressed = true) const { Send({ ::Input(key), isPressed }); }
+
+    // The pointer is on the car, at that place of its texture.
+    void PointAt(GmVec2 uv)
+    {
+        const CSceneMobil& car = *static_cast<CSceneMobil*>(const_cast<void*>(MemberValue(*Painted, "PlayerMobil")));
+        CHmsPicker::SResult& pick = Device.Picker->Result;
+        pick.IsEnable = true;
+        pick.InputPos = {};
+        pick.Corpus = car.Item->GetCorpora()[0];
+        pick.Tree = car.GetTree()->GetChilds()[0].Get();
+        pick.PickPosZ = GmVec3{ uv.x, uv.y, 0 }.MultIso4(car.GetLocation());
+        pick.PickNormalZ = { 0, 0, -1 };
+    }
+    void PickImage(u32 cell)
+    {
+        CControlBase* const button = FindControlByName(Images->GetCard(cell), "ButtonSelection");
+        ASSERT_TRUE(button && FocusControl(*button));
+        button->OnAction();
+        Unfocus(button); // the pointer leaves it
+    }
+    void SaveAs(const CFastStringInt& name, bool isDds = false)
+    {
+        Call("SaveSkinAs");
+        Frames(2);
+        WriteMember(*Menus, "DialogChooseSkin_Name", name);
+        WriteMember(*Menus, "DialogChooseSkin_SaveAsDds", isDds);
+        SGameMenus::Press(Menus->Dialogs, "ButtonOk");
+        Frames(2);
+    }
+    std::string ListFiles() const // of the skin
+    {
+        std::string names;
+        for (const CSystemFid* const file : Painted->GetSkin()->GetContainerFolder().Folder->CollectFids())
+            names += ToUtf8(file->FileName) + ' ';
+        return names;
+    }
+    CMwNodRef<CPlugFileImg> GetStored(const char* name) const
+    {
+        return LoadNodRefFromFid<CPlugFileImg>(
+            *CPlugSkinSource(Painted->GetSkin()).FindFile(name, ClassIdOf<CPlugFileImg>));
+    }
+    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // as it is so far
+    CFastStringInt GetMessage()
+    {
+        Frames(3);
+        CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        return frame && Game->BasicDialogs->Dialogs->IsDisplayed ? TextOf(*frame, "LabelMessage") : u"";
+    }
+
+    CGameMenuFrame* Page;
+    const CPlugBitmap* Target = nullptr;
+    const CMwNodRef<CGameControlGridCard> Images = CreateControl<CGameControlGridCard>();
+    const CMwNodRef<CGameCtnPainter> Painted = new CGameCtnPainter;
+};
+
+} // namespace
+
+TEST_F(Painter, WhatDidNotStartLeavesNoTrace)
+{
+    auto& settings = *Profile->InterfaceSettings;
+    settings.PainterColors[2] = { 0.25f, 0.5f, 0.75f };
+    Core->Timer.AdvanceBy(70'000);
+    CSystemPackDesc& whole = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    Game->Viewport = nullptr;
+    EXPECT_FALSE(Open(whole)) << "there is no device";
+    Game->Viewport = &Device;
+    Device.Room = 3;
+    EXPECT_FALSE(Open(whole)) << "it has no room";
+    Device.Room = 1000;
+    EXPECT_FALSE(Open(WriteSkin("Bare.zip", ZipOf({ { "Diffuse.tga", Tga(1) } })))) << "it has no icon";
+    Painted->Stop();
+    EXPECT_EQ(settings.PainterColors[2], (GmVec3{ 0.25f, 0.5f, 0.75f }));
+    EXPECT_EQ(Profile->GameStats->TotalTimeInEditSkin, 0u);
+
+    ASSERT_TRUE(Open(whole));
+    Core->Timer.AdvanceBy(59'900);
+    Painted->Stop();
+    EXPECT_EQ(Profile->GameStats->TotalTimeInEditSkin, 59u);
+    EXPECT_EQ(settings.PainterColors[2], (GmVec3{ 0.25f, 0.5f, 0.75f }));
+}
+
+TEST_F(Painter, EachStrokeIsOneStep)
+{
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    EXPECT_FALSE(Painted->IsModified());
+    const auto first = GetPicture();
+    EXPECT_EQ(first[0], 0xFFFF0000);
+
+    // Fill mode: a colour that the player keeps, then the shininess, dragged.
+    Call("OnButtonCustomColor1Clicked");
+    EXPECT_EQ(GetPicture()[0], 0xA6FFFFFF);
+    const auto white = GetPicture();
+    auto& slider = *FindNamed<CControlSlider>(Page, "SliderShininess");
+    for (const float shininess : { 0.2f, 0.3f, 0.4f }) {
+        WriteMember(*Painted, "Shininess", shininess);
+        slider.IsDragging = true;
+    }
+    EXPECT_EQ(GetPicture()[0], 0x66FFFFFF);
+    Call("Undo");
+    EXPECT_EQ(GetPicture(), white);
+    Call("Undo");
+    EXPECT_EQ(GetPicture(), first);
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonUndo")->IsReadOnly);
+    EXPECT_FALSE(Find(Menus->Menus, "ButtonRedo")->IsReadOnly);
+    EXPECT_TRUE(Painted->IsModified());
+}
+
+TEST_F(Painter, ABrushPaintsWhileItsButtonIsHeld)
+{
+    for (const char* name : { "Brush.tga", "Icon.tga" })
+        Disk.Write(std::string("user/Media/Painter/Stencils/Dot/") + name, Tga(~0u));
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    const auto first = GetPicture();
+    WriteMember(*Painted, "ButtonBrushModeEnabled", true);
+    PointAt({ 0.5f, 0.5f });
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture(), first) << "no image is chosen yet";
+    PickImage(0);
+    Frames(2);
+    EXPECT_EQ(GetPicture(), first) << "it shows what it would do";
+
+    Press("_MouseButLeft");
+    const auto painted = GetPicture();
+    EXPECT_NE(painted, first);
+    WriteMember(*Painted, "PaintColor", GmColor{ 0, 1, 0 });
+    Frames(1);
+    EXPECT_EQ(GetPicture()[0], 0xFF00FF00) << "it goes on";
+    Press("_MouseButLeft", false);
+    WriteMember(*Painted, "PaintColor", GmColor{ 0, 0, 1 });
+    Frames(1);
+    EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
+    Call("Undo");
+    EXPECT_EQ(GetPicture(), first);
+
+    Device.Picker->Result.InputPos.y = -0.5f;
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture(), first) << "there are the controls";
+}
+
+TEST_F(Painter, KeysAndWheelChangeTheTool)
+{
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    const auto getScale = [this] { return Member<float>(*Painted, "Scale"); };
+    const float first = getScale();
+    Send({ ::Input("_TextChar"), 'D' });
+    EXPECT_EQ(getScale(), first);
+    Send({ ::Input("_TextChar"), 'd' });
+    EXPECT_NEAR(first - getScale(), 0.05f / 0.99f, 1e-5f);
+
+    Press("_LShift");
+    Send(RealInput(::Input("_MouseZ"), 0.05f));
+    EXPECT_EQ(Member<float>(*Painted, "Angle"), 0);
+    Send(RealInput(::Input("_MouseZ"), 1));
+    EXPECT_FLOAT_EQ(Member<float>(*Painted, "Angle"), 0.3f);
+    for (const bool value : { true, true }) WriteMember(*Painted, "ButtonInvertXAxisSelected", value);
+    EXPECT_FALSE(Member<bool>(*Painted, "ButtonInvertXAxisSelected")) << "each time it is the other way round";
+}
+
+TEST_F(Painter, PicksColorsFromTheModel)
+{
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0x80336699))));
+    PointAt({ 0.4f, 0.6f });
+    for (GmVec2& uv : Square->FindVertexData<GmVec2>(TexCoordUsage(0))) uv = uv - GmVec2{ 3.2f, 3.2f };
+    WriteMember(*Painted, "ButtonColorPickerModeSelected", true);
+    Press("_MouseButLeft");
+    EXPECT_FALSE(Member<bool>(*Painted, "ButtonColorPickerModeSelected"));
+    EXPECT_FLOAT_EQ(Member<GmColor>(*Painted, "PaintColor").g, 0.4f);
+    EXPECT_FLOAT_EQ(Member<float>(*Painted, "Shininess"), 128 / 255.f);
+    Device.ReadsBack = false;
+    WriteMember(*Painted, "ButtonColorPickerModeSelected", true);
+    EXPECT_FALSE(Member<bool>(*Painted, "ButtonColorPickerModeSelected")) << "there is nothing to pick from";
+}
+
+TEST_F(Painter, ListsImagesOfBothDrivesByName)
+{
+    const auto write = [this](const std::string& path) {
+        for (const char* name : { "Sticker.tga", "Icon.tga" }) Disk.Write(path + name, Tga(~0u));
+    };
+    write("app/GameData/Media/Painter/Stickers/banner/");
+    write("app/GameData/Media/Painter/Stickers/Zebra/");
+    write("user/Media/Painter/Stickers/Arrow/");
+    write("user/Media/Painter/Stickers/Cat/");
+    Disk.Write("user/Media/Painter/Stickers/Bare/Sticker.tga", Tga(~0u));
+    Disk.Write("user/Media/Painter/Stickers/Broken/Sticker.tga", Tga(~0u));
+    Disk.Write("user/Media/Painter/Stickers/Broken/Icon.tga", "");
+    std::string names;
+    for (const SPaintItem& item : LoadPaintLibrary(u"Stickers\\", u"Sticker", ClassIdOf<CPlugFileTga>).Items)
+        names += ToUtf8(item.Name) + ' ';
+    EXPECT_EQ(names, "Arrow banner Cat Zebra ");
+}
+
+// Saving.
+
+TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
+{
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"");
+    EXPECT_FALSE(Painted->IsModified());
+    EXPECT_EQ(ListFiles(), "Diffuse.tga Icon.tga Readme.txt ");
+    EXPECT_EQ(GetStored("Diffuse")->GetPixel(0, 0), 0xA6FFFFFF);
+    EXPECT_EQ(GetStored("Icon")->GetPixel(0, 64), 0xFF102030) << "the model, on nothing";
+    EXPECT_EQ(GetStored("Icon")->GetPixel(0, 0), 0u);
+    EXPECT_EQ(GetPicture()[0], 0xA6FFFFFF);
+    Call("Undo");
+    EXPECT_TRUE(Painted->IsModified());
+
+    // The colours at the edges run out, by these programs.
+    for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
+        EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
+            return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;
+        })) << size;
+}
+
+TEST_F(Painter, SavesASkinUnderAnotherName)
+{
+    CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    const std::string former = Disk.Read("user/Skins/Vehicles/Car/Red.zip");
+    ASSERT_TRUE(Open(red));
+    Call("OnButtonCustomColor1Clicked");
+    SaveAs(u"a:b");
+    EXPECT_EQ(GetMessage(), u"Invalid file name");
+    EXPECT_TRUE(Painted->IsModified());
+    SaveAs(u"Blue.ZIP", true);
+    EXPECT_EQ(GetMessage(), u"");
+    EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.ZIP");
+    EXPECT_EQ(ListFiles(), "Diffuse.dds Icon.tga Readme.txt ");
+    EXPECT_EQ(GetStored("Diffuse")->Layout().MipCount, 3u);
+    EXPECT_EQ(Car->SkinPackDescs.size(), 2u);
+    EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former);
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"");
+    EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former) << "that is the other one";
+}
+
+TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
+{
+    for (const char* name : { "Diffuse.tga", "Icon.tga" }) Disk.Write(std::string("user/") + name, Tga(0xFF00FF00));
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    CPlugFilePack pack;
+    CSystemFid& file = *user.GetOrCreateFidByPath(u"Skins\\Vehicles\\Car\\Own.Pack.Kvz");
+    ASSERT_TRUE(pack.OpenForWriting(file));
+    for (const char16_t* name : { u"Diffuse.tga", u"Icon.tga" })
+        ASSERT_TRUE(pack.AddFile(*user.GetFidByPath(name), name));
+    ASSERT_TRUE(pack.CloseWriting());
+    ASSERT_TRUE(Open(CSystemPackManager::s_Instance->GetPackDescForFid(file)));
+    EXPECT_EQ(GetPicture()[0], 0xA6A8A8B3) << "it begins in grey";
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"You cannot save to a pack.");
+    SaveAs(u"Red");
+    EXPECT_EQ(GetMessage(), u"");
+    EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Red.zip");
+    EXPECT_EQ(ListFiles(), "Diffuse.tga Icon.tga Model.Pack.Kvz ");
+}
+
+TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
+{
+    CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    WriteSkin("Blue.zip", Skin(0xFF0000FF));
+    WriteSkin("Fixed.zip", Skin(0xFF0000FF));
+    std::filesystem::permissions(Disk.Host / "user/Skins/Vehicles/Car/Fixed.zip", std::filesystem::perms::owner_read);
+    const auto readAll = [this] {
+        return Disk.Read("user/Skins/Vehicles/Car/Red.zip") + Disk.Read("user/Skins/Vehicles/Car/Blue.zip") +
+               Disk.Read("user/Skins/Vehicles/Car/Fixed.zip");
+    };
+    const std::string former = readAll();
+    ASSERT_TRUE(Open(red));
+    Call("OnButtonCustomColor1Clicked");
+    const auto expectRefused = [&](const CFastStringInt& message) {
+        EXPECT_EQ(GetMessage(), message);
+        EXPECT_TRUE(Painted->IsModified());
+        EXPECT_EQ(Painted->GetSkin(), &red);
+        EXPECT_EQ(readAll(), former);
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(1);
+    };
+    {
+        const CFullDisk disk(100);
+        Call("SaveSkin");
+        expectRefused(u"Could not save file.");
+        SaveAs(u"Blue");
+        expectRefused(u"Could not save file.");
+    }
+    Device.ReadsBack = false;
+    Call("SaveSkin");
+    expectRefused(u"Could not save file.");
+    Device.ReadsBack = true;
+    SaveAs(u"Fixed");
+    expectRefused(u"File is read-only");
+}

@@ -1,0 +1,145 @@
+#include "game/application/content/skins.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/painter/session.h"
+#include "game/asset_editors/painter/skin_file.h"
+#include "game/map/catalog/article.h"
+#include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "game/user_folders.h"
+#include "hms/view/paint_device.h"
+#include "plug/skin/game_skin.h"
+#include "plug/skin/skin_source.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+void CGameCtnPainter::SaveSkin()
+{
+    if (!m_Session || !m_Saving.IsIdle()) return;
+    m_SaveAs = {};
+    StartSaving(m_Skin->GetFid());
+}
+
+void CGameCtnPainter::SaveSkinAs()
+{
+    if (!m_Session || !m_Saving.IsIdle()) return;
+    m_Saving.Start([](CGameCtnPainter* self) -> CMwRoutine {
+        self->m_SaveAs = co_await AskSaveAs(self->m_Menus.Get(), self->m_Article, self->m_Skin);
+        if (!self->m_SaveAs.IsCancelled) self->SaveSkinAs_OnOk();
+    }(this));
+}
+
+// Among the skins of the vehicle, in the folder of the present one.
+CSystemFid* CGameCtnPainter::FindTarget(const CFastStringInt& name) const
+{
+    CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
+    const CFastStringInt folder = u"Skins\\" + PathCanonical(Widen(m_Article->GameSkin->DirName), true);
+    CFastStringInt rest, file = name;
+    if (!StringIntEndsWithNoCase(file, ".zip")) file += u".zip";
+    const bool isBelow = PathMakeRelative(PathGetFolder(m_Skin->Name), folder, &rest);
+    return root ? root->GetOrCreateFidByPath(folder + (isBelow ? rest : u"") + file) : nullptr;
+}
+
+void CGameCtnPainter::SaveSkinAs_OnOk()
+{
+    if (!m_Session) return;
+    if (IsValidFileNameText(m_SaveAs.Name) && IsSingleName(m_SaveAs.Name))
+        StartSaving(FindTarget(m_SaveAs.Name));
+    else
+        m_Menus->BasicDialogs->DoMessage(Translated(u"Invalid file name"), u"OK");
+}
+
+void CGameCtnPainter::StartSaving(CSystemFid* target)
+{
+    const char16_t* refusal = nullptr;
+    if (!target || IsWriteProtected(*target))
+        refusal = u"File is read-only";
+    else if (IsPack(*target))
+        refusal = u"You cannot save to a pack.";
+    if (refusal)
+        m_Menus->BasicDialogs->DoMessage(Translated(refusal), u"OK");
+    else
+        m_Saving.Start(Save(target));
+}
+
+CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
+{
+    const CMwNodRef<CGameDialogs> dialogs = m_Menus->BasicDialogs;
+    bool isSaved;
+    {
+        const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
+        co_await NextFrame(); // which shows that
+        isSaved = Write(*target);
+    }
+    if (isSaved)
+        m_IsModified = false;
+    else
+        co_await ShowMessage(dialogs, Translated(u"Could not save file."));
+}
+
+// The file of a picture in the skin, as it is called from now on.
+static CFastStringInt GetPictureName(CSystemPackDesc& skin, const CFastString& name, bool becomesDds)
+{
+    CSystemFid* const file = CPlugSkinSource(&skin).FindFile(name, ClassIdOf<CPlugFileImg>);
+    CSystemFids* const folder = skin.GetContainerFolder().Folder;
+    CFastStringInt path;
+    if (!file || !folder || !file->GetMaster().GetRelativePath(*folder, &path)) return {};
+    const bool isDds = becomesDds || StringIntEndsWithNoCase(path, ".dds");
+    PathRemoveLastExtension(path);
+    return path + (isDds ? u".dds" : u".tga");
+}
+
+// Whatever names the file as a skin has another content now.
+static void OnSkinReplaced(CGameCtnArticle& article, CSystemFid& file)
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    auto* const vehicles = profile ? profile->VehiclesSettings.Get() : nullptr;
+    auto* const vehicle = vehicles ? vehicles->FindVehicle(article.Ident) : nullptr;
+    for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
+        const SSha256 former = skin->Checksum;
+        skin->SetFid(nullptr);
+        skin->SetFid(&file);
+        skin->RecomputeChecksum();
+        if (vehicle && vehicle->Skin.Checksum == former) vehicle->Skin.Checksum = skin->Checksum;
+    }
+}
+
+bool CGameCtnPainter::Write(CSystemFid& target)
+{
+    CPlugBitmap& painted = *m_Session->Surfaces.Target.Bitmap;
+    m_Session->Gutter.Fill(m_Session->Surfaces.Target, *m_Session->Canvas.Solid);
+    const CMwNodRef<CPlugFileImg> icon = m_Session->Icon.Draw(*m_Session->Scene->Mobil->GetTree());
+    if (!icon || !m_Session->Device.ReadBackBitmap(painted)) return false;
+
+    const auto encode = [this](const CFastString& name, const CPlugFileImg& picture, bool becomesDds) {
+        const CFastStringInt path = GetPictureName(*m_Skin, name, becomesDds);
+        return SSkinPicture{ path, EncodeSkinPicture(picture, StringIntEndsWithNoCase(path, ".dds")) };
+    };
+    const SSkinPicture pictures[] = { encode(m_Article->GameSkin->PainterTextureName, *painted.Image, m_SaveAs.IsDds),
+                                      encode("Icon", *icon, false) };
+    if (!m_Skin->GetFid() || !WriteSkin(*m_Skin->GetFid(), target, pictures)) return false;
+
+    OnSkinReplaced(*m_Article, target);
+    m_Skin = &CSystemPackManager::s_Instance->GetPackDescForFid(target);
+    m_Article->AddSkin(*m_Skin);
+    InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
+    m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
+    ReloadSkin();
+    return true;
+}
+
+void CGameCtnPainter::ReloadSkin()
+{
+    const CMwNodRef<CPlugFileImg> image =
+        m_Session ? LoadSkinImage(*m_Skin, m_Article->GameSkin->PainterTextureName) : nullptr;
+    if (!image) return;
+    CMwNodRef<CPlugBitmap> stored = image->Bitmap;
+    if (!stored) {
+        stored = new CPlugBitmap;
+        stored->SetImage(image);
+    }
+    m_Session->Surfaces.Load(*stored);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+class CGameCtnApp;
+class CGameCtnMenuProfileScene;
+class CGameCtnPainterSetting;
+class CHmsPaintDevice;
+class CHmsSolidVisCst_BoBody;
+class CHmsSolidVisCst_Dynamic;
+class CSystemPackDesc;
+enum class EHmsVisKind : u32;
+
+// The model that is painted, alone in a scene, and the cameras that look at it: the player's, and one for its icon.
+class CPaintScene {
+public:
+    CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPainterSetting& setting,
+                const CGameCtnArticle& article);
+    CPaintScene(const CPaintScene&) = delete;
+    ~CPaintScene();
+
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // once; false when there is nothing to paint on
+    void Update(u32 timeMs, float period);                      // each frame
+
+    CSceneCamera& GetCamera() const;
+    CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
+    CHmsSolidVisCst_BoBody* GetBody() const; // of a character
+
+    const CMwNodRef<CSceneMobil> Mobil;
+    CMwNodRef<CPlugBitmap> Texture; // of the skin, as the model shows it
+    GmVec2 TeamHues{ -1, -1 };      // of a character that is shown in the colours of teams
+    const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
+
+private:
+    void SetUpCameras(bool isBottomClipped, float bottom);
+    CMwNodRef<CPlugSolid> TakeModel(CSceneMobil& wearer);
+    void LookAt(const GmVec3& point);
+
+    CGameCtnApp& m_App;
+    CHmsPaintDevice& m_Device;
+    const std::unique_ptr<CGameCtnMenuProfileScene> m_Menu;
+    const CMwNodRef<CGameScene> m_Scene;
+    const CMwNodRef<CGameCamera> m_Camera;
+    const CMwNodRef<CSceneCamera> m_IconCamera;
+    const CMwNodRef<CGameMobil> m_GameMobil;
+    CMwNodRef<CPlugSolid2Model> m_Model; // that the scene's zone keeps ready
+    EHmsVisKind m_Kind = {};
+    std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // with which the device draws it
+};
+
+// Null when the skin has none.
+CMwNodRef<CPlugFileImg> LoadSkinImage(CSystemPackDesc& skin, const CFastString& name);

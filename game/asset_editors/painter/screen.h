@@ -1,0 +1,38 @@
+#pragma once
+
+#include "control/lookup.h"
+#include "game/asset_editors/painter/libraries.h"
+#include "game/asset_editors/painter/tool_values.h"
+
+class CControlColorChooser;
+class CControlColorChooser2;
+class CControlSlider;
+class CGameControlGridCard;
+
+// The page around the painter. Each tool has controls of its own; most of them show members of the painter.
+class CPaintScreen {
+public:
+    CPaintScreen(CControlContainer& page, CMwNod& painter);
+    CPaintScreen(const CPaintScreen&) = delete;
+    ~CPaintScreen();
+
+    void ShowTool(EPaintMode mode, bool hasTeams);
+    void ShowColor(const char* button, const GmColor& color) const;
+    void ShowChosenColor(const GmColor& color) const; // on its button and in the chooser
+    void ShowSkin(const CFastStringInt& name) const;
+    void ShowUndo(bool canUndo, bool canRedo) const;
+    void ShowToolTip() const; // of what is under the pointer
+    static void ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library);
+
+    // What a screen lacks is null.
+    CGameControlGridCard *GetImages() const, *GetMasks() const;
+    CControlColorChooser2* GetChooser() const;
+    CControlColorChooser* GetTeamChooser(u32 team) const;
+    bool IsShininessDragged() const;
+
+private:
+    CControlBase* Find(const char* name) const { return FindControlByName(m_Page.Get(), name); }
+    void Show(std::initializer_list<const char*> controls, bool areVisible) const;
+
+    const CMwNodLink<CControlContainer> m_Page;
+};

@@ -1,0 +1,91 @@
+#include "game/asset_editors/painter/skin_file.h"
+
+#include "core/class_registry.h"
+#include "core/text/encode.h"
+#include "platform/text.h"
+#include "plug/file/block_compression.h"
+#include "plug/file/file_dds.h"
+#include "plug/file/file_gen.h"
+#include "plug/file/file_tga.h"
+#include "system/fid.h"
+#include "system/file_kinds.h"
+#include "system/paths.h"
+#include "system/zip/zip_reader.h"
+#include "system/zip/zip_writer.h"
+
+#include <algorithm>
+
+std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds)
+{
+    CMwNodRef<CPlugFileImg> file = new CPlugFileTga;
+    SPlugImgLayout layout = picture.Layout();
+    const auto begin = picture.Pixels().begin();
+    layout.MipCount = 1;
+    file->SetPixels(layout, { begin, begin + std::ptrdiff_t(layout.ByteCount()) });
+    file->IsTopFirst = picture.IsTopFirst;
+    if (isDds) {
+        const CMwNodRef<CPlugFileImg> compressed = new CPlugFileDds;
+        file->BuildMips();
+        if (!CompressToBlocks(*file, EPlugImgFormat::Bc3Dxt5, *compressed)) return {};
+        file = compressed;
+    }
+    CClassicBufferMemory buffer;
+    return file->WriteToBuffer(buffer) ? std::move(buffer.Bytes) : std::vector<u8>();
+}
+
+bool IsPack(CSystemFid& file)
+{
+    const u32 classId = file.GetContentClassId();
+    return classId != 0xFFFFFFFF && IsClassIdKindOf(classId, ClassIdOf<CPlugFilePack>);
+}
+
+static bool IsPicture(std::u16string_view path)
+{
+    const u32 classId = ClassIdFromFileName(path);
+    return classId != 0xFFFFFFFF && IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>);
+}
+
+static CFastString ToEntryName(const CFastStringInt& path)
+{
+    CFastString name = ToUtf8(path);
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
+static std::optional<std::vector<u8>> ReadFile(const CSystemFid& file)
+{
+    const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
+    std::vector<u8> content(stream ? stream->GetSize() : 0);
+    if (!stream || !stream->ReadAll(content.data(), u32(content.size()))) return {};
+    return content;
+}
+
+bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPicture> pictures)
+{
+    CZipWriter skin;
+    for (const SSkinPicture& picture : pictures)
+        if (picture.Content.empty() || !skin.AddFile(ToEntryName(picture.Name), picture.Content)) return false;
+    if (IsPack(source)) {
+        const std::optional<std::vector<u8>> pack = ReadFile(source);
+        if (!pack || !skin.AddFile("Model.Pack.Kvz", *pack, false)) return false;
+    } else {
+        std::unique_ptr<CClassicBuffer> stream = source.OpenForReading();
+        const std::shared_ptr<CZipReader> former = stream ? CZipReader::Open(std::move(stream)) : nullptr;
+        if (!former) return false;
+        const auto isReplaced = [&](const CFastStringInt& path) {
+            const CFastStringInt name = PathStripAllExtensions(path);
+            return IsPicture(path) && std::ranges::any_of(pictures, [&](const SSkinPicture& picture) {
+                       return EqualsNoCase(PathStripAllExtensions(picture.Name), name);
+                   });
+        };
+        for (const CZipReader::SEntry& entry : former->GetEntries()) {
+            if (isReplaced(entry.Path)) continue;
+            const std::optional<std::vector<u8>> content = former->Unpack(entry);
+            if (!content || !skin.AddFile(ToEntryName(entry.Path), *content)) return false;
+        }
+    }
+    std::vector<u8> archive;
+    if (!skin.Close(&archive) || !target.WriteContent(archive)) return false;
+    target.UnlinkNod(); // what was loaded from it is of the file before
+    return true;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "hms/view/picker.h"
+
+#include <optional>
+
+class CPaintCanvas;
+class CPaintScene;
+struct SPaintFade;
+struct SPaintImage;
+struct SPaintToolValues;
+
+// Lays images onto the model where the pointer is: the camera projects a brush, and a sticker follows the surface. What
+// is not committed only shows.
+class CPaintStrokes {
+public:
+    CPaintStrokes(CPaintScene& scene, CPaintCanvas& canvas, const SPaintToolValues& tool, CHmsViewport& viewport);
+
+    struct SHit {
+        GmVec3 Position, Normal;
+        CPlugTree* Tree;
+    };
+    std::optional<SHit> FindHit() const; // of what is painted
+    std::optional<GmVec2> FindUv(const SHit& hit) const;
+    bool IsPointerOnScene() const;
+    GmVec2 GetPointer() const; // on the scene
+
+    float GetDistanceFactor(const SHit& hit) const; // how much nearer it is than the model was at first
+    void PaintBrush(bool commit);
+    void PaintSticker(const SHit& hit, bool commit);
+    void AlignSticker(const SHit& hit); // with the axes of the model
+
+    // Held, it is dragged over the model as the camera sees it.
+    void HoldSticker(const SHit& hit);
+    void DropSticker() { m_HoldStart.reset(); }
+    bool IsStickerHeld() const { return bool(m_HoldStart); }
+    void PaintHeldSticker(bool commit);
+
+private:
+    const CHmsPicker::SResult& GetPick() const;
+    SPaintImage GetImage() const;
+    SPaintFade GetStickerFade() const;
+    void MoveSticker(const SHit& hit);
+    void Paint(SPaintImage image, float roll, const GmMat4& projection, const SPaintFade& fade, bool commit);
+
+    CPaintScene& m_Scene;
+    CPaintCanvas& m_Canvas;
+    const SPaintToolValues& m_Tool;
+    const CMwNodLink<CHmsViewport> m_Viewport;
+    const float m_FirstDistance;
+    std::optional<GmIso4> m_Sticker;   // once it was on the surface
+    std::optional<GmVec2> m_HoldStart; // of the pointer
+};

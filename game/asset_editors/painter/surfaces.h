@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_render.h"
+
+class CHmsPaintDevice;
+
+// A picture that the device draws, and what it draws there.
+struct SPaintPicture {
+    SPaintPicture(u32 width, u32 height, u32 nbComp, CPlugBitmap* source = nullptr);
+
+    CMwNodRef<CPlugBitmapRenderSolid> Render = new CPlugBitmapRenderSolid;
+    CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
+};
+
+// The texture while it is painted. All its pixels stay on the device: the target is what was painted so far, and the
+// model shows the output, which is the target with the tool over it. Former targets are kept for undo.
+class CPaintSurfaces {
+public:
+    static constexpr u32 kMostUndos = 3;
+
+    CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
+    bool Acquire(); // false when the device has no room. Undo takes what is left
+    void Restore(); // after the device was lost
+
+    void Load(CPlugBitmap& texture); // in place of what was painted
+    void Show();                     // without a tool
+    void DrawSolid(bool commit);     // the render's solids, over the target
+    void DrawShader(CPlugShader& shader);
+    void Commit(); // the output becomes the target
+
+    void PushUndo(); // before each step
+    bool Undo();
+    bool Redo();
+    u32 GetUndoCount() const { return m_UndoCount; }
+    u32 GetRedoCount() const { return m_RedoCount; }
+
+    SPaintPicture Target, Output;
+
+private:
+    SPaintPicture& GetSlot(u32 steps) { return m_Ring[(m_Current + steps) % m_Ring.size()]; }
+    void ExchangeWithSlot();
+
+    CHmsPaintDevice& m_Device;
+    std::vector<SPaintPicture> m_Ring;
+    u32 m_Current = 0; // of the last step
+    u32 m_UndoCount = 0, m_RedoCount = 0;
+};

@@ -1,0 +1,123 @@
+#include "game/flow/titles/install.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/content/caches.h"
+#include "game/application/content/catalog.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/titles/stations.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/update_run.h"
+#include "game/user_folders.h"
+#include "system/engine.h"
+
+using FTitle = CGameDrovaSphere::FTitle;
+using FDialogs = CMwNodRef<CGameDialogs>;
+
+// The pack that the station expects.
+
+static CMwNodRef<CGameDownloads> GetDownloads(const CGameDrovaSphere& app)
+{
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    return session ? session->Downloads : nullptr;
+}
+
+static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
+
+// Nobody has it. An older or newer one will do, but not one that only tells of the title.
+static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha256 expected, bool isSilent)
+{
+    const bool isNone = title->Pack.IsImpostor;
+    if (isSilent)
+        Log((isNone ? "...ERROR: Load failed. Title pack for "
+                    : "...WARNING: Expected version of the title pack for ") +
+            title->GetTitleId() + " not found.");
+    else if (isNone)
+        co_await ShowMessage(
+            dialogs, FormatArgs(Translated(u"Unable to load %1.\nTitle pack not found and not stored in the cloud."),
+                                { title->Name }));
+    else
+        co_await ShowMessage(
+            dialogs, FormatArgs(Translated(u"The expected title pack for %1 was not found.\nExpected checksum: "
+                                           u"%2\nFound checksum: %3\nTitle pack with expected checksum is not stored "
+                                           u"in the cloud and cannot be downloaded"),
+                                { title->Name, ToText(expected), ToText(title->Pack.Checksum) }));
+    co_return !isNone;
+}
+
+static CMwRoutineOf<bool> FetchPacks(CGameDrovaSphere& app, SGamePackages packages)
+{
+    const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
+    if (!downloads) co_return false;
+    const SGamePackagesEnd end = co_await DownloadOrUpdateTitlePackages(downloads, std::move(packages));
+    co_return end.IsOk;
+}
+
+static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent)
+{
+    const CMwNodRef<CGameStation> station =
+        title->HasPackAuthor && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
+    if (!station || station->IsOwnedByPlatform()) co_return true;
+    const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
+    const SSha256 expected = wanted->TitleChecksum;
+    if (!title->Pack.IsImpostor) {
+        if (title->Pack.Checksum == expected) co_return true;
+        if (co_await ChangeTitleOfStation(app, station, title)) {
+            if (!isSilent) co_await OfferUpload(app, station, title);
+            co_return true;
+        }
+    }
+    if (!wanted->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
+    const CMwId id = title->Id;
+    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
+                            .IsQuiet = isSilent };
+    packages.Files.push_back({ .Checksum = expected, .DisplayName = title->Name });
+    if (!co_await FetchPacks(app, std::move(packages))) co_return false;
+    title = app.FindTitle(id);
+    co_return bool(title);
+}
+
+CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
+{
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!profile || !server || !server->IsConnected) co_return;
+    SGamePackages packages{ .IsQuiet = app.Game.IsServer };
+    for (const auto& station : profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->GetStations())
+        if (station->TitleAssigned && station->TitleId.IsAssigned() && !app.FindTitle(station->TitleId))
+            packages.Files.push_back(
+                { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
+    if (!packages.Files.empty()) co_await FetchPacks(app, std::move(packages));
+}
+
+// All files.
+
+CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent)
+{
+    const FTitle former = title;
+    if (!co_await FindExpectedPack(app, title, isSilent)) {
+        if (!title) title = former;
+        co_return STitleFiles();
+    }
+    // What belongs to a base comes with its name.
+    const CFastString& group = title->RootTitleIdText;
+    CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),
+                                     &GetPacksCacheFolder() };
+    std::vector<CSystemFid*> files = app.TitleData.Install(group, folders);
+    if (title->Pack.Fid) {
+        std::ranges::copy(app.Packs.OpenTitle(*title->Pack.Fid), std::back_inserter(files));
+        title->ResolveDescFiles();
+    }
+    co_return STitleFiles{ true, { files.begin(), files.end() } };
+}
+
+void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
+{
+    std::vector<CSystemFid*> all;
+    for (const auto& file : files.Files) all.push_back(file.Get());
+    RegisterNewFiles(all);
+    AddCollectors(app, all);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "game/application/drova_sphere.h"
+
+// What a title is made of comes among the files of the game. Before that, its pack: the player's station says which one
+// he has chosen, on whatever machine that was. The title is another one afterwards when that had to be fetched.
+
+struct STitleFiles {
+    bool AreInstalled = false;
+    std::vector<CMwNodRef<CSystemFid>> Files = {};
+};
+CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
+                                                        bool isSilent);
+CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // that are not here at all
+void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks

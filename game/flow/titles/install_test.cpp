@@ -1,0 +1,106 @@
+#include "game/flow/titles/install.h"
+
+#include "core/log.h"
+#include "core/text/encode.h"
+#include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/stations.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/start.h"
+#include "tests/web_game.h"
+
+namespace {
+
+// The player's station wants another pack of a title than the one that is here.
+struct TitlePacks : CWebGame {
+    TitlePacks()
+    {
+        Platform->SetConfig(Config.Get());
+        Platform->BasicDialogs = Dialogs;
+        Dialogs->MenuContext = &Menus;
+        Platform->Game.MakeCurrent();
+        Platform->Game.Dialogs = Dialogs.Get();
+        StartNetwork(*Platform);
+        static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
+            Platform->MountPack(file);
+        };
+        CGameMasterServer& server = *Platform->Game.MasterServer;
+        server.ServerNonSecurePort = server.ServerSecurePort = Server.Web.Port;
+        server.SetServer("127.0.0.1", "/online_game");
+        server.IsEnabled = server.IsConnected = true;
+        Profile->Init();
+        Platform->Game.Profile = Profile.Get();
+
+        Write(u"Packs\\Old.Title.Pack.Kvz", "Old");
+        New = Write(u"Tmp\\New.Title.Pack.Kvz", "New");
+        Server.Files["/New"] = Files.Disk.Read("user/Tmp/New.Title.Pack.Kvz");
+        Platform->Packs.ScanAndInstall();
+        AddTitlesFromPacks(*Platform);
+        Title = Platform->FindTitle(CMwId("Desert"));
+        auto& stations = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+        stations.AddStation(7, 0, CMwId("Desert"), New, 0);
+        CreateStations(*Platform);
+    }
+    ~TitlePacks() override
+    {
+        EndNetwork(*Platform);
+        Platform->Game.Profile = nullptr;
+    }
+    SSha256 Write(const CFastStringInt& path, const CFastString& name)
+    {
+        CSystemFid& descriptor = GetUserFile(u"Tmp\\desc");
+        descriptor.WriteContent("<drovasphere_title><id>Desert</id><name>" + name + "</name></drovasphere_title>");
+        CPlugFilePack pack;
+        pack.Header.UsageSubDir = "TitlePack";
+        pack.Header.TitleId = "Desert";
+        pack.Header.CreationDate = name == "New" ? 2 : 1;
+        EXPECT_TRUE(pack.OpenForWriting(GetUserFile(path)) && pack.AddFile(descriptor, u"DrovaSphereTitle.xml") &&
+                    pack.CloseWriting());
+        return pack.Checksum;
+    }
+    SGameStationDesc& GetStation() const { return *FindStation(*Platform, CMwId("Desert"))->Desc; }
+    bool Install(bool isSilent = false)
+    {
+        const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle* title, bool silent) -> CMwRoutineOf<bool> {
+            const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, *title, silent);
+            co_return files.AreInstalled;
+        };
+        Messages.clear();
+        return Run(run(*Platform, &Title, isSilent));
+    }
+
+    const CMwNodRef<CGameDrovaSphere> Platform = new CGameDrovaSphere;
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+    CGameDrovaSphere::FTitle Title;
+    SSha256 New = {};
+};
+
+} // namespace
+
+TEST_F(TitlePacks, AreThoseThatTheStationExpects)
+{
+    ASSERT_TRUE(Title);
+    EXPECT_EQ(Title->Name, u"Old");
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
+    GetStation().StoredOnline = true;
+    EXPECT_TRUE(Install());
+    EXPECT_EQ(Title->Name, u"New");
+    EXPECT_EQ(Title->Pack.Checksum, New);
+    EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
+}
+
+TEST_F(TitlePacks, MayBeMissing)
+{
+    const CLogCapture lines;
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
+    EXPECT_TRUE(Install()) << "with the one that is here";
+    ASSERT_FALSE(Messages.empty());
+    EXPECT_TRUE(Messages.back().starts_with("The expected title pack for Old was not found.")) << Messages.back();
+    EXPECT_TRUE(Install(true));
+    EXPECT_TRUE(lines.Text.find("WARNING: Expected version of the title pack for Desert not found.") !=
+                lines.Text.npos);
+    Title->Pack.IsImpostor = true;
+    EXPECT_FALSE(Install(true));
+    EXPECT_TRUE(lines.Text.find("...ERROR: Load failed. Title pack for Desert not found.") != lines.Text.npos);
+}

@@ -1,0 +1,125 @@
+#include "game/flow/titles/known_titles.h"
+
+#include "game/application/title_core.h"
+#include "game/flow/titles/load.h"
+#include "game/map/catalog/chapter.h"
+#include "game/menu_pages/platform/start_page.h"
+
+#include <algorithm>
+
+using FTitle = CGameDrovaSphere::FTitle;
+
+// A scene of the start page shows them all.
+static void TellStartPage(CGameDrovaSphere& app, const CGameDrovaTitle* removed)
+{
+    if (app.Menus && removed) app.Menus->Part<CStartPage>().OnTitleRemoved(removed);
+    if (app.Menus && !removed) app.Menus->Part<CStartPage>().RefillScene();
+}
+
+void SortTitles(CGameDrovaSphere& app)
+{
+    std::ranges::stable_sort(app.DrovaTitles,
+                             [](const FTitle& a, const FTitle& b) { return CGameDrovaTitle::CompareTitles(*a, *b); });
+    TellStartPage(app, nullptr);
+}
+
+// Those of packs stay.
+void CGameDrovaSphere::ScanDiskForDrovaTitles()
+{
+    std::erase_if(DrovaTitles, [](const FTitle& title) { return !title->HasPackAuthor; });
+    DiskTitles.clear();
+    if (DrovaTitlesFolder) {
+        DrovaTitlesFolder->Browse(true);
+        for (CSystemFid* const file : DrovaTitlesFolder->GetAllChildFidByClassId(ClassIdOf<CGameDrovaTitle>))
+            if (const auto title = LoadNodRefFromFid<CGameDrovaTitle>(*file)) DiskTitles.push_back(title);
+    }
+    std::ranges::copy(DiskTitles, std::back_inserter(DrovaTitles));
+    SortTitles(*this);
+}
+
+// Packs.
+
+static CSystemFid* FindDescriptor(const CPlugFilePack& pack)
+{
+    CSystemFids* const root = IsTitlePack(pack) ? pack.GetRootFolder() : nullptr;
+    CSystemFid* const file = root ? root->GetFidByPath(u"DrovaSphereTitle.xml") : nullptr;
+    return file || !root ? file : root->GetFidByPath(u"contents.xml");
+}
+
+// Null for a pack without one.
+static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
+{
+    CSystemFid* const file = FindDescriptor(pack);
+    SDrovaTitleDesc desc;
+    CFastString error;
+    if (!file || !ReadTitleDescXml(*file, &desc, &error)) return {};
+    const CPlugFilePack::SHeader& header = pack.Header;
+    const FTitle title = new CGameDrovaTitle;
+    title->SetupFromDesc(
+        desc,
+        { .Fid = &pack.Fid->GetMaster(),
+          .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
+          .Checksum = pack.Checksum,
+          .IsImpostor = (header.Flags & CPlugFilePack::kImpostor) != 0 },
+        file->Folder, app.DiskTitles);
+    return title;
+}
+
+void AddTitlesFromPacks(CGameDrovaSphere& app)
+{
+    for (const CGamePacks::FPack& pack : app.Packs.Get())
+        if (FTitle title = ReadTitle(app, *pack)) app.DrovaTitles.push_back(std::move(title));
+    SortTitles(app);
+}
+
+bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
+{
+    const FTitle title = ReadTitle(app, pack);
+    if (!title) return false;
+    std::erase_if(app.DrovaTitles, [&](const FTitle& known) { return known->Id == title->Id; });
+    app.DrovaTitles.push_back(title);
+    SortTitles(app);
+    return true;
+}
+
+static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
+{
+    const auto place =
+        std::ranges::find(app.DrovaTitles, &file, [](const FTitle& title) { return title->Pack.Fid.Get(); });
+    if (place == app.DrovaTitles.end()) return;
+    const FTitle title = *place;
+    app.DrovaTitles.erase(place);
+    if (app.LoadedDrovaTitle == title) UnloadTitle(app);
+    if (app.PendingTitle == title) app.PendingTitle = {};
+    TellStartPage(app, title.Get());
+}
+
+void CGameDrovaSphere::MountPack(CSystemFid& file)
+{
+    RemoveTitleOfPack(*this, file.GetMaster());
+    if (CPlugFilePack* const pack = Packs.Install(&file)) AddTitleFromPack(*this, *pack);
+}
+
+// What they are good for.
+
+static bool IsThere(const CGameDrovaTitle::FileRef& file) { return file.Nod || (file.Fid && file.Fid->Exists()); }
+
+bool IsTitlePlayable(const CGameDrovaSphere& app, const CGameDrovaTitle* title)
+{
+    const CGameDrovaTitle* const loaded = app.LoadedDrovaTitle.Get();
+    if (!title) title = loaded;
+    if (!title) return false;
+    if (!title->TitleCoreFid) return !title->MenuMainDrovalinkUrl.empty();
+    const bool hasCore = title == loaded ? bool(app.LoadedCore) : IsThere(title->TitleCoreFid);
+    return hasCore && !title->CollectionFids.empty() && std::ranges::all_of(title->CollectionFids, IsThere);
+}
+
+FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection)
+{
+    const auto hasIt = [collection](const CGameDrovaTitle::FileRef& file) {
+        return IsThere(file) && CGameCtnChapter::ReadCollectionIdFromFid(file.Fid.Get()) == collection;
+    };
+    const auto title = std::ranges::find_if(
+        app.DrovaTitles, [&](const FTitle& each) { return std::ranges::any_of(each->CollectionFids, hasIt); });
+    return title == app.DrovaTitles.end() ? FTitle() : *title;
+}

@@ -1,0 +1,248 @@
+#include "game/flow/titles/load.h"
+
+#include "core/text/format.h"
+#include "game/application/content/caches.h"
+#include "game/application/content/catalog.h"
+#include "game/application/content/scripts.h"
+#include "game/application/flow.h"
+#include "game/application/maps/translated.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/online_scores.h"
+#include "game/application/title_core.h"
+#include "game/flow/account/online_profile.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/online.h"
+#include "game/flow/titles/install.h"
+#include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/menu_look.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
+#include "game/menu_pages/editing/map_type_dialog.h"
+#include "game/menus/dialog_answers.h"
+#include "game/online/master_server.h"
+#include "game/players/player_info.h"
+#include "game/profile/profile.h"
+#include "game/session/drova_sphere_network.h"
+#include "game/user_folders.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+// A title is the loaded one: what changes with it, part by part. Each part is also called without a title.
+
+static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
+{
+    CMwNod* const nod = title ? title->TitleCoreFid.GetOrLoadNod() : nullptr;
+    const CMwNodRef<CGameDrovaTitleCore> core =
+        nod && nod->IsKindOf(ClassIdOf<CGameDrovaTitleCore>) ? static_cast<CGameDrovaTitleCore*>(nod) : nullptr;
+    if (core != app.LoadedCore) {
+        if (core) core->Attach(app);
+        if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);
+    }
+    if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod()))
+        network->TitleModule = core ? core->GetTitleModule() : nullptr;
+}
+
+// The catalogue offers the environments of the title. Answers the first one.
+static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* title)
+{
+    const auto offer = [&app](const CGameDrovaTitle::FileRef& file) {
+        if (!file.Fid) return CMwId();
+        CGameCtnChapter* chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
+        if (!chapter && file.Fid->Exists()) chapter = AddOrRefreshCollectionChapter(app, file.Fid.Get());
+        if (chapter) chapter->Unlocked = true;
+        return chapter ? chapter->CollectionId : CMwId();
+    };
+    if (app.LoadedCore) offer(app.LoadedCore->CollectionCommonFid);
+    CMwId first;
+    for (u32 i = 0; title && i < title->CollectionFids.size(); ++i)
+        if (const CMwId id = offer(title->CollectionFids[i]); !first.IsAssigned()) first = id;
+    app.Game.DefaultVehicle = title ? title->VehicleIdent : SGameCtnIdentifier();
+    const CMwId ofVehicles = app.Game.DefaultVehicle.Collection;
+    if (ofVehicles.IsAssigned())
+        if (CGameCtnChapter* const chapter = app.GlobalCatalog->FindChapterByCollection(ofVehicles))
+            chapter->Unlocked = true;
+    return first;
+}
+
+static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
+{
+    auto& campaigns = app.OfficialCampaigns;
+    if (app.TitleCampaign) std::erase(campaigns, app.TitleCampaign);
+    app.TitleCampaign = title ? title->GeneratedCampaign : nullptr;
+    CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
+    if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
+    if (!app.TitleCampaign) return;
+    app.TitleCampaign->IsInternal = true;
+    if (std::ranges::find(campaigns, app.TitleCampaign) == campaigns.end()) campaigns.push_back(app.TitleCampaign);
+    std::ranges::stable_sort(campaigns, {}, [](const auto& campaign) { return campaign ? campaign->Index : 0; });
+}
+
+// Modes and map types go by the shortest names that lead to them.
+static void ChangeScripts(CGameDrovaSphere& app, const CGameDrovaTitle* title)
+{
+    const auto getName = [&](const char16_t* context, CGameDrovaTitle::FileRef CGameDrovaTitle::*member) {
+        const CSystemFid* const file = title ? (title->*member).Fid.Get() : nullptr;
+        CFastStringInt path;
+        if (!file || !UserFolders().GetFidRelativePath(*file, kScriptsFolder, &path)) return CFastStringInt();
+        return GetScriptRelativeName(app, context, path, false).value_or(CFastStringInt());
+    };
+    app.SoloModeScriptName = getName(u"Modes", &CGameDrovaTitle::SoloModeFid);
+    app.Flow->NetworkModeScriptName = getName(u"Modes", &CGameDrovaTitle::NetModeFid);
+    app.Flow->SplitScreen.ModeScriptName = getName(u"Modes", &CGameDrovaTitle::SplitScreenModeFid);
+    app.DefaultMapType = getName(u"MapTypes", &CGameDrovaTitle::EditorMapTypeFid);
+    if (app.Menus) app.Menus->Part<CMapTypeDialog>().DefaultMapType = app.DefaultMapType;
+}
+
+static void ChangeMod(CGameDrovaSphere& app, const CGameDrovaTitle* title, CMwId collection)
+{
+    app.TitleOverrides = nullptr;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!title || !title->ModFid.Fid || !collection.IsAssigned() || !packs) return;
+    SGameCtnMapOverrides overrides;
+    overrides.Mods.push_back({ collection, &packs->GetPackDescForFid(*title->ModFid.Fid) });
+    app.TitleOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
+}
+
+static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
+{
+    auto& musics = app.Sounds->SlotZeroList;
+    musics = {};
+    for (u32 i = 0; title && i < title->MusicFids.size(); ++i)
+        if (const auto music = NewMusic(title->MusicFids[i])) musics.Musics.push_back(music);
+}
+
+// What the user has besides is still there to be built with, but marked as none of the title's.
+static void MarkArticles(const CGameDrovaSphere& app)
+{
+    std::unordered_set<const CSystemFid*> ofTitle;
+    for (const CSystemFid* const file : app.Packs.GetTitleFiles()) ofTitle.insert(file);
+    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    for (const auto& chapter : app.GlobalCatalog->Chapters) {
+        chapter->RemoveArticlesWithoutCollector();
+        for (const auto& article : chapter->GetArticles()) {
+            const CSystemFid* const file = article->CollectorFid ? &article->CollectorFid->GetMaster() : nullptr;
+            article->IsAvailableForLoadedTile =
+                file && (!app.LoadedDrovaTitle || !file->Folder || !user.IsAncestorOrSelfOf(*file->Folder) ||
+                         ofTitle.contains(file));
+        }
+    }
+}
+
+void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
+{
+    if (title == app.LoadedDrovaTitle) return;
+    app.LoadedDrovaTitle = title;
+    app.Game.Title = title.Get();
+    ChangeCore(app, title.Get());
+    const CMwId collection = ChangeCollections(app, title.Get());
+    ChangeCampaign(app, title.Get());
+    ChangeScripts(app, title.Get());
+    ChangeMod(app, title.Get(), collection);
+    ChangeMusics(app, title.Get());
+    MarkArticles(app);
+}
+
+void UnloadTitle(CGameDrovaSphere& app)
+{
+    app.Packs.CloseTitle();
+    if (!app.LoadedDrovaTitle) return;
+    ApplyTitleMenuSkin(app, nullptr);
+    MakeTitleCurrent(app, nullptr);
+}
+
+// With all that is around it.
+
+// Not over a message that somebody else shows.
+class CWaitMessage {
+public:
+    explicit CWaitMessage(const CGameDrovaSphere& app)
+    {
+        if (!app.Game.IsServer && !app.BasicDialogs->IsDialogShown())
+            m_Shown.emplace(*app.BasicDialogs,
+                            app.BasicDialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
+    }
+    void Hide() { m_Shown.reset(); }
+
+private:
+    std::optional<CShownDialog> m_Shown;
+};
+
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
+{
+    if (app.LoadedDrovaTitle) co_return false;
+    const CWaitMessage wait(app);
+    const CFastString id = title->GetTitleId();
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get()) {
+        server->Title = id;
+        server->TitleNetwork.clear();
+    }
+    for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
+    app.Scores->SetUpTitle(id);
+    if (title != app.PendingTitle) co_await GetTitleInfosFromInternet(app);
+    co_return true;
+}
+
+CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
+{
+    if (app.LoadedDrovaTitle) co_return false;
+    CWaitMessage wait(app);
+    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer);
+    if (!files.AreInstalled) {
+        wait.Hide();
+        if (!title->HasPackAuthor) co_await Tell(app, u"Could not install or update the title's files...");
+        co_return false;
+    }
+    MakeTitleCurrent(app, title);
+    RegisterFilesOfTitle(app, files);
+    if (!IsTitlePlayable(app)) {
+        wait.Hide();
+        co_await Tell(app, u"This title isn't playable.");
+        co_return false;
+    }
+    app.Scores->RefreshForTitle();
+    ApplyTitleMenuSkin(app, title.Get());
+    co_await NextFrame();
+    co_return true;
+}
+
+CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
+{
+    if (title == app.LoadedDrovaTitle && IsTitlePlayable(app)) co_return true;
+    co_await UnloadAndTeardownDrovaTitle(app);
+    if (co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title)) co_return true;
+    co_await UnloadAndTeardownDrovaTitle(app);
+    co_return false;
+}
+
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app)
+{
+    const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
+    const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
+    app.Scores->CloseTitleDependents();
+    UnloadTitle(app);
+    co_await DisconnectFromTitle(app, title, 4);
+    app.Scores->ReleaseTitle();
+    if (server) server->Title.clear(), server->TitleNetwork.clear();
+}
+
+// For a replay that the program was started with: the title of its map, or one that has its environment.
+static CMwRoutineOf<CGameCtnApp::SCmdLineReplay> LoadTitleOfMap(CGameDrovaSphere& app, CMwNodRef<CGameCtnChallenge> map)
+{
+    CGameCtnApp::SCmdLineReplay end;
+    if (!map) co_return end;
+    FTitle title = map->TitleId.IsAssigned() ? app.FindTitle(map->TitleId) : nullptr;
+    if (!title) title = FindTitleOfCollection(app, map->Identifier.Collection);
+    if (!title) co_return end;
+    end.Result = co_await LoadAndSetupDrovaTitle(app, title);
+    end.Index = s32(std::ranges::find(app.DrovaTitles, title) - app.DrovaTitles.begin());
+    co_return end;
+}
+CMwRoutineOf<CGameCtnApp::SCmdLineReplay> CGameDrovaSphere::OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map)
+{
+    return LoadTitleOfMap(*this, std::move(map));
+}

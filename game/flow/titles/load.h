@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/application/drova_sphere.h"
+
+// A title comes and goes. It is set up while nothing else is: the master server and the scores go by its name from then
+// on. Then its files are installed, and it is the loaded one, with all that the application does differently for it.
+
+using FTitle = CGameDrovaSphere::FTitle;
+
+// False, after a message, when it cannot be played; then none is loaded. The title may be another one afterwards, of a
+// newer pack.
+CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app);
+
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title);
+CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title);
+
+void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
+void UnloadTitle(CGameDrovaSphere& app);

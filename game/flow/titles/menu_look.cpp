@@ -1,0 +1,64 @@
+#include "game/flow/titles/menu_look.h"
+
+#include "control/style/style.h"
+#include "control/style/style_sheet.h"
+#include "game/application/menu_sounds.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "game/resources.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
+
+CMwNodRef<CPlugMusic> NewMusic(CGameDrovaTitle::FileRef& file)
+{
+    CMwNod* const sound = file.GetOrLoadNod();
+    if (!sound || !sound->IsKindOf(ClassIdOf<CPlugFileSnd>)) return {};
+    const CMwNodRef<CPlugMusic> music = new CPlugMusic;
+    music->PlugFile = static_cast<CPlugFileSnd*>(sound);
+    return music;
+}
+
+static CMwNodRef<CMwNod> Dress(const CMwNodRef<CGameSkinnedNod>& skinned, u32 classId)
+{
+    const CMwNodRef<CMwNod> nod = skinned ? skinned->LoadBaseNod() : nullptr;
+    return nod && nod->IsKindOf(classId) ? nod : nullptr;
+}
+
+// One style of the sheet has the logos of the title, or again its own.
+static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resources, const CGameDrovaTitle* title)
+{
+    const CMwNodRef<CControlStyle> usual = resources ? resources->StyleDefaultTitleLogos : nullptr;
+    CMwRefBuffer* const styles = sheet.GetBuffer();
+    if (!usual || !styles) return;
+    const CMwNodRef<CMwNod> own = title ? Dress(title->SkinnedLogosStyle, ClassIdOf<CControlStyle>) : nullptr;
+    const CMwId id = usual->GetId();
+    for (u32 i = 0; i < styles->GetCount(); ++i)
+        if (const CMwNod* const style = styles->GetAt(i); style && style->GetId() == id)
+            styles->SetAt(own ? own.Get() : usual.Get(), i);
+    if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
+}
+
+static void ApplyStyleSheet(const CGameDrovaSphere& app, CControlStyleSheet& sheet)
+{
+    for (const auto& menu : { app.Menus->Menus, app.Menus->Dialogs, app.BasicDialogs->Dialogs }) {
+        if (!menu) continue;
+        menu->StyleSheet = &sheet;
+        for (const auto& frame : menu->GetFrames()) frame->ApplyStyleSheet(sheet);
+    }
+}
+
+void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
+{
+    CMwNodRef<CMwNod> sheet = title ? Dress(title->SkinnedStyleSheet, ClassIdOf<CControlStyleSheet>) : nullptr;
+    if (!sheet) sheet.SetNod(app.TitleMainDefaultStyleSheet.Nod());
+    if (sheet && app.Menus) {
+        auto& styles = static_cast<CControlStyleSheet&>(*sheet);
+        ReplaceLogos(styles, app.Resources.Get(), title);
+        ApplyStyleSheet(app, styles);
+    }
+    const CMwNodRef<CPlugMusic> music = title ? NewMusic(title->MenuMusicFid) : nullptr;
+    if (!music && !app.Sounds->SlotThreeOverride) return;
+    app.Sounds->SlotThreeOverride = music;
+    if (app.Sounds->GetSlot() == CGameMenuSounds::Menus) app.Sounds->PlayMenuMusic(CGameMenuSounds::Menus, true);
+}

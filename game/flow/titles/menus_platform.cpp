@@ -1,0 +1,59 @@
+// What the menus ask of the platform.
+#include "game/application/account/buddies.h"
+#include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/load.h"
+#include "game/map/document/challenge.h"
+#include "game/replays/replay_record.h"
+
+#include <algorithm>
+
+FTitle CGameDrovaSphere::FindTitle(CMwId id)
+{
+    const auto title = std::ranges::find_if(DrovaTitles, [id](const FTitle& each) { return each->Id == id; });
+    const bool isOther = HasStartupTitle() && id != StartupDrovaTitle;
+    return title == DrovaTitles.end() || isOther ? FTitle() : *title;
+}
+
+static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle title)
+{
+    co_return co_await LoadAndSetupDrovaTitle(app, title);
+}
+CMwRoutineOf<bool> CGameDrovaSphere::LoadTitle(FTitle title) { return Load(*this, std::move(title)); }
+
+// That of a replay, or a map itself.
+CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
+{
+    CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
+    if (!nod) return {};
+    if (nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return static_cast<CGameCtnReplayRecord*>(nod)->GetChallenge();
+    return nod->IsKindOf(ClassIdOf<CGameCtnChallenge>) ? static_cast<CGameCtnChallenge*>(nod) : nullptr;
+}
+
+// A tool or another program wants a networked game, in the title that is there.
+CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
+{
+    return { .IsThere = ServerRequest.Kind != SGameServerRequest::None };
+}
+
+CMwRoutineOf<bool> CGameDrovaSphere::JoinServer(SGamePendingAction how)
+{
+    ServerRequest = { SGameServerRequest::Join, how.Numbers[0] != 0, how.Texts[0], how.Texts[1] };
+    co_return !how.Texts[0].empty();
+}
+
+static CMwRoutine Change(CGameDrovaSphere& app, CFastString friendName, EBuddyAction action)
+{
+    co_await BuddyDoAndTell(app, std::move(friendName), action);
+}
+CMwRoutine CGameDrovaSphere::AddBuddy(CFastString login) { return Change(*this, login, EBuddyAction::Add); }
+CMwRoutine CGameDrovaSphere::RemoveBuddy(CFastString login) { return Change(*this, login, EBuddyAction::Remove); }
+CMwRoutine CGameDrovaSphere::InviteBuddy(CFastString address) { return Change(*this, address, EBuddyAction::Invite); }
+
+static CMwRoutine AddToFavourites(CGameDrovaSphere& app, CFastString server)
+{
+    co_await FavouriteAddOrRemove(app, std::move(server), true);
+}
+void CGameDrovaSphere::AddFavourite(const CFastString& server)
+{
+    m_FavouriteTask.Start(AddToFavourites(*this, server));
+}

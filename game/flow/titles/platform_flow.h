@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/application/drova_sphere.h"
+#include "game/application/flow.h"
+
+// The course of the game where titles come and go, and each core has turns of its own.
+class CPlatformFlow : public CGameFlow {
+public:
+    explicit CPlatformFlow(CGameDrovaSphere& app) : CGameFlow(app), m_App(app) {}
+
+    CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result) override;
+    CMwRoutineOf<bool> LocalLoopPrepare() override;
+    CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;
+    void LocalLoopClose() override;
+
+private:
+    CMwRoutineOf<bool> GetTitleReady();
+
+    CGameDrovaSphere& m_App;
+};

@@ -1,0 +1,92 @@
+// How the platform begins and ends.
+#include "core/text/format.h"
+#include "game/application/switcher.h"
+#include "game/application/title_core.h"
+#include "game/flow/main_loop.h"
+#include "game/flow/titles/compute_shadows.h"
+#include "game/flow/titles/install.h"
+#include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/load.h"
+#include "game/flow/titles/platform_flow.h"
+#include "game/flow/titles/stations.h"
+#include "game/menus/system_overlay.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/downloads.h"
+
+CGameDrovaSphere::CGameDrovaSphere()
+{
+    const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
+    menus->Platform = this;
+    Menus = menus.Get();
+    Switcher = new CGameSwitcher(*this);
+    Flow = std::make_shared<CPlatformFlow>(*this);
+}
+
+CGameDrovaSphere::~CGameDrovaSphere()
+{
+    CGameDrovaSphere::Shutdown();
+    static_cast<CGameCtnMenusDrovaSphere&>(*Menus).Platform = nullptr;
+    Switcher = {}; // it asks for the modules of the core
+}
+
+void CGameDrovaSphere::Start()
+{
+    CGameCtnApp::Start();
+    auto* const session = dynamic_cast<CGameCtnNetwork*>(Network.Nod());
+    if (session && session->Downloads) session->Downloads->MountPack = [this](CSystemFid& file) { MountPack(file); };
+}
+
+void CGameDrovaSphere::Shutdown()
+{
+    m_FavouriteTask.Abort();
+    CGameCtnApp::Shutdown();
+    UnloadTitle(*this);
+    PendingTitle = {};
+    Stations.clear();
+    DrovaTitles.clear();
+    DiskTitles.clear();
+    TitleData.Uninstall();
+    Packs.UninstallAll();
+}
+
+// What the player has reached is safe before the title goes.
+CMwRoutine CGameDrovaSphere::ResetSessionForProfile()
+{
+    co_await CGameCtnApp::ResetSessionForProfile();
+    UnloadTitle(*this);
+}
+
+// The title that the program is for: named by its command line or its file, or the only one there is.
+static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
+{
+    if (!app.StartupDrovaTitle.IsAssigned()) co_return;
+    FTitle title = app.FindTitle(app.StartupDrovaTitle);
+    if (title)
+        co_await LoadAndSetupDrovaTitle(app, title);
+    else
+        app.StartupDrovaTitle = {};
+    if (!IsTitlePlayable(app)) co_await QuitGame(app);
+}
+
+static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
+{
+    const CFastStringInt named = app.CommandLine.GetOptionText("/title");
+    if (!named.empty()) app.StartupDrovaTitle.SetText(ToUtf8(named));
+    app.Packs.ScanAndInstall(); // first, for they bring maps and blocks
+    co_await std::move(scanContent);
+    app.ScanDiskForDrovaTitles();
+    app.SystemOverlay->HideDelay = 500;
+    if (app.CommandLine.FindOption("/computeallshadows")) {
+        co_await ComputeAllChallengeShadowsByTitle(app);
+        co_await QuitGame(app);
+    }
+    AddTitlesFromPacks(app);
+    if (!app.StartupDrovaTitle.IsAssigned()) {
+        co_await FetchTitlesOfStations(app);
+        CreateStations(app);
+    }
+    if (!app.StartupDrovaTitle.IsAssigned() && app.DrovaTitles.size() == 1)
+        app.StartupDrovaTitle = app.DrovaTitles[0]->Id;
+    co_await LoadStartupTitle(app);
+}
+CMwRoutine CGameDrovaSphere::InitAfterProfiles() { return LoadTitles(*this, CGameCtnApp::InitAfterProfiles()); }

@@ -1,0 +1,89 @@
+#include "game/flow/titles/stations.h"
+
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/flow/account/online_profile.h"
+#include "game/flow/titles/install.h"
+#include "game/flow/titles/load.h"
+#include "game/menus/dialog_answers.h"
+#include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/package_upload.h"
+
+#include <algorithm>
+
+void CreateStations(CGameDrovaSphere& app)
+{
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile) return;
+    constexpr s32 kFirst = 1000000;
+    constexpr const char* kOwn[] = { "SKVelkan", "BOKyrel", "SKDorlen", "SKArvenna" };
+    auto& chunk = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+    for (s32 i = 0; i < s32(std::size(kOwn)); ++i)
+        if (const CMwId title(kOwn[i]); chunk.FindStationByTitle(title) < 0)
+            chunk.AddStation(kFirst + i, 1, title, {}, 0);
+    app.Stations.clear();
+    for (const auto& desc : chunk.GetStations()) app.Stations.emplace_back(new CGameStation)->InitFromDesc(desc);
+}
+
+void CGameDrovaSphere::RefreshStations() { CreateStations(*this); }
+
+CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title)
+{
+    const auto station = std::ranges::find_if(
+        app.Stations, [title](const auto& each) { return each->HasTitle() && each->Desc->TitleId == title; });
+    return station == app.Stations.end() ? nullptr : *station;
+}
+
+// Another title in a station.
+
+CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
+{
+    const auto changed = std::make_shared<SGameStationDesc>(*station->Desc);
+    changed->TitleId = title ? title->Id : CMwId();
+    if (title) changed->TitleChecksum = title->Pack.Checksum;
+    const bool isSamePack = changed->TitleChecksum == station->Desc->TitleChecksum;
+    if (!co_await UpdateDrovaSphereStationInfos(app, changed)) co_return false;
+    changed->StoredOnline = isSamePack && station->Desc->StoredOnline;
+    *station->Desc = *changed;
+    co_return true;
+}
+
+// So that he has it on other machines.
+CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
+{
+    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const CMwNodRef<CGameDownloads> downloads = session ? session->Downloads : nullptr;
+    if (station->Desc->StoredOnline || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
+    const CFastStringInt question =
+        Translated(u"The title pack is not stored in the cloud.\nDo you want to upload it?");
+    if (co_await AskYesNo(app.BasicDialogs, { .Message = question }) &&
+        co_await UploadTitlePackage(downloads, title->Pack.Fid, title->Pack.Checksum))
+        station->Desc->StoredOnline = true;
+}
+
+static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CMwNodRef<CGameStation> station)
+{
+    if (!title) co_return false;
+    co_await UnloadAndTeardownDrovaTitle(app);
+    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, false);
+    co_await UnloadAndTeardownDrovaTitle(app);
+    if (!files.AreInstalled || !station || !title->HasPackAuthor) co_return files.AreInstalled;
+    const bool isChanged = co_await ChangeTitleOfStation(app, station, title);
+    co_await OfferUpload(app, station, title);
+    co_return isChanged;
+}
+CMwRoutineOf<bool> CGameDrovaSphere::LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station)
+{
+    return PutIntoStation(*this, std::move(title), std::move(station));
+}
+
+static CMwRoutineOf<bool> EmptyStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station)
+{
+    co_await UnloadAndTeardownDrovaTitle(app);
+    co_return co_await ChangeTitleOfStation(app, station, nullptr);
+}
+CMwRoutineOf<bool> CGameDrovaSphere::UnloadTitleInStation(CMwNodRef<CGameStation> station)
+{
+    return EmptyStation(*this, std::move(station));
+}

@@ -1,0 +1,84 @@
+#include "control/lookup.h"
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "game/application/drova_sphere.h"
+#include "game/application/profiles/profiles.h"
+#include "game/flow/titles/known_titles.h"
+#include "game/profile/profile.h"
+#include "tests/application.h"
+#include "tests/menus.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The program as its player has it, with titles in the folder for them.
+struct Platform : testing::Test, SGameProgram {
+    Platform()
+    {
+        Equip(*Game);
+        Game->TerminateTarget = { *HasEnded, &CEnd::Set };
+        Game->CommandLine.Options.push_back({ "/profile", u"Ann" });
+        Game->DrovaTitlesFolder = &Titles;
+        Game->Menus->Menus = NewMenu("FrameMain: Button CardBack\nFrameMenuCustom: Frame FrameDrovalinkPageContainer");
+        Game->Menus->Dialogs = NewMenu("");
+        Game->Menus->SystemDialogs = NewMenu("");
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    }
+    ~Platform() override { Game->Shutdown(); }
+
+    template <class F> bool RunUntil(F isDone, u32 frames = 3000)
+    {
+        while (frames-- > 0 && !isDone()) Frame();
+        return isDone();
+    }
+    CFastString GetPage() const
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->Menus->Menus;
+        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
+    }
+    void AddTitle(const char* name, const char* page = "")
+    {
+        const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+        title->Id = CMwId(name);
+        title->Name = Widen(name);
+        title->MenuMainDrovalinkUrl = page;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(Widen(name) + u".Title.Kvz", *title, &Titles));
+    }
+
+    struct CEnd : CMwNod {
+        void Set() { IsSet = true; }
+        bool IsSet = false;
+    };
+    const CMwNodRef<CEnd> HasEnded = new CEnd;
+    const CLogCapture Lines;
+    CSystemFids& Titles = CSystemEngine::s_Instance->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
+    const CMwNodRef<CGameDrovaSphere> Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));
+};
+
+} // namespace
+
+TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
+{
+    AddTitle("Oasis", "file://Oasis.xml");
+    Game->Start();
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMenuCustom"; })) << Lines.Text << GetPage();
+    ASSERT_TRUE(Game->LoadedDrovaTitle);
+    EXPECT_EQ(Game->LoadedDrovaTitle->Name, u"Oasis");
+    EXPECT_EQ(Game->Game.Title.Nod(), Game->LoadedDrovaTitle.Nod());
+
+    Game->Menus->MenuResult = 9;
+    ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
+    Game->Shutdown();
+    EXPECT_FALSE(Game->LoadedDrovaTitle || Game->Game.Title);
+    EXPECT_TRUE(Game->Packs.Get().empty());
+}
+
+TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
+{
+    AddTitle("Oasis", "file://Oasis.xml");
+    Game->CommandLine.Options.push_back({ "/title", u"Desert" });
+    Game->Start();
+    ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
+    EXPECT_FALSE(Game->LoadedDrovaTitle);
+}

@@ -1,0 +1,199 @@
+#include "game/titles/packs.h"
+
+#include "core/class_registry.h"
+#include "core/text/format.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/container/file_zip.h"
+#include "system/archive_nod.h"
+#include "system/config/config.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+#include "system/ref_file.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+bool IsTitlePack(const CPlugFilePack& pack) { return pack.Header.UsageSubDir == "TitlePack"; }
+
+// Read anew: what was loaded before may have the content of a former file.
+static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
+{
+    const u32 classId = file.GetContentClassId();
+    CMwNodRef<CPlugFileFidContainer> container;
+    if (IsClassIdKindOf(classId, ClassIdOf<CPlugFilePack>)) container = new CPlugFilePack;
+    if (IsClassIdKindOf(classId, ClassIdOf<CPlugFileZip>)) container = new CPlugFileZip;
+    if (!container || !container->LoadFromFid(file)) return {};
+    file.GetUnusedAlias().AttachNod(*container);
+    return container;
+}
+
+static CGamePacks::FPack OpenPack(CSystemFid& file)
+{
+    const auto container = Open(file);
+    return container && container->IsKindOf(ClassIdOf<CPlugFilePack>) ? static_cast<CPlugFilePack*>(container.Get())
+                                                                      : nullptr;
+}
+
+// Where the pack says, or in the folder itself.
+static bool InstallBelow(CPlugFilePack& pack, CSystemFids& folder, std::string_view place)
+{
+    const CFastStringInt path = PathSanitize(FromUtf8(place), kPathSeparators | kPathFolder);
+    if (!pack.Install(path.empty() ? &folder : &folder.GetOrCreateFolderByPath(path), false)) return false;
+    // Nobody else changes the player's settings and profiles.
+    const CSystemFids& closed = folder.GetOrCreateFolderByPath(u"Config\\");
+    for (CSystemFid* const file : pack.ListFids())
+        if (file->Folder && closed.IsAncestorOrSelfOf(*file->Folder)) file->SetLoader(nullptr);
+    return true;
+}
+
+// Packs.
+
+static bool IsOfData(const CPlugFilePack& pack)
+{
+    constexpr std::string_view kData = ":data:";
+    return EqualsNoCase(std::string_view(pack.Header.UsageSubDir).substr(0, kData.size()), kData);
+}
+
+static std::vector<CGamePacks::FPack> FindPacks()
+{
+    CSystemFids& cache = CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache\\");
+    cache.Browse(true);
+    std::vector<CSystemFid*> files = UserFolders().ListFids(kPacksFolder, ClassIdOf<CPlugFilePack>);
+    for (CSystemFid* const file : cache.GetAllChildFidByClassId(ClassIdOf<CPlugFilePack>))
+        if (StringIntEndsWithNoCase(file->FileName, ".Pack.Kvz")) files.push_back(file);
+    std::vector<CGamePacks::FPack> packs;
+    for (CSystemFid* const file : files)
+        if (auto pack = OpenPack(*file)) packs.push_back(std::move(pack));
+    return packs;
+}
+
+void CGamePacks::ScanAndInstall()
+{
+    UninstallAll();
+    std::vector<FPack> packs = FindPacks();
+    std::ranges::stable_sort(packs, {}, [](const FPack& pack) {
+        return std::pair((pack->Header.Flags & CPlugFilePack::kImpostor) == 0, pack->Header.CreationDate);
+    });
+    std::unordered_map<CFastString, const CPlugFilePack*> best;
+    for (const FPack& pack : packs) best[pack->Header.TitleId] = pack.Get();
+    for (const FPack& pack : packs)
+        if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) Add(pack);
+}
+
+CPlugFilePack* CGamePacks::Add(FPack pack)
+{
+    const CSystemEngine& system = *CSystemEngine::s_Instance;
+    if (IsOfData(*pack)) return nullptr;
+    const bool isInstalled = IsTitlePack(*pack)
+                                 ? pack->Install(system.CreateFolderByPath(u":temp:\\Titles\\"), true)
+                                 : InstallBelow(*pack, *system.GetUserFolder(), pack->Header.UsageSubDir);
+    if (!isInstalled) return nullptr;
+    return m_Packs.emplace_back(std::move(pack)).Get();
+}
+
+CPlugFilePack* CGamePacks::Install(CSystemFid* file)
+{
+    FPack pack = file ? OpenPack(*file) : nullptr;
+    if (!pack) return nullptr;
+    Uninstall(*file);
+    return Add(std::move(pack));
+}
+
+static auto IsOf(const CSystemFid& file)
+{
+    return [&file](const CGamePacks::FPack& pack) { return pack->Fid && &pack->Fid->GetMaster() == &file.GetMaster(); };
+}
+
+CPlugFilePack* CGamePacks::Find(const CSystemFid& file) const
+{
+    const auto pack = std::ranges::find_if(m_Packs, IsOf(file));
+    return pack == m_Packs.end() ? nullptr : pack->Get();
+}
+
+void CGamePacks::Uninstall(const CSystemFid& file)
+{
+    if (m_OpenTitle && IsOf(file)(m_OpenTitle)) CloseTitle();
+    std::erase_if(m_Packs, IsOf(file));
+}
+
+void CGamePacks::UninstallAll()
+{
+    CloseTitle();
+    m_Packs.clear();
+}
+
+std::vector<CSystemFid*> CGamePacks::OpenTitle(CSystemFid& file)
+{
+    CloseTitle();
+    FPack pack = OpenPack(file);
+    if (!pack || !InstallBelow(*pack, *CSystemEngine::s_Instance->GetUserFolder(), {})) return {};
+    m_OpenTitle = std::move(pack);
+    return GetTitleFiles();
+}
+
+std::vector<CSystemFid*> CGamePacks::GetTitleFiles() const
+{
+    return m_OpenTitle ? m_OpenTitle->ListFids() : std::vector<CSystemFid*>();
+}
+
+// Data.
+
+// The older titles have data under the names of the games that they were.
+static std::string_view GetProductName(std::string_view title)
+{
+    const auto begins = [title](std::string_view text) { return EqualsNoCase(title.substr(0, text.size()), text); };
+    return begins("SK") ? "Skarnvelde" : begins("BO") ? "Borrakvist" : "";
+}
+
+static std::vector<CSystemFid*> FindDataFiles(std::string_view title, std::span<CSystemFids* const> folders)
+{
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
+    const u32 detail = config ? config->SkinTextureDefinitionMode : 0;
+    const auto isWanted = [&](const CFastStringInt& name) {
+        const auto begins = [&](std::string_view text) {
+            return !text.empty() && EqualsNoCase(std::u16string_view(name).substr(0, text.size()), Widen(text));
+        };
+        return (begins(title) || begins(GetProductName(title))) && (detail == 2 || name.find(u"_HD") == name.npos) &&
+               (detail == 1 || name.find(u"_LD") == name.npos);
+    };
+    struct SFound {
+        CSystemFid* File;
+        u64 Time;
+    };
+    std::map<CFastStringInt, SFound> found; // in the order of their names
+    const auto add = [&](CSystemFid& file) {
+        const CFastStringInt path = file.GetFullFileName();
+        InstallRefFile(path, true);
+        const u64 time = GetFileStatus(path).LastWriteTime;
+        const auto [known, isNew] = found.try_emplace(FoldCase(file.FileName), &file, time);
+        if (!isNew && time > known->second.Time) known->second = { &file, time };
+    };
+    for (CSystemFids* const folder : folders) {
+        folder->Browse(true);
+        for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugFileFidContainer>))
+            if (isWanted(file->FileName)) add(*file);
+    }
+    std::vector<CSystemFid*> files;
+    for (const auto& [name, file] : found) files.push_back(file.File);
+    return files;
+}
+
+std::vector<CSystemFid*> CGameTitleData::Install(std::string_view title, std::span<CSystemFids* const> folders)
+{
+    std::vector<CSystemFid*> files;
+    CSystemFids* const data = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
+    if (title.empty() || !data) return files; // all names begin with nothing
+    for (CSystemFid* const file : FindDataFiles(title, folders)) {
+        std::erase_if(m_Containers, [=](const auto& container) {
+            return container->Fid && &container->Fid->GetMaster() == &file->GetMaster();
+        });
+        const auto container = Open(*file);
+        if (!container || !container->Install(data, false)) continue;
+        m_Containers.push_back(container);
+        std::ranges::copy(container->ListFids(), std::back_inserter(files));
+    }
+    return files;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "plug/container/file_pack.h"
+
+inline constexpr s32 kPacksFolder = 24; // of the user: game/user_folders.h
+
+// The packs that the game has installed: their files stand where those of the user do. Titles have a folder of their
+// own each, and only one at a time has its content among the user's files, too.
+class CGamePacks {
+public:
+    using FPack = CMwNodRef<CPlugFilePack>;
+
+    CGamePacks() = default;
+    CGamePacks(const CGamePacks&) = delete;
+    ~CGamePacks() { UninstallAll(); }
+
+    // In the place of all others, what lies in the folders for packs: of several packs of one title the newest, and one
+    // that only tells of it where there is no other.
+    void ScanAndInstall();
+    CPlugFilePack* Install(CSystemFid* file); // null for what is no pack, and for one of the game's own data
+    void Uninstall(const CSystemFid& file);
+    void UninstallAll();
+    const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
+    CPlugFilePack* Find(const CSystemFid& file) const;
+
+    std::vector<CSystemFid*> OpenTitle(CSystemFid& file); // its content; that of the former goes
+    void CloseTitle() { m_OpenTitle = nullptr; }
+    std::vector<CSystemFid*> GetTitleFiles() const;
+
+private:
+    CPlugFilePack* Add(FPack pack);
+
+    std::vector<FPack> m_Packs;
+    FPack m_OpenTitle;
+};
+bool IsTitlePack(const CPlugFilePack& pack);
+
+// What the program has of a title besides: packs and archives, told by their names. As fine as the user wants it, and
+// of several files of one name the latest.
+class CGameTitleData {
+public:
+    CGameTitleData() = default;
+    CGameTitleData(const CGameTitleData&) = delete;
+
+    std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders); // what has come
+    void Uninstall() { m_Containers.clear(); }
+
+private:
+    std::vector<CMwNodRef<CPlugFileFidContainer>> m_Containers;
+};

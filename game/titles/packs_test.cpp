@@ -1,0 +1,96 @@
+#include "game/titles/packs.h"
+
+#include "game/user_folders.h"
+#include "system/config/config.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Packs : testing::Test {
+    Packs() { CreateUserFolders(); }
+
+    // In a drive's folder, with one file of that name.
+    template <class T = CPlugFilePack>
+    void Write(std::u16string_view path, std::u16string_view file, const CPlugFilePack::SHeader& header = {})
+    {
+        CSystemFid& source = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Tmp\\source");
+        ASSERT_TRUE(source.WriteContent("text"));
+        const CMwNodRef<T> pack = new T;
+        if constexpr (std::is_same_v<T, CPlugFilePack>) pack->Header = header;
+        ASSERT_TRUE(pack->OpenForWriting(*Files->CreateFidByPath(path)) && pack->AddFile(source, file));
+        ASSERT_TRUE(pack->CloseWriting());
+    }
+    bool HasUserFile(std::u16string_view path) const
+    {
+        const CSystemFid* const file = Files->GetUserFolder()->GetFidByPath(path);
+        return file && file->Exists();
+    }
+
+    CInstallation Files;
+    CGamePacks Installed;
+};
+
+} // namespace
+
+TEST_F(Packs, AreThereOncePerTitle)
+{
+    using SHeader = CPlugFilePack::SHeader;
+    const auto of = [](u64 date, u32 flags = 0) {
+        return SHeader{ .Flags = flags, .CreationDate = date, .UsageSubDir = "TitlePack", .TitleId = "Desert" };
+    };
+    Write(u":user:\\Packs\\Old.Pack.Kvz", u"old", of(1));
+    Write(u":user:\\PacksCache\\New.Pack.Kvz", u"new", of(2));
+    Write(u":user:\\Packs\\Impostor.Pack.Kvz", u"impostor", of(3, CPlugFilePack::kImpostor));
+    Write(u":user:\\Packs\\Data.Pack.Kvz", u"data", { .UsageSubDir = ":DATA:\\Media" });
+    Write(u":user:\\Packs\\Horns.Pack.Kvz", u"horn", { .UsageSubDir = "Skins\\Horns" });
+    Installed.ScanAndInstall();
+    ASSERT_EQ(Installed.Get().size(), 2u);
+    EXPECT_TRUE(HasUserFile(u"Skins\\Horns\\horn"));
+    const CSystemFids* const title = Installed.Get()[1]->GetRootFolder();
+    EXPECT_TRUE(const_cast<CSystemFids*>(title)->GetFidByPath(u"new"));
+    EXPECT_FALSE(HasUserFile(u"new"));
+
+    // Its content comes and goes with it.
+    EXPECT_EQ(Installed.OpenTitle(*Installed.Get()[1]->Fid).size(), 1u);
+    EXPECT_TRUE(HasUserFile(u"new"));
+    Installed.CloseTitle();
+    EXPECT_FALSE(HasUserFile(u"new"));
+    EXPECT_TRUE(const_cast<CSystemFids*>(title)->GetFidByPath(u"new")->Exists());
+    Installed.UninstallAll();
+    EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
+}
+
+// Whoever made it cannot put profiles and settings into the player's game.
+TEST_F(Packs, LeaveTheSettingsAlone)
+{
+    Write(u":user:\\Packs\\A.Pack.Kvz", u"Config\\User.Profile.Kvz");
+    Write(u":user:\\Packs\\B.Pack.Kvz", u"User.Profile.Kvz", { .UsageSubDir = "Maps\\..\\CONFIG" });
+    Write(u":user:\\Packs\\C.Pack.Kvz", u"notes", { .UsageSubDir = "..\\.." });
+    Installed.ScanAndInstall();
+    EXPECT_EQ(Installed.Get().size(), 3u);
+    EXPECT_FALSE(HasUserFile(u"Config\\User.Profile.Kvz"));
+    EXPECT_TRUE(HasUserFile(u"notes"));
+}
+
+TEST_F(Packs, AreAsFineAsTheUserWants)
+{
+    for (const char16_t* name : { u"Foo", u"Foo_LD", u"Foo_HD", u"Bar" })
+        Write(CFastStringInt(u":user:\\PacksCache\\") + name + u".Pack.Kvz", CFastStringInt(u"Media\\") + name);
+    const CMwNodRef<CSystemConfig> config = new CSystemConfig;
+    CSystemConfig::s_Instance = config.Get();
+    CSystemFids* const folders[] = { Files->GetFolderByPath(u":user:\\PacksCache\\") };
+    const auto install = [&](std::string_view title, u32 detail) {
+        config->SkinTextureDefinitionMode = detail;
+        CGameTitleData data;
+        CFastString names;
+        for (const CSystemFid* const file : data.Install(title, folders)) names += ToUtf8(file->FileName) + ' ';
+        return names;
+    };
+    EXPECT_EQ(install("foo", 0), "Foo ");
+    EXPECT_EQ(install("Foo", 1), "Foo Foo_LD ");
+    EXPECT_EQ(install("Foo", 2), "Foo Foo_HD ");
+    EXPECT_EQ(install("", 0), ""); // a title without a base
+    CSystemConfig::s_Instance = nullptr;
+}

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "game/asset_editors/painter/painter.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/object_info.h"
+#include "game/menus/painter_setting.h"
+#include "game/resources.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/shading/gpu/file_psh.h"
+#include "plug/shading/material.h"
+#include "plug/skin/game_skin.h"
+#include "scene/objects/mobil.h"
+#include "system/packs/pack_manager.h"
+#include "tests/game_menus.h"
+#include "tests/painting_viewport.h"
+#include "tests/write_zip.h"
+
+// A game with one car, which is a square, and what the painter needs to paint its skins.
+struct SPaintedCar : SGameMenus {
+    static constexpr u32 kSize = 4; // of its texture
+
+    SPaintedCar()
+    {
+        Game->Viewport = &Device;
+        SetUpResources();
+        SetUpCar();
+    }
+    ~SPaintedCar() { Game->Viewport = &Viewport; }
+
+    // An uncompressed picture of that colour.
+    static std::string Tga(u32 argb, u32 size = kSize)
+    {
+        std::string file(18, '\0');
+        file[2] = 2, file[16] = 32;
+        file[12] = file[14] = char(size);
+        for (u32 i = 0; i < size * size; ++i)
+            for (const u32 shift : { 0, 8, 16, 24 }) file += char(argb >> shift);
+        return file;
+    }
+    static std::string Skin(u32 argb)
+    {
+        return ZipOf({ { "Diffuse.tga", Tga(argb) }, { "Icon.tga", Tga(0xFF000000) }, { "Readme.txt", "mine" } });
+    }
+
+    CSystemPackDesc& WriteSkin(const std::string& name, const std::string& content)
+    {
+        Disk.Write("user/Skins/Vehicles/Car/" + name, content);
+        CSystemFids* const folder =
+            CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Skins\\Vehicles\\Car");
+        folder->Browse(false);
+        CSystemPackDesc& skin = CSystemPackManager::s_Instance->GetPackDescForFid(*folder->GetFidByPath(Widen(name)));
+        Car->AddSkin(skin);
+        return skin;
+    }
+    // The car's shader shows that skin, as it would if it had been loaded with it.
+    void PutOn(CSystemPackDesc& skin)
+    {
+        CSystemFid* const file = CPlugSkinSource(&skin).FindFile("Diffuse", ClassIdOf<CPlugFileImg>);
+        if (file) Texture->SetImage(LoadNodRefFromFid<CPlugFileImg>(*file));
+    }
+
+    static CMwNodRef<CPlugMaterial> NewMaterial(const char* program, std::initializer_list<const char*> samplers)
+    {
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        for (const char* name : samplers) shader->AddBitmapApply({}, CPlugBitmapApply::Replace, 0)->Name = CMwId(name);
+        const CMwNodRef<CPlugFilePsh> file = new CPlugFilePsh;
+        file->Text = program;
+        shader->SetPassPixelShader(0, file.Get());
+        return new CPlugMaterial(shader.Get());
+    }
+    void SetUpResources()
+    {
+        const CMwNodRef<CGameResources> resources = new CGameResources;
+        CGameCtnPainterSetting& setting = *(resources->PainterSetting = new CGameCtnPainterSetting);
+        setting.MaterialPaint.Nod = NewMaterial("ps_2_0\n// LoadFx(ToModulate, c0, 1, 1, 1, 1)\n",
+                                                { "Diffuse", "SubObject", "Sticker", "Fading" });
+        setting.MaterialFillColor.Nod = NewMaterial("ps_2_0\n// LoadFx(FillColor, c0, 1, 1, 1, 1)\n", { "Diffuse" });
+        setting.MaterialLayerBlend.Nod =
+            NewMaterial("ps_2_0\n// LoadFx(FillAlpha, c0, 1, 1, 1, 1)\n", { "Layer", "Diffuse" });
+        setting.BitmapBrushFade.Nod = setting.BitmapStickerFade.Nod = new CPlugBitmap;
+        Game->SetResources(resources.Get());
+    }
+    void SetUpCar()
+    {
+        Square->SetVertexCount(4);
+        Square->AddTexCoordLayer();
+        const auto uvs = Square->FindVertexData<GmVec2>(TexCoordUsage(0));
+        for (u32 i = 0; i < 4; ++i) {
+            uvs[i] = { float(i % 2), float(i / 2) };
+            Square->GetVertexArray()[i] = { { uvs[i].x, uvs[i].y, 0 }, { 0, 0, -1 }, {} };
+        }
+        Square->GetIndices() = { 0, 1, 2, 2, 1, 3 };
+        Square->ComputeBBox();
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        shader->AddBitmapApply(Texture, CPlugBitmapApply::Replace, 0);
+        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+        solid->SetTree(new CPlugTree);
+        solid->GetTree()->AddVisualChild(Square.Get())->Shader = shader.Get();
+
+        const SGameCtnIdentifier ident = { CMwId("Car"), CMwId("Vehicles"), kMakerId };
+        Info->Ident = Car->Ident = ident;
+        Info->ObjectInfoType = EObjectInfoType::Vehicle;
+        Info->PhyModel = Info->VisModel = solid.Get();
+        Info->Skin = Car->GameSkin = new CPlugGameSkin;
+        Info->Skin->DirName = "Vehicles\\Car";
+        Info->Skin->PainterTextureName = "Diffuse";
+        Info->Skin->PainterSceneId = "Garage";
+        Car->CollectorFid = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Car.ObjectInfo.Kvz");
+        Car->CollectorFid->AttachNod(*Info);
+        const auto chapter = CGameCtnChapter::CreateForCollectionId(ident.Collection);
+        chapter->AddArticleSorted(*Car);
+        Game->GlobalCatalog->Chapters.push_back(chapter);
+    }
+
+    CPaintingViewport Device;
+    const CMwNodRef<CPlugBitmap> Texture = new CPlugBitmap;
+    const CMwNodRef<CPlugVisualIndexedTriangles> Square = new CPlugVisualIndexedTriangles;
+    const CMwNodRef<CGameCtnObjectInfo> Info = new CGameCtnObjectInfo;
+    const CMwNodRef<CGameCtnArticle> Car = new CGameCtnArticle;
+};
