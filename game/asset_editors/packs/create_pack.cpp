@@ -29,9 +29,8 @@ namespace {
 class CPackAside {
 public:
     CPackAside(CGameDrovaSphere& app, CSystemFid& file)
-        : IsInstalled(app.Packs.Find(file) != nullptr), m_App(&app), m_File(&file)
+        : IsInstalled(app.Packs.Uninstall(file)), m_App(&app), m_File(&file)
     {
-        app.Packs.Uninstall(file);
     }
     CPackAside(const CPackAside&) = delete;
     ~CPackAside()

@@ -14,6 +14,8 @@
 #include "tests/members.h"
 #include "tests/web_game.h"
 
+#include <algorithm>
+
 namespace {
 
 // A player at the card, with an account that the master server knows.
@@ -92,6 +94,11 @@ struct PackEditor : CWebGame {
         Step();
         return message;
     }
+    bool IsInstalled(const CFastStringInt& path)
+    {
+        return std::ranges::any_of(Platform->Packs.Get(),
+                                   [&](const auto& pack) { return &pack->Fid->GetMaster() == &GetUserFile(path); });
+    }
     CMwNodRef<CPlugFilePack> Read(const CFastStringInt& path)
     {
         CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
@@ -142,7 +149,7 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     AddFile(u"Skins\\Horns\\", u"a.txt");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
-    EXPECT_TRUE(Platform->Packs.Find(GetUserFile(u"Packs\\Blue.Pack.Kvz")));
+    EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
 }
 
 TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
@@ -158,14 +165,14 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     Server.Answers["RegisterPackage"] = "<e><v>3</v><m>No.</m></e>";
     EXPECT_EQ(make("new"), "Unable to register pack: No.\n");
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
-    EXPECT_TRUE(Platform->Packs.Find(GetUserFile(u"Packs\\Maps.Pack.Kvz")));
+    EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
     // Also when he leaves while it is made.
     FindControlByName(GetCard(), "CardOk")->OnAction();
-    FramesUntil([&] { return Step(), !Platform->Packs.Find(GetUserFile(u"Packs\\Maps.Pack.Kvz")); });
+    FramesUntil([&] { return Step(), !IsInstalled(u"Packs\\Maps.Pack.Kvz"); });
     Editing = {};
-    EXPECT_TRUE(Platform->Packs.Find(GetUserFile(u"Packs\\Maps.Pack.Kvz")));
+    EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
