@@ -114,6 +114,7 @@ void CGameCtnEditor::Suspend()
     m_UpdateCommand->Stop();
     m_DrawCommand->Stop();
     m_HadInputs = false;
+    ShowHelpers(false); // neither in a test drive nor in a picture
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
 }
 
@@ -121,6 +122,7 @@ void CGameCtnEditor::Resume()
 {
     m_UpdateCommand->Start();
     m_DrawCommand->Start();
+    ShowHelpers(true);
     App->InputRouting->StartPicker();
     if (CInputPort* const port = GetInputPort(); port && !IsUnderMenu() && port->CurrentActionMap != m_ActionMap)
         port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);
@@ -216,6 +218,12 @@ void CGameCtnEditor::DrawFrameHelpers()
     Notices.Draw(*picture);
     for (const auto& drawer : { m_OverPicture.get(), m_OverView.get(), m_InScene.get() })
         if (drawer) drawer->Flush();
+}
+
+void CGameCtnEditor::ShowHelpers(bool areShown) const
+{
+    for (const auto& drawer : { m_OverPicture.get(), m_OverView.get(), m_InScene.get() })
+        if (drawer) drawer->SetVisible(areShown);
 }
 
 void CGameCtnEditor::UpdateStatusLabel()
