@@ -108,7 +108,6 @@ private:
     bool UpdateActionMap();
     void DestroyActionMap();
     void DrawFrameHelpers();
-    void ShowHelpers(bool areShown) const;
     void UpdateStatusLabel();
 
     EEditorStatus m_Status = EEditorStatus::NeverRun;
