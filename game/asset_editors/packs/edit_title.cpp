@@ -27,8 +27,12 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     CFastString error;
     if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
-    if (!file.Exists() || !error.empty()) // what the player has typed stays
-        m_Contents = { .Desc = { .Name = former.Desc.Name, .Desc = former.Desc.Desc, .Url = former.Desc.Url } };
+    if (!error.empty()) m_Contents = {};
+    // What the player has typed stays.
+    SDrovaTitleDesc& desc = m_Contents.Desc;
+    if (desc.Name.empty()) desc.Name = former.Desc.Name;
+    if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;
+    if (desc.Url.empty()) desc.Url = former.Desc.Url;
     for (const CPackContents::SEntry& entry : former.Extra.Get())
         m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
     ShowBaseTitle();

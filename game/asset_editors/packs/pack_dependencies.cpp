@@ -50,7 +50,7 @@ static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
 
 CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
 {
-    constexpr size_t kFilesPerFrame = 50;
+    constexpr size_t kFilesPerFrame = 200;
     const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
     SPackDependencies needed;
     std::unordered_set<const CSystemFid*> known, packs;

@@ -7,9 +7,11 @@
 #include "game/menus/menu_controls.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/resources.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
 #include "system/file_operations.h"
+#include "tests/cards.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/web_game.h"
@@ -45,6 +47,15 @@ struct PackEditor : CWebGame {
         Server.Answers["GetPackageRegistration"] = "<c/>";
         Server.Answers["RegisterCampaign"] = "<c/>";
         Platform->Menus->Menus = Pages;
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = "CreditedPackagesGroups";
+        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+        Platform->SetResources(new CGameResources);
+        Platform->Resources->GeneralCardManager = new CGameControlCardManager;
+        Platform->Resources->GeneralCardManager->DataTypes.push_back(type);
+        Grid->Id = CMwId("GridCreditedPackagesGroups");
+        Grid->SetPageSize(4, 1);
+        GetCard()->AddControl(*Grid);
         EntryName->Id = CMwId("EntryPackName");
         FindNamed<CControlContainer>(GetCard(), "FramePackInfo")->AddControl(*EntryName);
         Open();
@@ -122,6 +133,7 @@ struct PackEditor : CWebGame {
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
     const CMwNodRef<CGameMenu> Pages = NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Frame FramePackInfo");
     const CMwNodRef<CControlEntry> EntryName = CreateControl<CControlEntry>();
+    const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
     CMwRoutine Editing;
 };
 
@@ -168,12 +180,35 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
-    // Also when he leaves while it is made.
-    FindControlByName(GetCard(), "CardOk")->OnAction();
-    FramesUntil([&] { return Step(), !IsInstalled(u"Packs\\Maps.Pack.Kvz"); });
-    Editing = {};
-    EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
-    EXPECT_FALSE(Dialogs->IsDialogShown());
+    // Wherever he is torn away from it.
+    for (int waits = 1; waits < 30; waits += 3) {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        for (int i = 0; i < waits; ++i) Step();
+        Editing = {};
+        EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
+        EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // nobody listens any more
+        Open();
+        AddFile(u"Maps\\", u"a.txt");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    }
+    EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
+}
+
+TEST_F(PackEditor, UpdatesPacksOfTheAccount)
+{
+    ASSERT_EQ(Grid->GetItemCount(), 1u);
+    GetCard()->SetIsVisible(true);
+    CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
+    ASSERT_TRUE(button && FocusControl(*button));
+    button->OnAction();
+    EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
+    Files.Disk.Write("user/Maps/a.txt", "x");
+    AddFile(u"Maps\\", u"a.txt");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    const auto asked = Server.TakeAsked();
+    ASSERT_FALSE(asked.empty());
+    EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
 }
 
 // From the first word to a title that others can play.
@@ -182,6 +217,11 @@ TEST_F(PackEditor, MakesTitles)
     Files.Disk.Write("user/Scripts/Modes/Race.Script.txt", "main() {}");
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
+    // A descriptor of somebody who is after more than his own files.
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Config\\Ada.Profile.Kvz"), *Profile));
+    Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
+                     R"(<drovasphere_title><files><file name="Config\Ada.Profile.Kvz"/></files>
+                        <folders><folder name=""/><folder name="Config"/></folders></drovasphere_title>)");
     const auto edit = [&] {
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
         Do("PackInfo_EditTitle");
@@ -194,11 +234,16 @@ TEST_F(PackEditor, MakesTitles)
     Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("PackInfo_EditTitle"); // looks for what it names now
+    Do("Title_OnButtonPreview");
+    EXPECT_TRUE(Press("ButtonOk"));
     EXPECT_EQ(Create(), "Pack successfully registered");
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 3u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
     EXPECT_EQ(asked[2].Name, "RegisterCampaign");
+
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Foo@ada.Campaign.Kvz "
+                                                  "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Modes\\Race.Script.txt ");
 
     // It needs nothing that its author has beside it.
     for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",
