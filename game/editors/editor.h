@@ -26,8 +26,8 @@ enum class EEditorStatus : u32 {
     EditTools = 10,
     Quit = 11,
     SaveSimple = 13,
-    LeaveCutScene = 14, // for the editor of the map, as LeaveAnimations and LeaveSolid
-    LeaveAnimations = 15,
+    LeaveCutScene = 14, // for the editor of the map, as LeaveSolid
+    EditCutScene = 15,
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
     EditSolid = 21, // of a block

@@ -8,8 +8,8 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
-#include "game/application/profiles/choose_profile.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
 #include "game/application/switcher.h"
@@ -321,8 +321,7 @@ static FNext EditAnimations(CGameCtnApp& app)
     const CEditing editing{ app };
     if (map) co_await StartChallengeMinimal(app, map, true);
     const CGameCtnChallenge* const shown = app.GetChallenge();
-    const CMwNodRef<CGameEditorAnim> editor =
-        new CGameEditorAnim({ .AnimFile = shown ? shown->AnimLibrary : nullptr });
+    const CMwNodRef<CGameEditorAnim> editor = new CGameEditorAnim({ .AnimFile = shown ? shown->AnimLibrary : nullptr });
     app.Switcher->SetEditor(editor.Get());
     app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
     co_await editor->RunEditor();

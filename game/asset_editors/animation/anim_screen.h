@@ -10,8 +10,8 @@ class CGameEditorAnim;
 void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
                const CRowCall& select);
 
-// The buttons and lists of the editor of animations, and what its clip editor needs of them. They come from a file; what
-// that lacks is left out.
+// The buttons and lists of the editor of animations, and what its clip editor needs of them. They come from a file;
+// what that lacks is left out.
 class CAnimScreen {
 public:
     explicit CAnimScreen(CGameEditorAnim& editor);

@@ -2,10 +2,10 @@
 #include "game/application/ctn_app.h"
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/anim_tasks.h"
-#include "game/asset_editors/animation/edited_item.h"
 #include "game/asset_editors/animation/editor_anim.h"
-#include "game/asset_editors/animation/editor_trigger.h"
-#include "game/asset_editors/animation/spots.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/editor_trigger.h"
+#include "game/asset_editors/animation/spots/spots.h"
 #include "game/cameras/game_camera.h"
 #include "game/scene/game_scene.h"
 #include "input/port.h"
@@ -131,7 +131,9 @@ void CGameEditorAnim::AddTrigger()
     if (!model || !HasSpot()) return;
     std::vector<SPlugAnimPhasedClipRef> triggers = GetTriggersOf(*model, GetSpotName());
     const SPlugAnimPhasedClipRef added = MakeTrigger(GetSpotName());
-    const auto liesThere = [&](const SPlugAnimPhasedClipRef& each) { return each.Position.IsNearlyEqual(added.Position); };
+    const auto liesThere = [&](const SPlugAnimPhasedClipRef& each) {
+        return each.Position.IsNearlyEqual(added.Position);
+    };
     if (std::ranges::any_of(triggers, liesThere)) return;
     triggers.push_back(added);
     SetTriggersOf(*model, GetSpotName(), triggers);

@@ -4,10 +4,10 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
-#include "game/asset_editors/animation/edited_item.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
-#include "game/asset_editors/animation/spots.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/spots.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "plug/anim/import/bvh.h"
@@ -22,8 +22,8 @@ using enum SGameEditorNotices::EColor;
 
 void CGameEditorAnim::PostTask(FTask task)
 {
-    m_Task = task;
     SetStatus(EEditorStatus::NeverRun);
+    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task; // a recording asks nobody
 }
 
 CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()
@@ -57,7 +57,7 @@ static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
     const u32 count = hasSpot ? GetPhaseCount(file->PhasedClips[editor.GetSpot()]) : 1;
     const auto isEmpty = [&](ELayer layer) {
         for (u32 phase = 0; phase < count; ++phase) {
-            const SPlugAnimEditionClip* const clip = hasSpot ? FindPhaseClip(*file, editor.GetSpot(), phase)
+            const SPlugAnimEditionClip* const clip = hasSpot             ? FindPhaseClip(*file, editor.GetSpot(), phase)
                                                      : editor.ClipEditor ? editor.ClipEditor->GetClip()
                                                                          : nullptr;
             if (clip && clip->GetKeyTimes(layer).empty()) return true;
@@ -76,7 +76,7 @@ static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 FEnd SAnimTasks::ReturnToMap(FEditor editor)
 {
     const bool isSure = co_await IsSure(editor, GetReturnQuestion(*editor));
-    co_return isSure ? EEditorStatus::LeaveAnimations : EEditorStatus::Running;
+    co_return isSure ? CGameEditorAnim::kBackToMap : EEditorStatus::Running;
 }
 
 // Files.
@@ -96,8 +96,7 @@ CMwRoutine SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRe
 {
     if (IsWriteProtected(*file) && file->Exists()) {
         const CMwNodRef<CSystemFid> onDisk = &file->GetFidOnDisk();
-        const CFastStringInt question =
-            FormatArgs(Translated(u"Make writable?\n%1"), { onDisk->GetFullFileName() });
+        const CFastStringInt question = FormatArgs(Translated(u"Make writable?\n%1"), { onDisk->GetFullFileName() });
         if (!co_await AskYesNo(editor->App->BasicDialogs, { .Message = question }))
             co_return editor->Notice(u"Failed to save. Read-only file.", Red);
         if (!onDisk->CanWrite()) co_return editor->Notice(u"Could not save file.", Red);
@@ -133,7 +132,8 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     const CMwNodRef<CPlugAnimFile> animations = editor->AnimFile;
     if (!file || !animations) co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
-    if (IsWriteProtected(*file) || co_await MayOverwrite(dialogs, file, name)) co_await Save(editor, file, animations.Get());
+    if (IsWriteProtected(*file) || co_await MayOverwrite(dialogs, file, name))
+        co_await Save(editor, file, animations.Get());
     co_return EEditorStatus::Running;
 }
 

@@ -6,10 +6,10 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/animation/anim_screen.h"
-#include "game/asset_editors/animation/edited_item.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
-#include "game/asset_editors/animation/editor_trigger.h"
-#include "game/asset_editors/animation/spots.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/editor_trigger.h"
+#include "game/asset_editors/animation/spots/spots.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/map/document/challenge.h"
@@ -184,7 +184,6 @@ void CGameEditorAnim::UpdateClipEditor()
     if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
     const SOpened wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
     if (wanted == m_Opened) return;
-    const bool hadTriggers = m_Triggers || !m_Opened.File;
     CloseClipEditor();
     m_Opened = wanted;
     if (!AnimFile || ClipIndex >= AnimFile->Clips.size() || AnimFile->Clips[ClipIndex].EditionClip == kNoAnimIndex)
@@ -205,7 +204,7 @@ void CGameEditorAnim::UpdateClipEditor()
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
-    if (m_Item && hadTriggers) SwitchTriggers();
+    if (m_Item) SwitchTriggers();
 }
 
 void CGameEditorAnim::ArchiveState(CClassicArchive& archive)

@@ -34,6 +34,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void UninitEditor() override;
     void Suspend() override;
     void Resume() override;
+    static constexpr EEditorStatus kBackToMap{ 15 };
     CMwRoutineOf<EEditorStatus> RunEditor() override; // anim_tasks.cpp
     bool OnInputEvent(const SInputValue& event) override;
     void ReleaseInputs() override;

@@ -5,6 +5,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/switcher.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/media_context.h"
@@ -87,7 +88,7 @@ static constexpr struct SNextEditor {
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
-    { EEditorStatus::LeaveAnimations, MakeMapEditor },
+    { CGameEditorAnim::kBackToMap, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
 

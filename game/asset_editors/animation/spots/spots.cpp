@@ -1,4 +1,4 @@
-#include "game/asset_editors/animation/spots.h"
+#include "game/asset_editors/animation/spots/spots.h"
 
 #include <algorithm>
 
@@ -17,8 +17,8 @@ void SetSingleClip(CPlugAnimFile& file, u32 spot, bool isSingle)
     for (u32 phase = 1; isSingle && phase < SPlugAnimPhasedClip::kPhaseCount; ++phase) {
         SPlugAnimEditionClip* const clip = FindPhaseClip(file, spot, phase);
         if (!clip) continue;
-        for (const ELayer layer : { clip->JointLayer, clip->EffectorLayer, clip->RootMotionLayer, clip->CameraLayer,
-                                    clip->AuxLayer })
+        for (const ELayer layer :
+             { clip->JointLayer, clip->EffectorLayer, clip->RootMotionLayer, clip->CameraLayer, clip->AuxLayer })
             clip->ClearKeys(layer);
         clip->Duration = 1;
     }

@@ -1,4 +1,4 @@
-#include "game/asset_editors/animation/editor_trigger.h"
+#include "game/asset_editors/animation/spots/editor_trigger.h"
 
 #include "core/archive.h"
 #include "core/text/format.h"
@@ -175,7 +175,7 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
     };
     if (!isHeld("_LMenu")) {
         if (!m_Gizmos->IsBusy())
-            m_Gizmos->SetMode(m_Selection.empty()         ? EMode::Select
+            m_Gizmos->SetMode(m_Selection.empty()        ? EMode::Select
                               : isHeld("_MouseButRight") ? EMode::Rotate
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;

@@ -1,4 +1,4 @@
-#include "game/asset_editors/animation/edited_item.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
 
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -87,7 +87,8 @@ void SetTriggersOf(CPlugMapObjectPhyModel& model, const CMwId& spot, std::span<c
     model.AnimPlacements.insert(model.AnimPlacements.end(), triggers.begin() + next, triggers.end());
 }
 
-CShownItem::CShownItem(CGameScene& scene, CGameCtnChallenge& map, CGameCtnObjectInfo& item) : m_Scene(&scene), m_Map(&map)
+CShownItem::CShownItem(CGameScene& scene, CGameCtnChallenge& map, CGameCtnObjectInfo& item)
+    : m_Scene(&scene), m_Map(&map)
 {
     constexpr GmNat3 kCell{ 24, 12, 22 };
     const GmVec3 position = map.Grid->GetCells().CellCenterToWorld(kCell) + GmVec3{ 0, 1, 0 };
