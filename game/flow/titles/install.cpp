@@ -95,6 +95,15 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
 
 // All files.
 
+// What the updater does not know cannot be kept up to date.
+static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    CGameUpdaterList list;
+    list.LoadFileList(server ? server->UpdaterList : CFastString());
+    return list.IsEmpty() || list.HasGroup(group);
+}
+
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent)
 {
     const FTitle former = title;
@@ -104,6 +113,7 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
     }
     // What belongs to a base comes with its name.
     const CFastString& group = title->RootTitleIdText;
+    if (!group.empty() && !IsListed(app, group)) co_return STitleFiles();
     CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),
                                      &GetPacksCacheFolder() };
     std::vector<CSystemFid*> files = app.TitleData.Install(group, folders);
