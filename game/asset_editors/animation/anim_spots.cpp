@@ -95,13 +95,14 @@ void CGameEditorAnim::UpdateSpotPreview()
 
 void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name)
 {
+    const CPlugAnimFile* const character = m_Character.Animations.Get();
+    const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
+    if (!skel) return; // nobody could use it
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;
     m_ItemName = std::move(name);
-    const CPlugAnimFile* const character = m_Character.Animations.Get();
-    const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
-    PrepareAnimatedItem(*item, ToUtf8(m_ItemName), skel);
+    PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
     AnimFile = GetItemModel()->AnimFile;
     m_HasOwnFile = true;
     if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)

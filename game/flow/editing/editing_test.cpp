@@ -258,6 +258,7 @@ TEST_F(MapEditing, AnimationsLeadBackToTheMap)
     OpenEditor();
     const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });
     Game->Switcher->SetEditor(animations.Get());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
     Statuses = { 77 };
     Frames(5);
     EXPECT_FALSE(GetMapEditor(*Game));

@@ -19,17 +19,17 @@ CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
                                                                        : nullptr;
 }
 
-static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlugSkel* skel)
+static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlugSkel& skel)
 {
     const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
     const u32 own = file->AddSkel(CMwId("Skel"));
-    if (skel) file->Skels[own]->CopyFrom(*skel);
+    file->Skels[own]->CopyFrom(skel);
     file->Skels[own]->Name = CMwId("Skel");
     file->AddPhasedClip(file->MakeUniquePhasedClipName(CFastString(name)));
     return file;
 }
 
-void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel* skel)
+void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel)
 {
     CPlugMapObjectPhyModel* model = GetAnimatedModel(&item);
     if (!model) {

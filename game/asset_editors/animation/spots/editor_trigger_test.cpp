@@ -120,7 +120,7 @@ TEST_F(Triggers, AMoveCanBeUndone)
 
     User.Hold("_LControl");
     Click({ 3, 0, 0 });
-    Drag({ 3, 0, 0 }, { 3, 20, 0 });
+    Drag({ 3, 0, 0 }, { 3, 3, 0 });
     EXPECT_EQ(Editor->GetTriggers()[1].Position.y, 0);
     EXPECT_EQ(Editor->GetTriggers()[1].Value1, 2) << "its largest radius";
 }
