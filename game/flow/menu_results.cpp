@@ -133,6 +133,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
         app.Menus->SelectedChallengeInfo = info;
+        app.Flow->OpponentResult = { claim.NickName, claim.Time };
         app.LocalGameKind = kLocalScoreRequest;
         co_return EMenuNext::LocalPlay;
     }
