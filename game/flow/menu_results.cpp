@@ -197,6 +197,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // it goes on in the title of that server
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;

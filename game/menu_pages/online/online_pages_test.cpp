@@ -78,6 +78,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
     }
     CInternetPage& Open()
     {
+        Client.IsPlayingOnline = true;
         Menus->Part<CSessionMenus>().ShowInternetPage(true);
         return Menus->Part<CInternetPage>();
     }
