@@ -138,6 +138,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
         app.Menus->SelectedChallengeInfo = info;
+        app.Flow->OpponentResult = { claim.NickName, claim.Time };
         app.LocalGameKind = kLocalScoreRequest;
         co_return EMenuNext::LocalPlay;
     }
@@ -201,6 +202,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // it goes on in the title of that server
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
