@@ -72,7 +72,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     STitleRequest GetTitleRequest() override;
-    void RefuseTitleRequest() override { ServerRequest = {}; }
+    void RefuseTitleRequest() override;
     CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;

@@ -65,7 +65,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
-        m_App.ServerRequest = {};
+        m_App.RefuseTitleRequest();
         co_return EMenuNext::MainMenu;
     }
     if (result == kUseTitle) {
