@@ -46,8 +46,7 @@ static CFastStringInt GetTitleName(const CGameCtnNetServerInfo& server, const CG
                                              : nullptr;
     const auto* const titles = platform ? platform->GetTitles() : nullptr;
     if (server.TitleIdName.empty()) return {};
-    return CGameDrovaTitle::GetTitleDisplayText(CMwId(server.TitleIdName),
-                                                titles ? *titles : CGameDrovaTitle::List());
+    return CGameDrovaTitle::GetTitleDisplayText(CMwId(server.TitleIdName), titles ? *titles : CGameDrovaTitle::List());
 }
 
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
