@@ -26,10 +26,8 @@ void ShowZoneFlags(CControlContainer* frame, std::u16string_view zonePath)
     size_t shown = 0;
     for (const auto& child : frame->GetChilds()) {
         if (!child->IsKindOf(ClassIdOf<CControlLabel>)) continue;
-        auto& label = static_cast<CControlLabel&>(*child);
-        if (!label.GetText().empty()) continue; // no picture
         CMwNodRef<CPlugFileImg> flag;
         while (!flag && shown < leagues.size()) flag = leagues[shown++]->GetLogoImage();
-        ShowFlag(label, flag);
+        ShowFlag(static_cast<CControlLabel&>(*child), flag);
     }
 }
