@@ -1,3 +1,4 @@
+#include "control/label.h"
 #include "core/text/i18n.h"
 #include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
@@ -36,7 +37,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             FrameLoadingChallengeInfo:)");
         Menus->Dialogs = NewMenu(R"(
             FrameDialogInternetBrowse: Button ButtonClose
-            FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
+            FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel, Label LabelPlayersTotal
             FrameDialogChooseEnvironmentFilter:)");
         Menus->Network = static_cast<CGameCtnNetwork*>(Game->Network.Get());
         AddCardType("ClassicServer", ClassIdOf<CGameControlCardCtnNetServerInfo>, { "ButtonSelection" });
@@ -390,6 +391,8 @@ TEST_F(OnlinePages, PlayersSayHowTheyJoin)
         const auto wait = [](auto inner, auto* out) -> CMwRoutine { *out = co_await std::move(inner); };
         CMwRoutine waiting = wait(std::move(question), &answer);
         EXPECT_TRUE(waiting.Resume());
+        EXPECT_EQ(FindNamed<CControlLabel>(Menus->FindDialog("FrameDialogJoin"), "LabelPlayersTotal")->GetText(),
+                  u"/16");
         Press(Menus->Dialogs, button);
         EXPECT_FALSE(waiting.Resume());
         EXPECT_EQ(answer, role) << button;

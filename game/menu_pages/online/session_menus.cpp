@@ -4,6 +4,7 @@
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/online/internet_page.h"
 #include "game/menu_pages/online/lan_page.h"
+#include "game/menu_pages/platform/server_info_card.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -116,12 +117,15 @@ private:
 
 } // namespace
 
-CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, bool)
+CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+                                                                     bool isOnInternet)
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
     if (!frame) co_return EGameRole::Player;
     const CShownServer shown(frame, *server);
+    if (server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
+        FillServerInfoCard(static_cast<const CGameCtnNetServerInfo&>(*server), *menus, frame.Get(), isOnInternet);
     BindMenuControls(*menus, frame.Get(),
                      { { "ButtonJoin", "Dialog_OnValidate" },
                        { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },
