@@ -1,4 +1,5 @@
 #include "control/lookup.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
@@ -10,11 +11,13 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
+#include "game/titles/title.h"
 #include "input/keys.h"
 #include "plug/traffic/traffic_graph.h"
 #include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/local_play.h"
+#include "tests/members.h"
 
 namespace {
 
@@ -228,4 +231,39 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     Answer("ButtonSave");
     EXPECT_TRUE(Flow->States.ends_with("6 7"));
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
+}
+
+// Over the map that the title has for it.
+TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
+{
+    Edit({}, { 5 });
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+    Game->Game.Title = title.Get();
+    const auto getEditor = [&] { return dynamic_cast<CGameEditorAnim*>(Game->Editor.Nod()); };
+    ASSERT_TRUE(FramesUntil([&] { return getEditor() && getEditor()->GetStatus() == EEditorStatus::Running; }));
+    EXPECT_TRUE(Game->GetChallenge());
+    for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+        ASSERT_TRUE(getEditor());
+        WriteMember(*getEditor(), "Exit", static_cast<CMwNod*>(nullptr));
+        Frames(5);
+        Answer(button);
+    }
+    EXPECT_TRUE(Flow->States.ends_with(" 2 18 2")) << Flow->States;
+    EXPECT_FALSE(Game->Editor || Game->GetChallenge());
+}
+
+TEST_F(MapEditing, AnimationsLeadBackToTheMap)
+{
+    OpenEditor();
+    const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });
+    Game->Switcher->SetEditor(animations.Get());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    Statuses = { 77 };
+    Frames(5);
+    EXPECT_FALSE(GetMapEditor(*Game));
+    WriteMember(*animations, "Exit", static_cast<CMwNod*>(nullptr));
+    Frames(5);
+    Answer("ButtonYes");
+    EXPECT_TRUE(GetMapEditor(*Game));
 }

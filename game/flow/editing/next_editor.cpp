@@ -5,6 +5,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/switcher.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/media_context.h"
@@ -86,8 +87,8 @@ static constexpr struct SNextEditor {
     EEditorStatus Status; // of the editor before
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
-    { EEditorStatus::EditCutScene, MakeCutSceneEditor },
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
+    { CGameEditorAnim::kBackToMap, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
 
@@ -104,11 +105,8 @@ void OpenMapEditor(CGameCtnApp& app)
     EnterEditor(app);
 }
 
-void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
+static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
 {
-    const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
-    const FEditor editor = next == std::end(kNextEditors) ? nullptr : next->Make(app);
-    if (!editor) return;
     const CMwNodRef<CGameCtnZizuzUzeveda> former = dynamic_cast<CGameCtnZizuzUzeveda*>(app.Editor.Nod());
     app.Switcher->SetEditor(editor);
     EnterEditor(app);
@@ -116,3 +114,11 @@ void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
     if (former && mapEditor && mapEditor->OrbitalCameraControl) // it goes on where it was left
         mapEditor->OrbitalCameraControl->SetFromOrbitKey(former->InitialCameraLocation.Key);
 }
+
+void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
+{
+    const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
+    if (next != std::end(kNextEditors)) ReplaceEditor(app, next->Make(app));
+}
+
+void OpenCutSceneEditor(CGameCtnApp& app) { ReplaceEditor(app, MakeCutSceneEditor(app)); }
