@@ -6,6 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
+#include "game/menu_pages/online/session_menus.h"
 #include "game/menu_pages/pending_actions.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/platform/start_page.h"
@@ -133,10 +134,10 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         return false;
     }
     const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);
-    if (CurrentPage == 10)
-        RunAction(App->Game.IsConnectedToMasterServer ? "MenuInternetLeague_OnBack"
-                                                      : "MenuMultiPlayerNetworkLan_OnBack");
-    else if (leaving == std::end(kLeavings)) {
+    if (CurrentPage == 10) {
+        QuitMenus(); // the session may wait for a dialog
+        RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
+    } else if (leaving == std::end(kLeavings)) {
         CleanAllPages();
         if (Menus->IsDisplayed) ShowPage(1);
     } else {

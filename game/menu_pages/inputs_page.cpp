@@ -62,10 +62,11 @@ void CInputsPage::MenuConfigureInputs()
                          "MenuConfigureInputs_OnSplitScreenInputs",
                          { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
-    if (m_Shown.Set.empty() || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
+    const bool isOpened = Menus.CurrentPage != 20; // else it comes again after a key was asked for
+    if (isOpened) m_IsForLocalGame = Menus.CurrentPage == 27;
+    if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
     InputsList_Update();
     if (list) list->SetCurrentPage(m_ListPage);
-    if (Menus.CurrentPage != 20) m_IsForLocalGame = Menus.CurrentPage == 27;
     Menus.CurrentPage = 20;
     Menus.ShowPageFrame(frame);
 }

@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/local_game.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/title_core.h"
@@ -215,6 +216,37 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
+}
+
+TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
+{
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->MapName = name;
+        map->ChallengeParameters->MapType = u"Race";
+        map->CreateUid();
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile((u"Maps\\" + CFastStringInt(name) + u".Map.Kvz").c_str(), *map,
+                                                     CSystemEngine::s_Instance->GetUserFolder()));
+    }
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
+        Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
+    Game->LocalGameKind = kLocalPlaylist;
+    Choose(17);
+    const auto isOn = [&](const char16_t* name) {
+        return RunUntil([&] {
+            return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
+                   Game->GetChallenge()->MapName == name;
+        });
+    };
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        ASSERT_TRUE(isOn(name)) << GetState();
+        ASSERT_TRUE(Drive()) << GetState();
+    }
+    ASSERT_TRUE(isOn(u"Bay")) << GetState();
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
 // Each time it is chosen.

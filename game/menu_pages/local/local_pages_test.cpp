@@ -6,6 +6,7 @@
 #include "game/map/document/map_kinds.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/menu_pages/local/hot_seat_page.h"
 #include "game/menu_pages/local/replay_browser.h"
 #include "game/menu_pages/local/screen_devices.h"
 #include "game/menu_pages/local/split_screen_pages.h"
@@ -240,6 +241,13 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     auto& stored = Profile->HotSeat.Players;
     stored[0] = "eve", stored[3] = "ann", stored[5] = "bob", stored[6] = "gone", stored[7] = "bob";
     Menus->RunAction("MenuHotSeatCreate_Start");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
+    PressOnCard(grid, 3, "ButtonRemove");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - - - bob - - ");
+    PressOnCard(grid, 3);
+    EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 10u);
+    EXPECT_TRUE(Menus->Part<CHotSeatPage>().SeatPlayer(*Profile));
+    Menus->ShowPage(Menus->CurrentPage);
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
     PressPage("CardOk");
     EXPECT_EQ(stored, (std::array<CFastString, 8>{ "eve", "ann", "bob" }));

@@ -156,6 +156,12 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kJoin);
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
+
+    // A link leads him away.
+    Menus->RunAction("MenuInternetLeague_BrowseServers");
+    Menus->CurrentPage = 10;
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kBack);
 }
 
 TEST_F(OnlinePages, BeginInTheCountryOfThePlayer)

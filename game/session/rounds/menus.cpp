@@ -139,8 +139,7 @@ CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
         u32 result = co_await WaitForMenus(session);
         if (result == SGameNetMenus::kShowCard && session->NetMenus)
-            result = co_await session->NetMenus->ShowServerInfoCard() == SGameNetMenus::kJoin ? SGameNetMenus::kJoin
-                                                                                              : SGameNetMenus::kNone;
+            result = co_await session->NetMenus->ShowServerInfoCard();
         if (!session->NetMenus || result == SGameNetMenus::kBack) break;
         searchesAnew = result == SGameNetMenus::kRefresh;
         if (result == SGameNetMenus::kCreate) {
