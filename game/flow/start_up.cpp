@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/format.h"
+#include "game/application/advertising.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/start_up.h"
 #include "game/application/ctn_app.h"
@@ -311,6 +312,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
         EnsurePlayer(app);
         ShowLocalPlayer(app);
     }
+    StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
     if (isOnline) co_await run(GoOnline(app));
