@@ -4,94 +4,137 @@
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/titles/title.h"
-#include "tests/game_menus.h"
+#include "tests/painted_car.h"
 #include "tests/skinned_vehicles.h"
 
 namespace {
 
-// The menus of a title about one car, which has two skins.
-struct Skins : testing::Test, SGameMenus {
-    Skins()
+// The pages of skins in a title about one car.
+struct SSkinPages {
+    SSkinPages(SGameMenus& game, const SGameCtnIdentifier& car) : Game(game)
     {
-        Menus->Menus = NewMenu(R"(FrameEditors: Button CardSkinEditor
+        Menus.Menus = NewMenu(R"(FrameEditors: Button CardSkinEditor
             FrameVehicleProfile: Button CardPaint, Button CardApplyAll, Button CardBack
-            FramePaintVehicle: Button ButtonBack
+            FramePaintVehicle: Button ButtonBack, Button ButtonCustomColor0
             FrameProfile2: Button CardSkins)");
-        Cars.AddVehicle(*Game, "Car");
-        for (const char* name : { "Blue.zip", "Red.zip" }) Cars.AddSkin("Car", name, { { "Readme.txt", name } });
         const CMwNodRef<CGameCtnCollection> collection = new CGameCtnCollection;
         collection->CollectionId = CMwId("Moon");
-        collection->VehicleIdent = Cars.GetIdent("Car");
+        collection->VehicleIdent = car;
         CSystemFid& file = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz");
         CSystemArchiveNod::SaveNodToFid(file, *collection);
         Title->CollectionFids.emplace_back();
         Title->CollectionFids[0].Fid = &file;
-        Game->Game.Title = Title.Get();
+        Game.Game->Game.Title = Title.Get();
     }
-    void Run(u32 result)
+    void Open(const char* action, u32 result)
     {
-        EXPECT_EQ(Menus->MenuResult, result);
-        Routine = RunMenuResult(*Game, result);
+        Menus.RunAction(action);
+        EXPECT_EQ(Menus.MenuResult, result);
+        Routine = RunMenuResult(*Game.Game, result);
         Step();
     }
-    bool Step() // false: it has ended
+    bool Step() // false: they have ended
     {
         bool isRunning = true;
         for (int i = 0; i < 3 && isRunning; ++i) {
             isRunning = Routine.Resume();
-            Frame();
+            Game.Frame();
         }
         return isRunning;
     }
-    CGameMenuSkinChooser* GetChooser() const { return Menus->Part<CSkinPages>().GetChooser(); }
-    CFastString GetSkin() const { return ToUtf8(GetChooser()->GetSkin()->Name); }
+    bool Press(const char* button)
+    {
+        SGameMenus::Press(Menus.Menus, button);
+        return Step();
+    }
+    bool Answer(const char* button)
+    {
+        SGameMenus::Press(Game.Game->BasicDialogs->Dialogs, button);
+        return Step();
+    }
+    CFastString GetPage() const { return SGameMenus::GetShown(Menus.Menus); }
+    CFastString GetDialog() const { return SGameMenus::GetShown(Game.Game->BasicDialogs->Dialogs); }
+    CGameMenuSkinChooser* GetChooser() const { return Menus.Part<CSkinPages>().GetChooser(); }
+    CFastString GetSkin() const { return GetChooser() ? ToUtf8(GetChooser()->GetSkin()->Name) : ""; }
 
-    SSkinnedVehicles Cars;
+    SGameMenus& Game;
+    CGameCtnMenus& Menus = *Game.Menus;
     const CMwNodRef<CGameDrovaTitle> Title = new CGameDrovaTitle;
     CMwRoutineOf<EMenuNext> Routine;
 };
 
+struct Skins : testing::Test, SGameMenus {
+    Skins()
+    {
+        Cars.AddVehicle(*Game, "Car");
+        for (const char* name : { "Blue.zip", "Red.zip" }) Cars.AddSkin("Car", name, { { "Readme.txt", name } });
+    }
+    SSkinnedVehicles Cars;
+    SSkinPages Pages{ *this, Cars.GetIdent("Car") };
+};
+
+struct PaintedSkins : testing::Test, SPaintedCar {
+    SSkinPages Pages{ *this, Car->Ident };
+};
+
 } // namespace
 
-TEST_F(Skins, AreChosenAndPaintedFromTheEditorsPage)
+TEST_F(Skins, AreChosenFromTheEditorsPage)
 {
-    Menus->RunAction("MenuEditors");
-    Press(Menus->Menus, "CardSkinEditor");
-    Run(16);
-    ASSERT_EQ(GetShown(Menus->Menus), "FrameVehicleProfile");
-    ASSERT_TRUE(GetChooser() && GetChooser()->GetArticle());
-    EXPECT_TRUE(Find(Menus->Menus, "CardPaint")->GetIsVisible());
-    GetChooser()->SelectSkin(Cars.Skins[1].Get());
+    Pages.Open("MenuEditors_OnSkinEditor", 16);
+    ASSERT_EQ(Pages.GetPage(), "FrameVehicleProfile");
+    ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
+    Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
 
-    // Nothing can be painted on this screen.
-    Press(Menus->Menus, "CardPaint");
-    EXPECT_TRUE(Step());
-    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
-    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
-    EXPECT_TRUE(Step());
-    EXPECT_EQ(GetSkin(), "Skins\\Red.zip");
+    // Nothing can be painted without a device.
+    EXPECT_TRUE(Pages.Press("CardPaint"));
+    EXPECT_EQ(Pages.GetDialog(), "FrameMessage");
+    EXPECT_TRUE(Pages.Answer("ButtonOk"));
+    EXPECT_EQ(Pages.GetSkin(), "Skins\\Red.zip");
 
-    Press(Menus->Menus, "CardBack");
-    EXPECT_FALSE(Step());
-    EXPECT_EQ(GetShown(Menus->Menus), "FrameEditors");
-    EXPECT_FALSE(GetChooser());
+    EXPECT_FALSE(Pages.Press("CardBack"));
+    EXPECT_EQ(Pages.GetPage(), "FrameEditors");
+    EXPECT_FALSE(Pages.GetChooser());
 }
 
 TEST_F(Skins, OfTheProfileAreKept)
 {
-    Menus->RunAction("MenuProfile_ChooseSkin");
-    Run(15);
-    ASSERT_TRUE(GetChooser());
+    Pages.Open("MenuProfile_ChooseSkin", 15);
+    ASSERT_TRUE(Pages.GetChooser());
     EXPECT_FALSE(Find(Menus->Menus, "CardPaint")->GetIsVisible());
-    GetChooser()->SelectSkin(Cars.Skins[1].Get());
-    Press(Menus->Menus, "CardBack");
-    EXPECT_FALSE(Step());
-    EXPECT_EQ(GetShown(Menus->Menus), "FrameProfile2");
+    Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
+    EXPECT_FALSE(Pages.Press("CardBack"));
+    EXPECT_EQ(Pages.GetPage(), "FrameProfile2");
     const auto* const car = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(Cars.GetIdent("Car"));
     ASSERT_TRUE(car);
     EXPECT_EQ(car->Skin.Name, u"Skins\\Red.zip");
 
-    Menus->RunAction("MenuProfile_ChooseSkin");
-    Run(15);
-    EXPECT_EQ(GetSkin(), "Skins\\Red.zip");
+    Pages.Open("MenuProfile_ChooseSkin", 15);
+    EXPECT_EQ(Pages.GetSkin(), "Skins\\Red.zip");
+}
+
+TEST_F(PaintedSkins, ComeBackToTheChooser)
+{
+    WriteSkin("Blue.zip", Skin(0xFF0000FF));
+    CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    Pages.Open("MenuEditors_OnSkinEditor", 16);
+    Pages.GetChooser()->SelectSkin(&red);
+    PutOn(red);
+    EXPECT_TRUE(Pages.Press("CardPaint"));
+    EXPECT_EQ(Pages.GetPage(), "FramePaintVehicle");
+    EXPECT_FALSE(Pages.GetChooser());
+    EXPECT_TRUE(Pages.Press("ButtonBack"));
+    EXPECT_EQ(Pages.GetChooser()->GetSkin(), &red) << "nothing was painted";
+
+    Pages.Press("CardPaint");
+    Pages.Press("ButtonCustomColor0");
+    Pages.Press("ButtonBack");
+    EXPECT_EQ(Pages.GetDialog(), "FrameAskYesNo");
+    Pages.Answer("ButtonNo");
+    EXPECT_EQ(Pages.GetPage(), "FramePaintVehicle");
+    EXPECT_FALSE(Menus->ResumeMenus()) << "a link does not throw the painting away";
+    Pages.Answer("ButtonYes");
+    EXPECT_EQ(Pages.GetPage(), "FrameVehicleProfile");
+    EXPECT_EQ(Pages.GetChooser()->GetSkin(), &red);
+    EXPECT_FALSE(Pages.Press("CardBack"));
 }

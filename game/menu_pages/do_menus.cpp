@@ -5,6 +5,7 @@
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/pending_actions.h"
+#include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/platform/start_page.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
@@ -120,6 +121,10 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         // It asks about unsaved changes.
         if (App->Editor) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;
+    }
+    if (Part<CSkinPages>().HoldsUnsavedSkin()) {
+        RunAction("MenuPaintVehicle_OnBackConfirm"); // the player decides
+        return false;
     }
     const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);
     if (CurrentPage == 10)

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/asset_editors/painter/libraries.h"
 #include "game/asset_editors/skins/skin_archive.h"
 #include "game/asset_editors/skins/skin_chooser.h"
 #include "game/map/catalog/article.h"
@@ -11,6 +12,7 @@
 #include "input/keys.h"
 #include "scene/characters/toy_character.h"
 #include "scene/vehicles/vehicle.h"
+#include "system/archive_nod.h"
 #include "system/packs/pack_manager.h"
 
 struct CGameMenuSkinChooser::SShortcut {
@@ -123,11 +125,13 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
 {
     CSystemFid* const draft = m_Skin ? m_Skin->GetFid() : nullptr;
     if (!draft || !IsSkinDraft(*draft)) return;
-    const CMwNodRef<CSystemFid> copy = ::ExportSkinAsDds(*draft, nullptr);
+    CSystemFid* const light = PainterFindPreLightLayer(*GetArticle());
+    const CMwNodRef<CPlugFileImg> shading = light ? LoadNodRefFromFid<CPlugFileImg>(*light) : nullptr;
+    const CMwNodRef<CSystemFid> copy = ::ExportSkinAsDds(*draft, shading.Get());
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!copy)
         m_Message = Translated(u"Could not save file.");
-    else if (packs && GetArticle()->FindSkinIndexByFile(copy.Get()) == CGameCtnArticle::kNoSkin) {
+    else if (packs) {
         GetArticle()->AddSkin(packs->GetPackDescForFid(*copy));
         SelectVehicle(m_Current);
     }

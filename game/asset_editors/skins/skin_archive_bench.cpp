@@ -6,8 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
-#include <thread>
+#include <ctime>
 
 static std::string MakePicture(u32 side)
 {
@@ -20,7 +19,15 @@ static std::string MakePicture(u32 side)
     return { buffer.Bytes.begin(), buffer.Bytes.end() };
 }
 
-// A skin of 20 large pictures. "cores" is how many of them were at work on average, "used" their share.
+static double GetOwnTime() // of this thread alone, in seconds
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+// A skin of 20 large pictures. "threads" is how many do as much as the one that asks for it, which also does alone what
+// cannot be shared: with fewer than the machine has cores, some would stand idle.
 static void ExportSkin(benchmark::State& state)
 {
     CInstallation installation;
@@ -33,12 +40,10 @@ static void ExportSkin(benchmark::State& state)
     installation.Disk.Write("user/#Red.zip", { (const char*)archive.data(), archive.size() });
     CSystemFid& draft = *installation->GetUserFolder()->GetFidByPath(u"#Red.zip");
     for (auto _ : state) {
-        const auto start = std::chrono::steady_clock::now();
-        const double work = ProcessorTime([&] { ExportSkinAsDds(draft, nullptr); });
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        state.SetIterationTime(time.count());
-        state.counters["cores"] = work / time.count();
-        state.counters["used"] = work / time.count() / std::thread::hardware_concurrency();
+        const double start = GetOwnTime();
+        const double all = ProcessorTime([&] { ExportSkinAsDds(draft, nullptr); });
+        state.SetIterationTime(all);
+        state.counters["threads"] = all / (GetOwnTime() - start);
     }
 }
 BENCHMARK(ExportSkin)->UseManualTime()->Iterations(1)->Repetitions(3)->ReportAggregatesOnly();

@@ -56,19 +56,22 @@ CSceneToyCharacter* CSkinPreview::GetCharacter() const
     return mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>) ? static_cast<CSceneToyCharacter*>(mobil) : nullptr;
 }
 
-void CSkinPreview::Clear()
+void CSkinPreview::TakeAway()
 {
     const CMwNodRef<CSceneMobil> former = m_Scene.GetVehicle();
     m_Scene.SetVehicle(nullptr, {});
     if (former) m_Mobils.UnregisterSkinnedMobil(*former);
+}
+
+void CSkinPreview::Clear()
+{
+    TakeAway();
     m_Mobils.Looks.RemoveUnused();
 }
 
 void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
 {
-    const CMwNodRef<CSceneMobil> former = m_Scene.GetVehicle();
-    m_Scene.SetVehicle(nullptr, {});
-    if (former) m_Mobils.UnregisterSkinnedMobil(*former);
+    TakeAway();
     SGameMobilSkinDesc desc = {
         .Identifier = info.Ident, .Usage = kMobilInPreview, .DetailLevel = Settings.Quality, .IsDetailFixed = true
     };

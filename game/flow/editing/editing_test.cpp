@@ -10,6 +10,9 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
+#include "input/keys.h"
+#include "plug/traffic/traffic_graph.h"
+#include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/local_play.h"
 
@@ -136,6 +139,24 @@ TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
         OpenNextEditor(*Game, EEditorStatus::LeaveSolid);
         EXPECT_EQ(Game->Editor->GetMapEditor(), editor);
     }
+}
+
+TEST_F(MapEditing, LanesThatItsUserDrawsAreInTheFileOfTheMap)
+{
+    OpenEditor();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    Game->MakeEditor = [] { return CMwNodRef<CGameEditorModule>(); };
+    OpenNextEditor(*Game, EEditorStatus::LeaveSolid);
+    CGameCtnEditorCommon& editor = *static_cast<CGameCtnEditorCommon*>(Game->Editor.Nod());
+    editor.Press(EMapAction::ModeTraffic);
+    ASSERT_TRUE(editor.EditorTraffic);
+    editor.OnInputEvent({ ::Input("_TextChar"), SInputKey("SPACE") << 16 });
+    editor.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+    editor.Press(EMapAction::ModeBlocks);
+    EXPECT_FALSE(editor.EditorTraffic);
+    const CMwNodRef<CGameCtnChallenge> loaded = new CGameCtnChallenge;
+    ASSERT_TRUE(Load(*loaded, Save(*map)));
+    EXPECT_EQ(loaded->Traffic.Graph->Splines.size(), 1u);
 }
 
 TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)

@@ -49,6 +49,7 @@ CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
     : m_Editor(editor), m_Subject(editor.GetEditedCollector()), m_Camera(new CSceneCamera)
 {
     if (CScene3d* const scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr) scene->AddObject(*m_Camera);
+    for (const GmNat3& cell : editor.SelectedCoords) m_Selected.insert(GetCellKey(cell));
     editor.HideSceneMobils();
     ShowBlocks();
     if (editor.BlockEditor)
@@ -72,7 +73,7 @@ bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
 {
     if (m_Editor.BlockEditor) return &block == m_Editor.BlockEditor_PreviewBlock.Get();
     return !block.IsTerrain() && !block.IsClip() && !block.BlockUnits.empty() &&
-           std::ranges::count(m_Editor.SelectedCoords, block.BlockUnits[0]->GetAbsoluteCoord());
+           m_Selected.contains(GetCellKey(block.BlockUnits[0]->GetAbsoluteCoord()));
 }
 
 void CIconCapture::ShowBlocks()
@@ -113,7 +114,7 @@ void CIconCapture::ShowItems()
         if (known.insert(item).second) items.push_back(item);
     };
     for (const auto& item : m_Editor.Challenge->AnchoredObjects)
-        if (std::ranges::count(m_Editor.SelectedCoords, item->BlockUnitCoord)) add(item.Get());
+        if (m_Selected.contains(GetCellKey(item->BlockUnitCoord))) add(item.Get());
     for (size_t i = 0; i < items.size(); ++i) {
         std::ranges::for_each(items[i]->GetLinkedObjects(), add);
         const CSceneMobil* const mobil = stage ? stage->GetItemMobil(*items[i]) : nullptr;

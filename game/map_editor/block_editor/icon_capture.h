@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/map_editor/editor_common.h"
+#include "game/map_editor/placement/placement.h"
 
 class CPlugTree;
 
@@ -35,6 +35,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnCollector> m_Subject;
     const CMwNodRef<CSceneCamera> m_Camera;
+    CellKeys m_Selected;
     std::vector<GmVec3> m_Points; // that the picture has to show
 };
 

@@ -403,6 +403,28 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
     }
 }
 
+TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
+{
+    const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
+    const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
+    for (CGameCtnBlockInfoVariant* variant : gate->GetVariants()) {
+        variant->BlockUnitInfos[0]->SetClip(kNorth, door);
+        variant->UpdateDerived(gate->GetKind());
+    }
+    for (const EKind kind : { EKind::Free, EKind::Puzzle, EKind::Simple }) {
+        SCOPED_TRACE(u32(kind));
+        Edit(new CGameCtnEditorFree);
+        GetEditor().SweepBlocks(false);
+        ASSERT_TRUE(Place(*gate, { 5, 2, 5 }));
+        if (kind == EKind::Puzzle) Edit(new CGameCtnEditorPuzzle);
+        if (kind == EKind::Simple) Edit(new CGameCtnEditorSimple);
+        GetEditor().PlaceBlockRaw(*wall, nullptr, { .Coord = { 5, 2, 6 }, .IsGround = true }, false);
+        FixTransitions(GetEditor());
+        EXPECT_EQ(Count(*gate), 1u);
+        EXPECT_EQ(Count(*wall), u32(kind != EKind::Free));
+    }
+}
+
 TEST_F(MapBuilding, EachKindBeginsWhereItsUserDoes)
 {
     const auto start = AddModel<CGameCtnBlockInfoClassic>("Start");

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/asset_editors/painter/painter.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/collection_header.h"
@@ -27,6 +28,8 @@ MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
     ACTION(MenuSkinChooser_OnPaint),
     ACTION(MenuSkinChooser_OnApplyAll),
     ACTION(MenuSkinChooser_OnBack),
+    ACTION(MenuPaintVehicle_OnBackConfirm),
+    ACTION(MenuPaintVehicle_OnBack),
 } };
 // clang-format on
 
@@ -77,7 +80,11 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
         self.MenuSkinChooser();
     }
     const struct SEnd {
-        ~SEnd() { Pages.CloseChooser(); }
+        ~SEnd()
+        {
+            Pages.CloseChooser();
+            Pages.m_Painter = nullptr;
+        }
         CSkinPages& Pages;
     } end{ self };
     for (; menus->MenuResult != kPagesLeft; co_await NextFrame()) {
@@ -175,11 +182,41 @@ void CSkinPages::MenuSkinChooser_OnPaint()
     MenuPaintVehicle(*article, *skin);
 }
 
-// It is painted on the graphics device, and none is here.
-void CSkinPages::MenuPaintVehicle(CGameCtnArticle&, CSystemPackDesc&)
+void CSkinPages::MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin)
 {
+    CGameMenuFrame* const frame = Menus.FindPage("FramePaintVehicle");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    BindMenuControls(Menus, frame, { { "ButtonBack", "MenuPaintVehicle_OnBackConfirm" } });
+    m_Painter = new CGameCtnPainter;
+    if (frame && m_Painter->Start(Menus, *frame, article, skin)) return Menus.ShowPageFrame(frame);
+    m_Painter = nullptr;
     m_Message =
         Translated(u"Your graphic card has not enough memory to run the painter.\nPlease try to launch the game "
                    u"in fullscreen, with a small resolution, no antialiasing and a 16b color buffer.");
+    MenuSkinChooser();
+}
+
+bool CSkinPages::HoldsUnsavedSkin() const { return m_Painter && m_Painter->IsModified(); }
+
+void CSkinPages::MenuPaintVehicle_OnBackConfirm()
+{
+    if (!HoldsUnsavedSkin()) return MenuPaintVehicle_OnBack();
+    Menus.BasicDialogs->DoAskYesNo(
+        { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
+          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack } });
+}
+
+// The chooser comes back with the painted skin, which may have been saved as another one.
+void CSkinPages::MenuPaintVehicle_OnBack()
+{
+    if (!m_Painter) return;
+    const CMwNodRef<CSystemPackDesc> skin = m_Painter->GetSkin();
+    m_Painter->Stop();
+    m_Painter = nullptr;
+    const auto choice = std::ranges::find(m_Choices, m_Current, &SGameVehicleSkin::Vehicle);
+    if (choice != m_Choices.end())
+        choice->Skin = skin;
+    else
+        m_Choices.push_back({ m_Current, skin });
     MenuSkinChooser();
 }

@@ -4,6 +4,8 @@
 #include "game/menus/menu_input.h"
 #include "game/menus/menus_part.h"
 
+class CGameCtnPainter;
+
 // The pages on which the player chooses the skins of his vehicles, and paints one. They come from the editors page or
 // from that of his profile, and lead back there.
 class CSkinPages : public CGameMenusPart, private SGameMenuInput {
@@ -14,6 +16,7 @@ class CSkinPages : public CGameMenusPart, private SGameMenuInput {
     static CMwRoutine MenuSkinEditor(CMwNodRef<CGameCtnMenus> menus);
     static CMwRoutine MenuProfile_ChooseSkin(CMwNodRef<CGameCtnMenus> menus);
 
+    bool HoldsUnsavedSkin() const;
     CGameMenuSkinChooser* GetChooser() const { return m_Chooser.Get(); } // null while there is none
 
 private:
@@ -22,6 +25,8 @@ private:
     void MenuSkinChooser_OnApplyAll();
     void MenuSkinChooser_OnBack();
     void MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin);
+    void MenuPaintVehicle_OnBackConfirm();
+    void MenuPaintVehicle_OnBack();
 
     static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile);
     void CloseChooser();
@@ -33,5 +38,6 @@ private:
     std::vector<SGameVehicleSkin> m_Choices;
     SGameCtnIdentifier m_Current; // that the chooser shows first
     CMwNodRef<CGameMenuSkinChooser> m_Chooser;
+    CMwNodRef<CGameCtnPainter> m_Painter;
     CFastStringInt m_Message; // to be shown over the next page
 };
