@@ -133,6 +133,7 @@ TEST_F(Broadcast, BeginsAnewAfterEachFailure)
         EXPECT_EQ(Service.GetState(), Idle) << step;
         EXPECT_EQ(Service.ErrorText, text);
     }
+    Service.Shutdown();
 }
 
 TEST(BroadcastGameInfo, NamesGameAndTitle)

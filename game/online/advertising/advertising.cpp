@@ -77,11 +77,12 @@ void CGameAdvertising::Init(CHmsViewport* viewport, const CFastString& login, co
         };
     m_FlushCmd = new CMwCmdFastCall(MwBind<&CGameAdvertising::PeriodicUpdate>(*this));
     m_MainLoopCmd = new CMwCmdFiber(MwBind<&CGameAdvertising::MainLoop>(*this));
-    for (CMwCmd* const command :
-         { static_cast<CMwCmd*>(m_FlushCmd.Get()), static_cast<CMwCmd*>(m_MainLoopCmd.Get()) }) {
-        command->SelectBuffer(kMomentReceive);
-        command->Start();
-    }
+    const auto start = [](CMwCmd& command) {
+        command.SelectBuffer(kMomentReceive);
+        command.Start();
+    };
+    start(*m_FlushCmd);
+    start(*m_MainLoopCmd);
 }
 
 void CGameAdvertising::Destroy()
