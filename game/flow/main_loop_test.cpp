@@ -38,6 +38,20 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
     }
 }
 
+TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
+{
+    Open({ 11, 11 }, false, [&] {
+        SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    });
+    Play();
+    EXPECT_EQ(Menus->VisitCount, 2u);
+    ASSERT_TRUE(Game->BasicDialogs->IsDialogShown());
+    const auto* const message =
+        FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+    EXPECT_EQ(message->GetText(), u"Player already selected!");
+}
+
 TEST_F(MainLoop, GoesOnAfterAnError)
 {
     Open({ 99, 99 });

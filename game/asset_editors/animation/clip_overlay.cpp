@@ -86,7 +86,7 @@ void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
     if (options.DrawGrid) set.Lines1->AddGridLines({ 0, 0.01f, 0 }, 1, { 0.1f, 0.5f, 1 }, 5, m_Character.Location);
     if (options.DbgIKs && skel.Setup)
         for (const auto& [root, middle, end] : skel.Setup->IkChains)
-            if (State.Edited.Pose.Iks[end].IkOn)
+            if (std::max({ root, middle, end }) < joints.size() && State.Edited.Pose.Iks[end].IkOn)
                 for (const auto& [from, to] : { std::pair(root, middle), { middle, end } })
                     set.Lines0->AddLine(getPlace(joints[from]).Transl, getPlace(joints[to]).Transl, kPink);
     if (options.DbgDrawJointCurves) DrawJointCurves(*set.Lines0);

@@ -111,6 +111,7 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     m_File = &file;
     m_Clip = clip;
     State = {};
+    m_Sample = {};
     if (CPlugSkel* const skel = GetSkel()) {
         if (CPlugSkelSetup* const setup = skel->Setup.Get()) {
             setup->BuildStdJointMap(*skel);
@@ -214,7 +215,8 @@ void CGameEditorAnimClip::Release()
     OrbitalCamera = nullptr;
     m_ActionQueue.clear();
     m_TimeLineDrag = {};
-    m_IsPosing = m_IsCameraHeld = m_IsOver = false;
+    m_IsRootMotionOld = m_IsCameraOld = m_IsPosing = m_IsCameraHeld = m_IsOver = false;
+    m_LookAside = {};
     State.Options.IsPreviewed = false;
     m_SkinPose.clear();
     m_Posing = {};

@@ -61,6 +61,8 @@ class CGameEditorAnimClip : public CMwNod {
     // Null without an edited clip.
     SPlugAnimEditionClip* GetClip() const;
     CPlugSkel* GetSkel() const;
+    const GmIso4& GetLocation() const { return m_Character.Location; } // of the character, in the scene
+    void SetLocation(const GmIso4& location) { m_Character.Location = location; }
 
     // Time.
     void SetTime(float time);                   // and stops

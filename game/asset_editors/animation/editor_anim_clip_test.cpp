@@ -3,9 +3,12 @@
 #include "control/editors/time_line.h"
 #include "game/cameras/editor_camera.h"
 #include "game/editors/edit_view_context.h"
+#include "game/editors/editor.h"
 #include "game/undo_stack.h"
 #include "hms/mgr_vis_dyna.h"
 #include "hms/zone.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "scene/helpers/helper_drawer.h"
 #include "scene/pocs/camera.h"
 #include "tests/camera_user.h"
 #include "tests/collision_shapes.h"
@@ -130,6 +133,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     stage.Open(0, host);
     EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer), (std::vector{ 0.25f, 0.5f }));
     stage.Open(1, host);
+    EXPECT_TRUE(stage.Editor->State.Edited.Pose.Equals(stage.Sample(0, 1)));
     stage.Editor->KeySet();
     stage.Open(0, host);
     EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer).size(), 10u);
@@ -345,6 +349,89 @@ TEST(ClipEditor, TheSceneShowsThePose)
     }
     EXPECT_EQ(boxes[0], boxes[1]);
     EXPECT_LT(boxes[0].HalfDiag.x, 1.2f);
+}
+
+// Those of the tracks that no joint has.
+TEST(ClipEditor, HandlesFollowThePointer)
+{
+    const GmIso4 place{ GmMat3().SetRotYQuarterTurns(1), { 2, 0, 1 } };
+    const GmVec3 way{ 0.3f, 0.2f, 0 }; // across the view
+    const auto drag = [&](SPosingStage& stage, const GmVec3& from, SInputName button) {
+        stage.Frame();
+        const GmVec3 start = GmVec3(from).MultIso4(place);
+        const GmVec3 target = start + GmVec3(way).MultMat3(stage.Camera->GetLocation());
+        stage.Point(start);
+        stage.Press(button);
+        stage.Point(start);
+        stage.Frame();
+        stage.Point(target);
+        stage.Frame();
+        stage.Press(button, false);
+        stage.Frame();
+        return GmVec3(target - start).MultMat3Transposed(place);
+    };
+    SPosingStage stage(place);
+    SAnimClipMoment& edited = stage.Editor->State.Edited;
+    stage.Editor->SetLayer(Layer::RootMotionLayer);
+    EXPECT_LT(Length(drag(stage, { 0, 0.9f, 0 }, "_MouseButLeft") - edited.RootMotion.Trans), 0.02f);
+    stage.Undo->Undo();
+    EXPECT_EQ(edited.RootMotion, GmTransQuat());
+
+    stage.Editor->SetLayer(Layer::CameraLayer);
+    const GmVec3 ranges = drag(stage, { 0, 0.3f, 0 }, "_MouseButLeft");
+    EXPECT_NEAR(edited.Camera.LookRanges.x, std::fabs(ranges.x), 0.02f);
+    EXPECT_NEAR(edited.Camera.LookRanges.y, std::fabs(ranges.y), 0.02f);
+    drag(stage, { 0, 0.3f, 0 }, "_MouseButRight");
+    EXPECT_FALSE(edited.Camera.Pose.Rot == GmQuat());
+    EXPECT_EQ(edited.Camera.Pose.Trans, GmVec3());
+}
+
+TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)
+{
+    SClipEditor stage;
+    SGameStage scene;
+    scene.MakeCollisionZone();
+    SPlugAnimPose pose = stage.MakePose(1);
+    pose.Locals[0].Trans.y += 0.4f; // a jump
+    pose.UpdateGlobals(*stage.Skel);
+    stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, pose);
+    stage.Open(0, { .GameScene = scene.Game.Get() }, {}, { .Location = { GmMat3().RotateY(1), { 5, 7, 0 } } });
+    stage.Editor->RootMotionAutoCreate();
+    EXPECT_EQ(stage.Clip().GetKeyTimes(Layer::RootMotionLayer).size(), 10u);
+    const GmVec3 hips = pose.Globals[0].Trans;
+    EXPECT_LT(Length(stage.Clip().EvalRootMotion(0.5f).Trans - GmVec3{ hips.x, 0.4f, hips.z }), 1e-4f);
+}
+
+// With all that can be switched on.
+TEST(ClipEditor, ShowsEveryLayer)
+{
+    SPosingStage stage;
+    SGameEditorAnimClipOptions& options = stage.Editor->State.Options;
+    for (bool SGameEditorAnimClipOptions::*option :
+         { &SGameEditorAnimClipOptions::DrawJointRefs, &SGameEditorAnimClipOptions::DrawSockets,
+           &SGameEditorAnimClipOptions::DrawBoneLines, &SGameEditorAnimClipOptions::DrawBoneInfos,
+           &SGameEditorAnimClipOptions::DrawRefFrame, &SGameEditorAnimClipOptions::DrawRefBox,
+           &SGameEditorAnimClipOptions::DrawHelp, &SGameEditorAnimClipOptions::DrawOptions,
+           &SGameEditorAnimClipOptions::DrawGrid, &SGameEditorAnimClipOptions::DrawJointWeights,
+           &SGameEditorAnimClipOptions::Debug, &SGameEditorAnimClipOptions::DbgIKs,
+           &SGameEditorAnimClipOptions::DbgDrawJointCurves })
+        options.*option = true;
+    const auto font = NewFont();
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    CSceneHelperDrawer picture(*scene), view(*scene), world(*scene);
+    picture.SetFont(font.Get());
+    stage.Point(stage.GetPlace(kStdLeftHand));
+    for (const Layer layer :
+         { Layer::JointLayer, Layer::EffectorLayer, Layer::RootMotionLayer, Layer::CameraLayer, Layer::AuxLayer }) {
+        stage.Editor->SetLayer(layer);
+        stage.Frame();
+        stage.Press("_MouseButLeft");
+        const SSceneHelperDrawSet& set = world.TakeDrawSet();
+        stage.Editor->Draw({ 0, 0.1f, picture.TakeDrawSet(), view.TakeDrawSet(), &set });
+        EXPECT_GT(set.Lines0->GetVertexCount(), 100u) << "bones and axes";
+        EXPECT_GT(set.Triangles1->GetVertexCount(), 6u) << "the skin, or a handle";
+        stage.Press("_MouseButLeft", false);
+    }
 }
 
 TEST(ClipEditor, WithoutClipNothingHappens)

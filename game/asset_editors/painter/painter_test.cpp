@@ -6,6 +6,7 @@
 #include "input/desc.h"
 #include "plug/container/file_pack.h"
 #include "plug/file/file_tga.h"
+#include "plug/font/font.h"
 #include "plug/skin/skin_source.h"
 #include "tests/cards.h"
 #include "tests/full_disk.h"
@@ -13,6 +14,8 @@
 #include "tests/painted_car.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -188,6 +191,128 @@ TEST_F(Painter, ABrushPaintsWhileItsButtonIsHeld)
     Device.Picker->Result.InputPos.y = -0.5f;
     Press("_MouseButLeft");
     EXPECT_EQ(GetPicture(), first) << "there are the controls";
+}
+
+TEST_F(Painter, StickersAreStuckOrDragged)
+{
+    for (const char* name : { "Sticker.tga", "Icon.tga" })
+        Disk.Write(std::string("user/Media/Painter/Stickers/Star/") + name, Tga(~0u));
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    const auto first = GetPicture();
+    WriteMember(*Painted, "ButtonStickerModeEnabled", true);
+    PickImage(0);
+    PointAt({ 0.5f, 0.5f });
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture()[0], 0xFFFFFFFF) << "in its own colours";
+    Call("Undo");
+
+    WriteMember(*Painted, "ButtonStickerModeSelected", true);
+    Press("_MouseButLeft");
+    Frames(2);
+    EXPECT_EQ(GetPicture(), first) << "it is dragged now";
+    Press("_MouseButRight");
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture(), first) << "the right button has let go of it";
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture()[0], 0xFFFFFFFF);
+    Call("Undo");
+    EXPECT_EQ(GetPicture(), first);
+}
+
+TEST_F(Painter, WritesOnTheModel)
+{
+    struct CSquares : CPlugFont {
+        std::optional<SGlyph> FindGlyph(char16_t) const override
+        {
+            return SGlyph{ .Advance = 1, .Quad = { 0, 0, 1, 1 } };
+        }
+    };
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    Game->Resources->InterfaceFont = new CSquares;
+    WriteMember(*Painted, "ButtonStickerModeEnabled", true);
+    WriteMember(*Painted, "TextToCreateBitmap", CFastStringInt(u"nine char"));
+    WriteMember(*Painted, "ButtonPaintWithTextEnabled", true);
+    auto& picture = *static_cast<CPlugBitmap*>(const_cast<void*>(MemberValue(*Painted, "BitmapText")));
+    const auto& drawn = static_cast<CPlugBitmapRenderSolid&>(*picture.Render).Solids;
+    ASSERT_EQ(drawn.size(), 1u);
+    const GmBoxAligned& box = drawn[0].Solid->GetTree()->BBox;
+    EXPECT_NEAR(box.Center.x, 0, 1e-5f);
+    EXPECT_NEAR(box.HalfDiag.x, 0.9f, 1e-5f) << "a long text gets smaller";
+    EXPECT_NEAR(2 * box.HalfDiag.y, 0.2f, 1e-5f);
+
+    WriteMember(*Painted, "PaintColor", GmColor{ 0, 1, 0 });
+    PointAt({ 0.5f, 0.5f });
+    Press("_MouseButLeft");
+    EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
+}
+
+TEST_F(Painter, EachClickAddsALayer)
+{
+    const auto write = [this](const std::string& name, const std::string& layer) {
+        Disk.Write("user/Media/Painter/Vehicles/Car/Layers/" + name + "/Layer.tga", layer);
+        Disk.Write("user/Media/Painter/Vehicles/Car/Layers/" + name + "/Icon.tga", Tga(~0u));
+    };
+    std::string opaque(18, '\0');
+    opaque[2] = 2, opaque[12] = opaque[14] = 1, opaque[16] = 24;
+    write("Opaque", opaque + "abc");
+    write("PreLight", Tga(0xFF808080));
+    write("Stripes", Tga(0x80FFFFFF));
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFC80000))));
+    const auto first = GetPicture();
+    WriteMember(*Painted, "ButtonLayerModeEnabled", true);
+    PickImage(0);
+    EXPECT_EQ(GetPicture(), first) << "it would cover all";
+    EXPECT_FALSE(Painted->IsModified());
+    for (const u32 red : { 100, 50 }) {
+        PickImage(1);
+        EXPECT_EQ(GetPicture()[0], 0xFF000000 | red << 16) << "light falls on it once more";
+    }
+    Call("Undo");
+    Call("Undo");
+    EXPECT_EQ(GetPicture(), first);
+    PickImage(2);
+    EXPECT_NE(GetPicture(), first);
+}
+
+// Random steps of all kinds against a list of pictures, where the device has room for one, two or three undos.
+TEST_F(Painter, UndoesWhateverWasDone)
+{
+    for (const char* name :
+         { "Stencils/Dot/Brush", "Stencils/Dot/Icon", "Vehicles/Car/Layers/A/Layer", "Vehicles/Car/Layers/A/Icon" })
+        Disk.Write(std::string("user/Media/Painter/") + name + ".tga", Tga(0x80FFFFFF));
+    CSystemPackDesc& skin = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    std::mt19937 random(1);
+    for (const u32 undos : { 1, 2, 3 }) {
+        SCOPED_TRACE(undos);
+        constexpr u32 kOtherSurfaces = 7;
+        Device.Room = kOtherSurfaces + undos;
+        ASSERT_TRUE(Open(skin));
+        PointAt({ 0.5f, 0.5f });
+        std::vector<CPaintingViewport::CPicture> pictures = { GetPicture() };
+        size_t now = 0, first = 0;
+        for (u32 step = 0; step < 100; ++step) {
+            const u32 kind = random() % 5;
+            if (kind < 3) {
+                constexpr const char* kModes[] = { "ButtonFillModeEnabled", "ButtonLayerModeEnabled",
+                                                   "ButtonBrushModeEnabled" };
+                WriteMember(*Painted, kModes[kind], true);
+                const auto part = [&] { return float(random() % 256) / 255; };
+                WriteMember(*Painted, "PaintColor", GmColor{ part(), part(), part() });
+                if (kind != 0) PickImage(0); // which already adds a layer
+                if (kind != 1) Press("_MouseButLeft"), Frames(1), Press("_MouseButLeft", false);
+                pictures.resize(++now);
+                pictures.push_back(GetPicture());
+                first = std::max(first, now < undos ? 0 : now - undos);
+            } else {
+                const bool isUndo = kind == 3;
+                if (isUndo ? now > first : now + 1 < pictures.size()) now += isUndo ? size_t(-1) : 1;
+                Call(isUndo ? "Undo" : "Redo");
+            }
+            ASSERT_EQ(GetPicture(), pictures[now]) << step;
+        }
+        Painted->Stop();
+        SetUpResources();
+    }
 }
 
 TEST_F(Painter, KeysAndWheelChangeTheTool)

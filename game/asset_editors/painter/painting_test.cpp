@@ -1,16 +1,13 @@
 #include "core/gm/gm_real.h"
 #include "game/asset_editors/painter/paint_solid.h"
 #include "game/asset_editors/painter/projection.h"
-#include "game/asset_editors/painter/surfaces.h"
 #include "game/asset_editors/painter/tool_values.h"
 #include "game/menus/painter_setting.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
-#include "tests/painting_viewport.h"
+#include "plug/shading/shader_apply.h"
 
 #include <gtest/gtest.h>
-
-#include <random>
 
 TEST(PaintProjection, ImagesKeepTheirProportions)
 {
@@ -130,49 +127,4 @@ TEST(PaintTools, ScalesHaveTheirRanges)
     tool.Angle = 3.2f;
     tool.RotateAngle(0);
     EXPECT_FLOAT_EQ(tool.Angle, 3.2f - 2 * kPi);
-}
-
-// Random steps, undone and redone, against a list of pictures.
-TEST(PaintSurfaces, UndoAsFarAsTheDeviceHasRoom)
-{
-    for (const u32 undos : { 1, 2, 3 }) {
-        SCOPED_TRACE(undos);
-        CPaintingViewport device;
-        device.Room = 2 + undos;
-        const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
-        texture->SetGeneratedImage({ 1, 0, 0, 1 }, 2, 2);
-        CPaintSurfaces surfaces(device, *texture);
-        ASSERT_TRUE(surfaces.Acquire());
-        surfaces.Load(*texture);
-
-        std::vector<CPaintingViewport::CPicture> pictures = { device.Surfaces.at(surfaces.Target.Bitmap.Get()) };
-        size_t now = 0, first = 0;
-        std::mt19937 random(undos);
-        for (u32 step = 0; step < 300; ++step) {
-            const u32 kind = random() % 4;
-            if (kind < 2) {
-                surfaces.PushUndo();
-                surfaces.Show();
-                device.Surfaces.at(surfaces.Output.Bitmap.Get())[random() % 4] = step;
-                surfaces.Commit();
-                pictures.resize(++now);
-                pictures.push_back(device.Surfaces.at(surfaces.Target.Bitmap.Get()));
-                first = std::max(first, now < undos ? 0 : now - undos);
-            } else {
-                const bool isPossible = kind == 2 ? now > first : now + 1 < pictures.size();
-                EXPECT_EQ(kind == 2 ? surfaces.Undo() : surfaces.Redo(), isPossible);
-                if (isPossible) now += kind == 2 ? size_t(-1) : 1;
-            }
-            ASSERT_EQ(device.Surfaces.at(surfaces.Target.Bitmap.Get()), pictures[now]) << step;
-        }
-    }
-}
-
-TEST(PaintSurfaces, NeedRoomForOneUndo)
-{
-    CPaintingViewport device;
-    device.Room = 2;
-    const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
-    texture->SetGeneratedImage({}, 2, 2);
-    EXPECT_FALSE(CPaintSurfaces(device, *texture).Acquire());
 }

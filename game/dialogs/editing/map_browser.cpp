@@ -372,17 +372,16 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
     card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     leagues.ShowLeagueOnMapCard(*card);
-    BindMenuControls(
-        Menus, card,
-        { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay", { .IsHidden = m_Choice.MultiSelect } } });
+    BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
 }
 
+// The menus are gone meanwhile, and with them a choice of several maps.
 void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
 {
     CControlBase* const card = FindControlByName(GetFrame(), "SelectedChallengeCard");
     const auto* const records = FindNamed<CGameControlGridCard>(card, "GridAllOfficialRecords");
     const CMwNod* const record = records ? records->GetNodToDisplay(records->GetSelectedIndex()) : nullptr;
-    if (!record || !Menus.SelectedChallengeInfo) return;
+    if (!record || !Menus.SelectedChallengeInfo || m_Choice.MultiSelect) return;
     Menus.SelectedName = static_cast<const CControlListItem*>(record)->Str1;
     Menus.MenuResult = kFetchReplay;
 }

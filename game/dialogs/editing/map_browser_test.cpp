@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/resources.h"
+#include "game/scores/scores.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
@@ -169,4 +170,27 @@ TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_EQ(Shown() + Selected(), u"");
     EXPECT_FALSE(Menus->SelectedChallengeInfo);
+}
+
+TEST_F(MapBrowser, ReplaysOfListedRecordsAreAskedFor)
+{
+    const CMwNodRef<CGameControlCard> card = NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>,
+                                                            { "GridAllOfficialRecords", "ButtonDownloadReplay" });
+    card->Id = CMwId("SelectedChallengeCard");
+    Menus->FindPage("FramePlayChallenge2")->AddControl(*card);
+    auto* const records = FindNamed<CGameControlGridCard>(card.Get(), "GridAllOfficialRecords");
+    records->SetCardManager(CMwNodRef<CGameControlCardManager>(new CGameControlCardManager).Get());
+    AddMap("a.Map.Kvz", u"Alp");
+    Open();
+    Pick(u"Alp");
+    CGameChallengeScores::SZone world{ .Key = u"World" };
+    for (const char* login : { "ann", "bob" }) world.Scores.emplace_back(new CGameHighScore)->Login = login;
+    Menus->SelectedChallengeInfo->GeneralOfficialScores = new CGameChallengeScores;
+    Menus->SelectedChallengeInfo->GeneralOfficialScores->Zones = { world };
+    static_cast<CGameControlCardCtnChallengeInfo&>(*card).SetLeague(nullptr);
+    records->SetSelectedIndex(1);
+    Frame();
+    FindControlByName(card.Get(), "ButtonDownloadReplay")->OnAction();
+    EXPECT_EQ(Menus->MenuResult, CMapBrowser::kFetchReplay);
+    EXPECT_EQ(Menus->SelectedName, "bob");
 }

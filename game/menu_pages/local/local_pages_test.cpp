@@ -158,12 +158,36 @@ TEST_F(ReplayPages, FoldersAreWalkedThroughOrListedAsOne)
 
 // What can be done with a replay.
 
-TEST_F(LocalPages, ReplaysAreWatchedEditedOrDrivenAgain)
+TEST_F(LocalPages, ReplaysAreAnsweredFor)
+{
+    const std::pair<const char*, u32> cases[] = { { "DialogReplayLoaded_OnPlayAgainst", 57 },
+                                                  { "DialogReplayLoaded_OnWatch", 58 },
+                                                  { "DialogReplayLoaded_OnCancel", 30 },
+                                                  { "DialogViewReplay_OnView", 58 },
+                                                  { "DialogViewReplay_OnEdit", 64 },
+                                                  { "DialogViewReplay_OnSimpleEdit", 65 },
+                                                  { "DialogViewReplay_OnValidate", 60 },
+                                                  { "DialogViewReplay_OnPlay", 57 },
+                                                  { "DialogViewReplay_OnBench", 61 },
+                                                  { "DialogViewReplay_OnShootVideo", 63 },
+                                                  { "DialogViewReplay_OnBack", 30 },
+                                                  { "DialogViewReplay_OnExportToValidate", 59 },
+                                                  { "DialogViewReplay_OnExportChallengeAndReplay", 62 } };
+    Menus->Dialogs = NewMenu("FrameDialogReplayLoaded:");
+    for (const auto& [action, answer] : cases) {
+        CMwRoutineOf<u32> dialog = Game->Flow->DialogReplayLoaded();
+        EXPECT_EQ(GoOn(dialog), "FrameDialogReplayLoaded");
+        Menus->RunAction(action);
+        EXPECT_EQ(ResultOf(std::move(dialog)), answer) << action;
+    }
+}
+
+// One without positions can only be driven again.
+TEST_F(LocalPages, NotEveryReplayCanBeWatched)
 {
     const char* const controls[] = { "ButtonView",  "ButtonEdit",       "ButtonSimpleEdit", "ButtonPlay",
                                      "ButtonBench", "ButtonShootVideo", "ButtonValidate",   "ButtonExportToValidate",
                                      "ButtonBack" };
-    const u32 answers[] = { 58, 64, 65, 57, 61, 63, 60, 59, 30 };
     std::string frame = "FrameDialogViewReplay2: Button ButtonExportChallengeAndReplay, Label LabelTitle";
     for (const char* control : controls) frame += std::string(", Button ") + control;
     Menus->Dialogs = NewMenu(frame);
@@ -181,15 +205,15 @@ TEST_F(LocalPages, ReplaysAreWatchedEditedOrDrivenAgain)
             ghost.Events.Duration = 1000;
             if (hasSamples) ghost.EditSamples().Add(std::array<u8, 4>());
         }
-        for (size_t i = 0; i < std::size(controls); ++i) {
-            CMwRoutineOf<u32> dialog = Game->Flow->DialogViewReplay();
-            ASSERT_EQ(GoOn(dialog), "FrameDialogViewReplay2");
-            EXPECT_EQ(Find(Menus->Dialogs, controls[i])->IsReadOnly, usable[i] == '0') << ghostCount << controls[i];
-            EXPECT_FALSE(Find(Menus->Dialogs, "ButtonExportChallengeAndReplay")->GetIsVisible());
-            Press(Menus->Dialogs, controls[i]);
-            if (usable[i] == '0') Press(Menus->Dialogs, "ButtonBack");
-            EXPECT_EQ(ResultOf(std::move(dialog)), usable[i] == '0' ? 30 : answers[i]);
-        }
+        CMwRoutineOf<u32> dialog = Game->Flow->DialogViewReplay();
+        ASSERT_EQ(GoOn(dialog), "FrameDialogViewReplay2");
+        std::string seen;
+        for (const char* control : controls) seen += Find(Menus->Dialogs, control)->IsReadOnly ? '0' : '1';
+        EXPECT_EQ(seen, usable) << ghostCount;
+        EXPECT_EQ(Find(Menus->Dialogs, "LabelTitle")->GetIsVisible(), ghostCount == 1);
+        EXPECT_FALSE(Find(Menus->Dialogs, "ButtonExportChallengeAndReplay")->GetIsVisible());
+        Press(Menus->Dialogs, "ButtonBack");
+        EXPECT_EQ(ResultOf(std::move(dialog)), CGameFlow::kBack);
     }
 }
 
