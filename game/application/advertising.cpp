@@ -5,24 +5,11 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/online/advertising/advertising.h"
-#include "game/online/master_server.h"
 #include "game/online/official_record.h"
 #include "game/online/server_info.h"
 #include "game/players/player_info.h"
-#include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
-
-void StartAdvertising(CGameCtnApp& app)
-{
-    if (!app.Advertising || app.Advertising->IsInitialised()) return;
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    const auto account = profile ? profile->AccountSettings : nullptr;
-    app.Game.Advertising = app.Advertising.Get();
-    app.Advertising->Init(app.Viewport.Get(), account ? account->OnlineLogin : "", account ? account->OnlinePath : u"",
-                          app.Game.MasterServer.Get());
-}
 
 void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool isInMenus)
 {
@@ -31,7 +18,7 @@ void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool 
     if (map) {
         const SGameCtnIdentifier vehicle = map->GetEffectiveVehicle();
         const CGameCtnArticle* const article = app.GlobalCatalog->FindArticle(vehicle);
-        const CGameNetServerInfo* const server = app.OnlineGame ? app.OnlineGame->GetJoinedServer() : nullptr;
+        const CGameNetServerInfo* const server = app.Advertising->FindServer ? app.Advertising->FindServer() : nullptr;
         const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
         place = { .Name = map->Collection ? ToUtf8(map->Collection->DisplayName) : CFastString(),
                   .Author = map->Identifier.Author.GetText(true),

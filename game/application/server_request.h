@@ -5,7 +5,6 @@
 #include "core/text/text.h"
 
 class CGameAvatar;
-class CGameNetServerInfo;
 
 // The network game that somebody asked for from outside. The main loop goes there next.
 struct SGameServerRequest {
@@ -26,7 +25,6 @@ public:
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
-    virtual const CGameNetServerInfo* GetJoinedServer() const { return nullptr; }      // null: the player is on none
 
 protected:
     ~SGameOnlineGame() = default;

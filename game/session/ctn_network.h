@@ -126,10 +126,6 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
-    const CGameNetServerInfo* GetJoinedServer() const override
-    {
-        return IsInNetworkGame && !IsServer ? ServerInfo.Get() : nullptr;
-    }
 
     // Set by whoever knows the player's account: adds a server to his favourites, or removes it. False: it did not.
     std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;

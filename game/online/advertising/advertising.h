@@ -7,6 +7,7 @@
 #include "hms/view/viewport.h"
 #include "system/fid_nod_ref.h"
 
+class CGameNetServerInfo;
 class CMwCmdFastCall;
 class CMwCmdFiber;
 class CSystemPackDesc;
@@ -23,6 +24,7 @@ class CGameAdvertising : public CGameNod {
     void Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
               CNetMasterServer* masterServer);
     void Destroy();
+    std::function<const CGameNetServerInfo*()> FindServer; // that the player is on; null: none
     bool IsInitialised() const { return bool(m_FlushCmd); }
     static bool IsAllowed();
 
