@@ -20,6 +20,7 @@
 #include "game/menus/system_overlay.h"
 #include "game/online/advertising/advertising.h"
 #include "game/online/master_server.h"
+#include "game/online/server_info.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
