@@ -93,11 +93,13 @@ struct Advertising : testing::Test {
     }
     template <class Condition> void FramesUntil(Condition isTrue)
     {
-        for (int i = 0; i < 1000 && !isTrue(); ++i) {
+        Core->SetFixedStep(true, 1); // a server has 30 s to answer
+        for (int i = 0; i < 20000; ++i) {
+            if (isTrue()) return;
             PerformWebTransfers(1);
             Core->Frame();
         }
-        EXPECT_TRUE(isTrue());
+        ADD_FAILURE() << "it takes too long";
     }
 
     CInstallation Files;
@@ -149,8 +151,8 @@ TEST_F(Advertising, TheServerSaysWhetherThereIsAny)
     EXPECT_EQ(service.ReportServer + service.ReportPath, "reports/ads");
     EXPECT_EQ(service.ReportPort, 80u);
     EXPECT_EQ(service.AdXml, "<tavok_ad>&amp;</tavok_ad>");
-    ExpectMembers(*Ads,
-                  "DefaultAdvertisingSuffix=Night Impression_Time=900 Impression_Size=1 Impression_CosAngle=0.25");
+    EXPECT_EQ(Member<CFastString>(*Ads, "DefaultAdvertisingSuffix"), "Night");
+    ExpectMembers(*Ads, "Impression_Time=900 Impression_Size=1 Impression_CosAngle=0.25");
 }
 
 TEST_F(Advertising, CountsWhatIsSeenLongEnough)
@@ -218,7 +220,9 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
     const auto takeReport = [&] {
         std::vector<std::string> requests;
         FramesUntil([&] { return !(requests = server.TakeRequests()).empty(); });
-        return requests.empty() ? "" : requests[0].substr(0, requests[0].find(" HTTP"));
+        CFastString report = requests.empty() ? "" : requests[0].substr(0, requests[0].find(" HTTP"));
+        Replace(report, "%7c", "|", 0, kAll);
+        return report;
     };
     service.SetZone({ "Z1", "ann", "", "bob" });
     see({ 1500, 1400 });
