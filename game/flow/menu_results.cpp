@@ -150,10 +150,11 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
     const CFastStringInt name = Widen(app.LaunchedAction->Texts[2]);
     CMwNodRef<CGameCtnChallengeInfo> map;
+    CMwNodRef<CGameCtnCampaign> ofMap;
     for (const auto& campaign : app.OfficialCampaigns)
         for (u32 i = 0; campaign && !map && i < campaign->GetMapCount(); ++i) {
             CGameCtnChallengeInfo* const each = campaign->GetMapByGlobalIndex(i);
-            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each;
+            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each, ofMap = campaign;
         }
     if (!map)
         co_await Tell(app, u"%1 is not part of the official campaign.", name);
@@ -161,6 +162,7 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
         co_await Tell(app, u"%1 is not yet unlocked.", name);
     else {
         app.Menus->SelectedChallengeInfo = map;
+        app.CurrentCampaign = ofMap; // whose rules hold
         app.LocalGameKind = kLocalCampaignMap;
         co_return EMenuNext::LocalPlay;
     }
