@@ -118,7 +118,7 @@ private:
 } // namespace
 
 CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
-                                                                     bool isOnInternet)
+                                                                   bool isOnInternet)
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");

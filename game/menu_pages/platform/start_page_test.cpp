@@ -140,6 +140,17 @@ TEST_F(StartPage, PutsATitleIntoAStation)
     EXPECT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetStations());
 }
 
+TEST_F(StartPage, ExplainsEmptyStationsSixTimes)
+{
+    const auto& uses = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+    for (u32 i = 0; i < 6; ++i) {
+        EXPECT_TRUE(uses.IsStationsCounterBelowLimit()) << i;
+        Choose(GetScene().GetStations(), 1);
+        Answer("ButtonYes");
+    }
+    EXPECT_FALSE(uses.IsStationsCounterBelowLimit());
+}
+
 TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
 {
     Platform.Stations[1]->Desc->TitleId = CMwId("Desert");
