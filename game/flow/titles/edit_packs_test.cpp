@@ -46,6 +46,7 @@ struct PackEditor : CWebGame {
         Server.Answers["RegisterPackage"] = "<c><i>8</i></c>";
         Server.Answers["GetPackageRegistration"] = "<c/>";
         Server.Answers["RegisterCampaign"] = "<c/>";
+        Platform->Menus->BasicDialogs = Dialogs;
         Platform->Menus->Menus = Pages;
         const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
         type->Name = "CreditedPackagesGroups";
@@ -198,7 +199,6 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
 TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 {
     ASSERT_EQ(Grid->GetItemCount(), 1u);
-    GetCard()->SetIsVisible(true);
     CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
     ASSERT_TRUE(button && FocusControl(*button));
     button->OnAction();
