@@ -328,7 +328,8 @@ TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
     folder->Browse(false);
     const auto zip = LoadNodRefFromFid<CPlugFileZip>(*folder->GetFidByPath(u"All.zip"));
     ASSERT_TRUE(zip && zip->Install(folder, true));
-    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*folder->GetFidByPath(u"Chair.ObjectInfo.Kvz"));
+    const auto item =
+        LoadNodRefFromFid<CGameCtnObjectInfo>(*zip->GetRootFolder()->GetFidByPath(u"Chair.ObjectInfo.Kvz"));
     ASSERT_TRUE(item);
     Open();
     Editor->ImportItem(item, u"Chair");
