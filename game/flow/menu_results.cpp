@@ -6,14 +6,10 @@
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
-#include "game/application/menu_sounds.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
-#include "game/application/switcher.h"
-#include "game/asset_editors/animation/editor_anim.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
@@ -22,6 +18,7 @@
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/get_replay.h"
+#include "game/flow/editing/next_editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
 #include "game/map/document/challenge.h"
@@ -41,7 +38,6 @@
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
-#include "game/titles/title.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -305,30 +301,9 @@ static FNext EditSkins(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Over a map that the title has for it.
 static FNext EditAnimations(CGameCtnApp& app)
 {
-    const CMwNodRef<CGameDrovaTitle> title = app.Game.Title.Get();
-    const CMwNodRef<CSystemFid> file = title ? title->AnimEditor_DefaultChallengeFid.Fid : nullptr;
-    const CMwNodRef<CGameCtnChallenge> map = file ? co_await LoadChallenge(app, file) : nullptr;
-    struct CEditing {
-        CGameCtnApp& App;
-        ~CEditing()
-        {
-            App.Switcher->LeaveModules();
-            App.UnloadChallenge();
-        }
-    };
-    app.BasicDialogs->HideDialogs();
-    app.CloseMenus();
-    app.Sounds->StopMenuMusic();
-    const CEditing editing{ app };
-    if (map) co_await StartChallengeMinimal(app, map, true);
-    const CGameCtnChallenge* const shown = app.GetChallenge();
-    const CMwNodRef<CGameEditorAnim> editor = new CGameEditorAnim({ .AnimFile = shown ? shown->AnimLibrary : nullptr });
-    app.Switcher->SetEditor(editor.Get());
-    app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
-    co_await editor->RunEditor();
+    co_await OpenAnimationEditor(app);
     co_return EMenuNext::MainMenu;
 }
 

@@ -227,6 +227,8 @@ bool CGameEditorAnim::IsBusy() const
 
 void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
 {
+    const CMwNodRef<CGameScene> scene = GameScene.Get();
+    if (scene) scene->BeginFrame(context.TimeMs, context.Period);
     RunQueue();
     UpdateSpotPreview();
     UpdateClipEditor();
@@ -238,6 +240,10 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
     FillLists();
     m_Screen->UpdateButtons();
     m_Screen->ShowClipFrames(bool(ClipEditor));
+    if (!scene) return;
+    scene->UpdateManagers();
+    scene->UpdateMapColoring();
+    scene->UpdateVisuals();
 }
 
 void CGameEditorAnim::FillLists()

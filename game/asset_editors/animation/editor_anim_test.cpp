@@ -1,6 +1,8 @@
 #include "game/asset_editors/animation/editor_anim.h"
 
+#include "control/editors/time_line.h"
 #include "control/label.h"
+#include "control/lists/list_card.h"
 #include "control/lookup.h"
 #include "game/application/maps/map_start.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
@@ -8,9 +10,11 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/load_progress.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "hms/mgr_vis_dyna.h"
 #include "hms/zone.h"
+#include "plug/container/file_zip.h"
 #include "plug/physics/surface.h"
 #include "tests/application.h"
 #include "tests/full_disk.h"
@@ -47,6 +51,26 @@ struct AnimEditor : testing::Test, SGameProgram {
         Game->UnloadChallenge();
         Game->Shutdown();
     }
+    // From a file, as all screens are.
+    void GiveScreen()
+    {
+        Screen = CreateControl<CControlFrame>();
+        for (const char* const list : { "ListCardClip", "ListCardSpot", "ListCardPose" })
+            AddToScreen(list, CreateControl<CControlListCard>().Get());
+        AddToScreen("TimeLine2", CreateControl<CControlTimeLine2>().Get());
+        for (const char* const button : { "ButtonExit", "ButtonSpotAdd", "ButtonSpotRemove", "ButtonAnimNew" })
+            AddToScreen(button, CreateControl(ClassIdOf<CControlButton>).Get());
+        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+        CSystemFid& file = Environment.Files->GetDataFolder()->AddFid(u"Anim.ControlFrame.Kvz");
+        file.AttachNod(*Screen);
+        Game->Resources->EditorAnimInterfaceFid.Fid = &file;
+    }
+    void AddToScreen(const char* name, CControlBase* control) const
+    {
+        control->Id = CMwId(name);
+        Screen->AddControl(*control);
+    }
+    CControlBase* Find(const char* name) const { return FindControlByName(Screen.Get(), name); }
     const CTemporaryFolder& GetDisk() const { return Environment.Files.Disk; }
     void StartMap()
     {
@@ -127,6 +151,7 @@ struct AnimEditor : testing::Test, SGameProgram {
     SSkinnedVehicles Characters;
     const CMwNodRef<CGameCtnApp> Game = new CGameCtnApp;
     const CMwNodRef<CGameCtnChallenge> Map = Environment.NewMap();
+    CMwNodRef<CControlFrame> Screen;
     CMwNodRef<CGameEditorAnim> Editor;
     CMwRoutineOf<EEditorStatus> Run;
 };
@@ -144,6 +169,67 @@ TEST_F(AnimEditor, ShowsTheClipsOfTheCharacter)
     EXPECT_EQ(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().size(), 1u);
     Close();
     EXPECT_TRUE(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().empty());
+}
+
+TEST_F(AnimEditor, IsWorkedByItsScreen)
+{
+    StartMap();
+    GiveScreen();
+    for (u32 i = 0; i < 2; ++i) {
+        Open();
+        const auto getRows = [&](const char* list) {
+            return static_cast<CControlListCard*>(Find(list))->GetListCardCount();
+        };
+        EXPECT_EQ(getRows("ListCardClip"), 1u);
+        EXPECT_FALSE(Find("ButtonSpotAdd")->GetIsVisible()) << "characters have none";
+        EXPECT_FALSE(Find("ButtonAnimNew")->GetIsVisible());
+        ImportItem(u"Bench");
+        EXPECT_EQ(getRows("ListCardClip"), 3u) << "the phases of the first spot";
+        Find("ButtonSpotAdd")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(getRows("ListCardSpot"), 2u);
+        Editor->SelectSpot(0);
+        Find("ButtonSpotRemove")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(getRows("ListCardSpot"), 1u);
+
+        Do("SwitchFullScreen");
+        EXPECT_FALSE(Screen->GetIsVisible());
+        Do("SwitchFullScreen");
+        EXPECT_TRUE(Screen->GetIsVisible());
+        Find("ButtonExit")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(GetQuestion(), u"Return to menu?");
+        Answer("ButtonYes");
+        Close();
+        EXPECT_EQ(getRows("ListCardSpot"), 0u);
+    }
+}
+
+// With all that an undo brings back: what was posed, and that triggers were edited.
+TEST_F(AnimEditor, LookingAtASpotChangesNothing)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    for (const u32 phase : { 0, 1 }) {
+        Editor->SelectPhase(phase);
+        Frame();
+        Editor->ClipEditor->KeySet();
+    }
+    Editor->SelectPhase(0);
+    Frame();
+    const CMwNodRef<CPlugAnimFile> file = Editor->AnimFile;
+    const std::vector<u8> before = Save(*file);
+    Editor->ClipEditor->KeysRemoveAll();
+    Do("SwitchToTrigger");
+    Do("Undo");
+    for (const u32 phase : { 1, 2, 0 }) {
+        Editor->SelectPhase(phase);
+        Frame();
+    }
+    Close();
+    EXPECT_EQ(Save(*file), before);
 }
 
 // Without map, without character, or without anything to edit.
@@ -228,6 +314,30 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
         Answer(button);
     }
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
+}
+
+TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
+{
+    StartMap();
+    SaveItem(u"Bench");
+    const CTemporaryFolder& disk = GetDisk();
+    disk.Write("user/Blocks/All.zip",
+               ZipOf({ { "Chair.ObjectInfo.Kvz", disk.Read("user/Blocks/Bench.ObjectInfo.Kvz") } }));
+    const std::string before = disk.Read("user/Blocks/All.zip");
+    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
+    folder->Browse(false);
+    const auto zip = LoadNodRefFromFid<CPlugFileZip>(*folder->GetFidByPath(u"All.zip"));
+    ASSERT_TRUE(zip && zip->Install(folder, true));
+    const auto item =
+        LoadNodRefFromFid<CGameCtnObjectInfo>(*zip->GetRootFolder()->GetFidByPath(u"Chair.ObjectInfo.Kvz"));
+    ASSERT_TRUE(item);
+    Open();
+    Editor->ImportItem(item, u"Chair");
+    Frame();
+    Do("ObjectInfoSaveAs");
+    EXPECT_TRUE(GetQuestion().ends_with(u"All.zip")) << ToUtf8(GetQuestion());
+    Answer("ButtonYes");
+    EXPECT_EQ(disk.Read("user/Blocks/All.zip"), before);
 }
 
 TEST_F(AnimEditor, APreviewOfASpotEnds)

@@ -233,24 +233,27 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
 }
 
-// Over the map that the title has for it.
+// Over the map that the title has for it, or without any.
 TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
 {
-    Edit({}, { 5 });
-    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
-    title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
-    Game->Game.Title = title.Get();
-    const auto getEditor = [&] { return dynamic_cast<CGameEditorAnim*>(Game->Editor.Nod()); };
-    ASSERT_TRUE(FramesUntil([&] { return getEditor() && getEditor()->GetStatus() == EEditorStatus::Running; }));
-    EXPECT_TRUE(Game->GetChallenge());
-    for (const char* const button : { "ButtonNo", "ButtonYes" }) {
-        ASSERT_TRUE(getEditor());
-        WriteMember(*getEditor(), "Exit", static_cast<CMwNod*>(nullptr));
-        Frames(5);
-        Answer(button);
+    for (const bool hasMap : { true, false }) {
+        Edit({}, { 5 });
+        const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+        if (hasMap) title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+        Game->Game.Title = title.Get();
+        const auto getEditor = [&] { return dynamic_cast<CGameEditorAnim*>(Game->Editor.Nod()); };
+        ASSERT_TRUE(FramesUntil([&] { return getEditor() && getEditor()->GetStatus() == EEditorStatus::Running; }));
+        EXPECT_EQ(bool(Game->GetChallenge()), hasMap);
+        EXPECT_TRUE(Game->GameScene && Game->GameCamera);
+        for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+            ASSERT_TRUE(getEditor());
+            WriteMember(*getEditor(), "Exit", static_cast<CMwNod*>(nullptr));
+            Frames(5);
+            Answer(button);
+        }
+        EXPECT_TRUE(Flow->States.ends_with(" 2 18 2")) << Flow->States;
+        EXPECT_FALSE(Game->Editor || Game->GetChallenge() || Game->GameScene);
     }
-    EXPECT_TRUE(Flow->States.ends_with(" 2 18 2")) << Flow->States;
-    EXPECT_FALSE(Game->Editor || Game->GetChallenge());
 }
 
 TEST_F(MapEditing, AnimationsLeadBackToTheMap)

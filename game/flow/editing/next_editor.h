@@ -12,3 +12,5 @@ void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
 void OpenCutSceneEditor(CGameCtnApp& app); // likewise, for the clips that the user has chosen
 // Edits what the context says, once it is the application's editor.
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context);
+// From the menus, and back to them: game/flow/editing/animations.cpp
+CMwRoutine OpenAnimationEditor(CGameCtnApp& app);
