@@ -73,7 +73,8 @@ public:
         for (const auto& command : m_Commands) command->Stop();
         CGamePlaygroundBasic::End();
         for (const auto& player : std::exchange(Players, {})) App->GameScene->RemoveGameMobil(*player->Mobil);
-        App->GameScene->GetMgrCollision()->RemoveItem(m_Floor);
+        if (SHmsCollItem* const floor = std::exchange(m_Floor, nullptr)) // it may end more than once
+            App->GameScene->GetMgrCollision()->RemoveItem(floor);
         Car = nullptr;
     }
 

@@ -1,11 +1,14 @@
 #include "game/application/drova_sphere.h"
 
 #include "core/chunk_rows.h"
+#include "game/application/content/scripts.h"
 #include "game/application/module.h"
 #include "game/application/switcher.h"
 #include "game/application/title_core.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/menus/cover_flow_desc.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/profile/profile.h"
 #include "plug/file/file_img.h"
 
 // clang-format off
@@ -61,10 +64,20 @@ CMwNodRef<CGamePlaygroundModule> CGameDrovaSphere::CreatePlaygroundModule()
 {
     return LoadedCore ? LoadedCore->CreatePlaygroundModule() : CGameCtnApp::CreatePlaygroundModule();
 }
+// What the player chose last, if it is here, or else the title's.
+CFastStringInt CGameDrovaSphere::GetUsualMapType() const
+{
+    const CGamePlayerProfile* const profile = Game.Profile.Get();
+    const auto* const settings = profile ? profile->InterfaceSettings.Get() : nullptr;
+    const CFastStringInt recent = settings ? settings->RecentMapTypes[0] : CFastStringInt();
+    return FindScriptFile(*this, u"MapTypes", recent) ? recent : DefaultMapType;
+}
+
 CMwNodRef<CGameCtnChallengeParameters> CGameDrovaSphere::NewChallengeParameters() const
 {
     const auto parameters = LoadedCore ? LoadedCore->NewChallengeParameters() : CGameCtnApp::NewChallengeParameters();
-    parameters->MapType = DefaultMapType;
+    const CFastStringInt type = GetUsualMapType();
+    if (!type.empty()) parameters->MapType = type;
     return parameters;
 }
 CFastStringInt CGameDrovaSphere::CheckChallengePlayable(const CGameCtnChallenge& map) const

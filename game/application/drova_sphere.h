@@ -90,6 +90,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void ScanDiskForDrovaTitles(); // anew
 
 private:
+    CFastStringInt GetUsualMapType() const;
     CFastString GetStartupTitle() const { return StartupDrovaTitle.GetText(); }
     void SetStartupTitle(const CFastString& id) { StartupDrovaTitle.SetText(id); }
     void ArchiveCoverFlow(CClassicArchive& archive);

@@ -9,8 +9,8 @@
 #include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
 #include "game/flow/main_loop.h"
+#include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"
-#include "game/map/catalog/chapter.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
@@ -43,6 +43,12 @@ namespace {
 class CShadowRun {
 public:
     explicit CShadowRun(CGameDrovaSphere& app);
+    CShadowRun(const CShadowRun&) = delete;
+    ~CShadowRun()
+    {
+        m_App.UnloadChallenge();
+        UnloadTitle(m_App);
+    }
     CMwRoutine Run();
 
 private:
@@ -104,7 +110,7 @@ std::vector<FMapInfo> CShadowRun::ListMaps(const CGameDrovaTitle& title) const
     const std::vector<CFastString> wanted = Split(ToUtf8(m_App.CommandLine.GetOptionText("/collections")), ",", true);
     std::vector<CMwId> collections;
     for (const auto& file : title.CollectionFids) {
-        const CMwId id = CGameCtnChapter::ReadCollectionIdFromFid(file.Fid.Get());
+        const CMwId id = GetCollectionId(m_App, file);
         const CFastString name = GetCollectionName(id);
         if (id.IsAssigned() && (wanted.empty() || std::ranges::any_of(wanted, [&](const auto& each) {
                                     return EqualsNoCase(Trim(each), name);

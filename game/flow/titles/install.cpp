@@ -58,8 +58,9 @@ static CMwRoutineOf<bool> FetchPacks(CGameDrovaSphere& app, SGamePackages packag
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent)
 {
+    const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor; // the latter: perhaps of the station alone
     const CMwNodRef<CGameStation> station =
-        title->HasPackAuthor && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
+        isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
     const SSha256 expected = wanted->TitleChecksum;
@@ -95,6 +96,15 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
 
 // All files.
 
+// What the updater does not know cannot be kept up to date.
+static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    CGameUpdaterList list;
+    list.LoadFileList(server ? server->UpdaterList : CFastString());
+    return list.IsEmpty() || list.HasGroup(group);
+}
+
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent)
 {
     const FTitle former = title;
@@ -104,6 +114,7 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
     }
     // What belongs to a base comes with its name.
     const CFastString& group = title->RootTitleIdText;
+    if (!group.empty() && !IsListed(app, group)) co_return STitleFiles();
     CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),
                                      &GetPacksCacheFolder() };
     std::vector<CSystemFid*> files = app.TitleData.Install(group, folders);

@@ -3,7 +3,10 @@
 #include "core/log.h"
 #include "core/text/encode.h"
 #include "game/flow/titles/known_titles.h"
+#include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
 #include "game/session/start.h"
@@ -88,6 +91,57 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Title->Name, u"New");
     EXPECT_EQ(Title->Pack.Checksum, New);
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
+}
+
+// On another machine the player has put a title into his station that has never been here.
+TEST_F(TitlePacks, ComeToOtherMachines)
+{
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
+    GetStation().StoredOnline = true;
+    Platform->DrovaTitles.clear();
+    Title = new CGameDrovaTitle;
+    Title->Id = CMwId("Desert");
+    Title->Pack.IsImpostor = true;
+    EXPECT_TRUE(Install());
+    EXPECT_EQ(Title->Name, u"New");
+}
+
+// As long as the title is loaded.
+TEST_F(TitlePacks, BringMaps)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    map->CreateUid();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Tmp\\Dune.Map.Kvz"), *map));
+    CPlugFilePack pack;
+    pack.Header.UsageSubDir = "TitlePack";
+    ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz")) &&
+                pack.AddFile(GetUserFile(u"Tmp\\Dune.Map.Kvz"), u"Maps\\Dune.Map.Kvz") && pack.CloseWriting());
+    const std::vector<CSystemFid*> files = Platform->Packs.OpenTitle(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz"));
+    RegisterFilesOfTitle(*Platform, { true, { files.begin(), files.end() } });
+    EXPECT_TRUE(MapInfoCache().FindByUid(map->Identifier.Id));
+    UnloadTitle(*Platform);
+    EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));
+}
+
+TEST_F(TitlePacks, MayBeGivenUp)
+{
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
+    GetStation().StoredOnline = true;
+    const CGameDrovaSphere::FTitle old = Title;
+    const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle title) -> CMwRoutine {
+        co_await UpdateAndInstallFilesForTitle(app, title, false);
+    };
+    for (int waits = 1; waits < 4; ++waits) {
+        {
+            CMwRoutine routine = run(*Platform, Title);
+            for (int i = 0; i < waits && routine.Resume(); ++i) Frame();
+        }
+        EXPECT_FALSE(Dialogs->IsDialogShown());
+        EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), old);
+        EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
+    }
 }
 
 TEST_F(TitlePacks, MayBeMissing)

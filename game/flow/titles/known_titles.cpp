@@ -2,7 +2,7 @@
 
 #include "game/application/title_core.h"
 #include "game/flow/titles/load.h"
-#include "game/map/catalog/chapter.h"
+#include "game/map/catalog/catalog.h"
 #include "game/menu_pages/platform/start_page.h"
 
 #include <algorithm>
@@ -114,10 +114,17 @@ bool IsTitlePlayable(const CGameDrovaSphere& app, const CGameDrovaTitle* title)
     return hasCore && !title->CollectionFids.empty() && std::ranges::all_of(title->CollectionFids, IsThere);
 }
 
+CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection)
+{
+    CSystemFid* const file = collection.Fid.Get();
+    const CGameCtnChapter* const chapter = file ? app.GlobalCatalog->FindChapterByCollectionFid(file) : nullptr;
+    return chapter ? chapter->CollectionId : CGameCtnChapter::ReadCollectionIdFromFid(file);
+}
+
 FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection)
 {
-    const auto hasIt = [collection](const CGameDrovaTitle::FileRef& file) {
-        return IsThere(file) && CGameCtnChapter::ReadCollectionIdFromFid(file.Fid.Get()) == collection;
+    const auto hasIt = [&](const CGameDrovaTitle::FileRef& file) {
+        return IsThere(file) && GetCollectionId(app, file) == collection;
     };
     const auto title = std::ranges::find_if(
         app.DrovaTitles, [&](const FTitle& each) { return std::ranges::any_of(each->CollectionFids, hasIt); });

@@ -18,6 +18,8 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -43,6 +45,8 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (core) core->Attach(app);
         if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);
     }
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get())
+        server->TitleNetwork = core ? core->ServerText : CFastString();
     if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod()))
         network->TitleModule = core ? core->GetTitleModule() : nullptr;
 }
@@ -50,6 +54,8 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 // The catalogue offers the environments of the title. Answers the first one.
 static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 {
+    for (const auto& chapter : app.GlobalCatalog->Chapters)
+        if (chapter->CollectionFid) chapter->Unlocked = !chapter->Header.NeedUnlock;
     const auto offer = [&app](const CGameDrovaTitle::FileRef& file) {
         if (!file.Fid) return CMwId();
         CGameCtnChapter* chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
@@ -147,9 +153,18 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
     MarkArticles(app);
 }
 
+// The lists of maps and replays no longer have those of its pack.
+static void CloseTitlePack(CGameDrovaSphere& app)
+{
+    if (app.Packs.GetTitleFiles().empty()) return;
+    app.Packs.CloseTitle();
+    MapInfoCache().RefreshCache();
+    ReplayRecordInfos().RefreshReplayInfos();
+}
+
 void UnloadTitle(CGameDrovaSphere& app)
 {
-    app.Packs.CloseTitle();
+    CloseTitlePack(app);
     if (!app.LoadedDrovaTitle) return;
     ApplyTitleMenuSkin(app, nullptr);
     MakeTitleCurrent(app, nullptr);
@@ -177,10 +192,7 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
     if (app.LoadedDrovaTitle) co_return false;
     const CWaitMessage wait(app);
     const CFastString id = title->GetTitleId();
-    if (CGameMasterServer* const server = app.Game.MasterServer.Get()) {
-        server->Title = id;
-        server->TitleNetwork.clear();
-    }
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
     app.Scores->SetUpTitle(id);
     if (title != app.PendingTitle) co_await GetTitleInfosFromInternet(app);
@@ -194,7 +206,8 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer);
     if (!files.AreInstalled) {
         wait.Hide();
-        if (!title->HasPackAuthor) co_await Tell(app, u"Could not install or update the title's files...");
+        if (!title->HasPackAuthor && !title->Pack.IsImpostor)
+            co_await Tell(app, u"Could not install or update the title's files...");
         co_return false;
     }
     MakeTitleCurrent(app, title);
@@ -213,8 +226,17 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app)) co_return true;
+    struct CUnlessLoaded { // also when somebody gives up meanwhile
+        ~CUnlessLoaded()
+        {
+            if (!IsLoaded) UnloadTitle(App);
+        }
+        CGameDrovaSphere& App;
+        bool IsLoaded = false;
+    } end{ app };
     co_await UnloadAndTeardownDrovaTitle(app);
-    if (co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title)) co_return true;
+    end.IsLoaded = co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title);
+    if (end.IsLoaded) co_return true;
     co_await UnloadAndTeardownDrovaTitle(app);
     co_return false;
 }
@@ -227,7 +249,7 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app)
     UnloadTitle(app);
     co_await DisconnectFromTitle(app, title, 4);
     app.Scores->ReleaseTitle();
-    if (server) server->Title.clear(), server->TitleNetwork.clear();
+    if (server) server->Title.clear();
 }
 
 // For a replay that the program was started with: the title of its map, or one that has its environment.

@@ -1,3 +1,4 @@
+#include "control/label.h"
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "core/log.h"
@@ -81,4 +82,31 @@ TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
     Game->Start();
     ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
     EXPECT_FALSE(Game->LoadedDrovaTitle);
+}
+
+TEST_F(Platform, NewPlayersHaveFourStations)
+{
+    AddTitle("Oasis"), AddTitle("Desert");
+    Game->Start();
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << Lines.Text;
+    CFastString stations;
+    for (const auto& station : Game->Stations)
+        stations += std::to_string(station->Desc->StationId) + ' ' + station->Desc->TitleId.GetText() + ' ';
+    EXPECT_EQ(stations, "1000000 SKVelkan 1000001 BOKyrel 1000002 SKDorlen 1000003 SKArvenna ");
+}
+
+TEST_F(Platform, LightNeedsARenderer)
+{
+    Disk.Write("user/LightmapsCopy/old", "1");
+    Game->CommandLine.Options.push_back({ "/computeallshadows", u"" });
+    Game->Start();
+    const auto getLabel = [&] {
+        return FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+    };
+    ASSERT_TRUE(RunUntil([&] {
+        return getLabel() && getLabel()->GetText() == u"Video caps are too low to compute LightMaps!";
+    })) << Lines.Text;
+    FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
+    ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
+    EXPECT_EQ(Disk.Read("user/LightmapsCopy/old"), "1");
 }

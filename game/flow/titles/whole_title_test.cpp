@@ -3,15 +3,26 @@
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/maps/load.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/title_core.h"
 #include "game/flow/quick_save.h"
+#include "game/flow/titles/compute_shadows.h"
+#include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/game_scores.h"
+#include "hms/lightmap/cache/container.h"
+#include "hms/lightmap/light_map.h"
+#include "plug/container/file_zip.h"
+#include "plug/sound/file_wav.h"
+#include "plug/sound/sound_multi.h"
 #include "tests/menus.h"
+#include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +44,24 @@ public:
 struct WholeTitle : testing::Test, SGameProgram {
     ~WholeTitle() override { Close(); }
 
+    WholeTitle()
+    {
+        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+        Title->Id = CMwId("Racing");
+        Title->Name = u"Racing";
+        Title->RootTitleIdText = "Racing";
+        Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
+        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
+        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
+    }
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
+    {
+        Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
+        CGameDrovaTitle::FileRef file;
+        file.Set(&nod);
+        return file;
+    }
+
     void Open()
     {
         Close();
@@ -42,9 +71,11 @@ struct WholeTitle : testing::Test, SGameProgram {
         End->IsSet = false;
         Game->CommandLine.Options.push_back({ "/profile", u"Ann" });
         Game->Menus->Menus = NewMenu("FrameMain: Button CardBack\nFrameSolo: Button CardBack");
-        Game->Menus->Dialogs = NewMenu("");
+        Game->Menus->Dialogs = NewMenu("FrameDialogReplayLoaded: Button ButtonWatch");
         Game->Menus->SystemDialogs = NewMenu("");
-        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+        Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
         Game->Start();
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
         // As if all of it lay in the folders of the game.
@@ -75,9 +106,15 @@ struct WholeTitle : testing::Test, SGameProgram {
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
         return label ? ToUtf8(label->GetText()) : "";
     }
+    CFastString GetDialog() const
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
+        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
+    }
     CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
     void Choose(u32 result) // as the pages do
     {
+        Frames(10);
         Game->Menus->MenuResult = result;
         Frames(10);
     }
@@ -88,6 +125,28 @@ struct WholeTitle : testing::Test, SGameProgram {
         const bool isLoaded = RunUntil([&] { return Game->LoadedDrovaTitle && !Game->BasicDialogs->IsDialogShown(); });
         Frames(10);
         return isLoaded && GetPage() == "FrameMain";
+    }
+
+    static void Answer(const CMwNodRef<CGameMenu>& menu, const char* button)
+    {
+        CControlBase* const found = FindControlByName(menu->GetCurrentFrame(), button);
+        ASSERT_TRUE(found) << button;
+        found->OnAction();
+    }
+    void Press(SDL_Scancode key)
+    {
+        for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
+    }
+    bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
+    bool Drive() // to the finish
+    {
+        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
+        Frames(5);
+        Key(SDL_SCANCODE_UP, true);
+        const bool isThere = RunUntil([&] { return !IsIn(CGameSwitcher::EMode::Playground); });
+        Key(SDL_SCANCODE_UP, false);
+        Frames(10);
+        return isThere;
     }
 
     struct CEnd : CMwNod {
@@ -113,16 +172,6 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     map->CreateUid();
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\A\\Oasis.Map.Kvz", *map, user));
-    Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
-    Title->Id = CMwId("Racing");
-    Title->Name = u"Racing";
-    Title->RootTitleIdText = "Racing";
-    Title->TitleCoreFid = &Environment.Files->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
-    Title->TitleCoreFid.Fid->AttachNod(*Core);
-    Title->TitleCoreFid.Set(Core.Get());
-    Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
-    Title->VehicleIdent = Environment.Ident(CMwId("Car"));
-
     Open();
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     ASSERT_TRUE(Launch()) << GetState();
@@ -135,11 +184,8 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
 
     Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(0);
     Choose(1);
-    ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
-    Frames(5);
-    Key(SDL_SCANCODE_UP, true);
+    ASSERT_TRUE(Drive()) << GetState();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-    Key(SDL_SCANCODE_UP, false);
     const auto findScore = [&] {
         const auto& scores = Game->Game.Profile->GameScores;
         return scores ? scores->Maps.Find(map->Identifier.Id) : nullptr;
@@ -147,6 +193,17 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     const u32 time = findScore()->BestTime;
     EXPECT_GT(time, 500u);
+
+    CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+    ASSERT_TRUE(replay && replay->Exists());
+    Game->Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
+    Choose(4);
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+    Answer(Game->Menus->Dialogs, "ButtonWatch");
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
+    Frames(20);
+    Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
     Choose(9);
     ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
 
@@ -155,27 +212,169 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(Launch()) << GetState();
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
-    CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
-    EXPECT_TRUE(replay && replay->Exists());
+    EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
 }
 
 // Each time it is chosen.
 TEST_F(WholeTitle, WithoutAnEnvironmentIsRefused)
 {
-    Title->Id = CMwId("Racing");
-    Title->Name = u"Racing";
-    Title->TitleCoreFid = &Environment.Files->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
-    Title->TitleCoreFid.Fid->AttachNod(*Core);
-    Title->TitleCoreFid.Set(Core.Get());
+    Title->CollectionFids.clear();
     Open();
     for (int i = 0; i < 2; ++i) {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
         Choose(62);
         ASSERT_TRUE(RunUntil([&] { return GetMessage() == "This title isn't playable."; })) << GetState();
-        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         ASSERT_TRUE(RunUntil([&] { return !Game->LoadedDrovaTitle; })) << GetState();
         Frames(10);
         EXPECT_FALSE(Game->LoadedCore);
         EXPECT_FALSE(Core->DrovaSphere);
     }
+}
+
+TEST_F(WholeTitle, MapsAreBuiltAndDriven)
+{
+    using enum CGameSwitcher::EMode;
+    Environment.House->WayPointType = EWayPointType::Start;
+    Environment.Tower->WayPointType = EWayPointType::Finish;
+    Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    Choose(2);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+    Frames(10);
+    {
+        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+        const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+        map->ChallengeParameters->MapType = u"Race";
+        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // these blocks want no ground
+        for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
+                 Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
+            editor.SelectBlockModel(model);
+            Press(SDL_SCANCODE_SPACE);
+            EXPECT_TRUE(std::ranges::any_of(map->Blocks, [=](const auto& each) { return each->BlockInfo == model; }))
+                << GetState();
+            Press(SDL_SCANCODE_UP);
+            Press(SDL_SCANCODE_UP);
+        }
+        editor.Press(EMapAction::Validate);
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        EXPECT_TRUE(map->IsValidated());
+        Frames(10);
+        editor.Press(EMapAction::SaveChallenge);
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Game->BasicDialogs->String = u"Built";
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        Frames(20);
+        EXPECT_FALSE(map->IsModified);
+    }
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    CGameCtnChallengeInfo* const info = MapInfoCache().FindByStrippedName(u"Built");
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->TitleId, Title->Id);
+    Game->Menus->SelectedChallengeInfo = info;
+    Choose(1);
+    EXPECT_TRUE(Drive()) << GetState();
+}
+
+TEST_F(WholeTitle, IsGivenUpWithoutATrace)
+{
+    Open();
+    const CMwNodRef<CPlugMusic> music = Game->Sounds->SlotThreeOverride;
+    bool isOver = false;
+    for (int waits = 1; !isOver && waits < 20; ++waits) {
+        {
+            CMwRoutineOf<bool> loading = Game->LoadTitle(Title);
+            for (int i = 0; !isOver && i < waits; ++i) isOver = !loading.Resume();
+        }
+        EXPECT_EQ(bool(Game->LoadedDrovaTitle), isOver) << waits;
+        EXPECT_EQ(bool(Core->DrovaSphere), isOver) << waits;
+        EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << waits;
+        EXPECT_EQ(Game->Sounds->SlotThreeOverride, music);
+    }
+    EXPECT_TRUE(isOver);
+}
+
+// Until the player goes back to the start page, and again when he returns.
+TEST_F(WholeTitle, HasMusicInItsMenus)
+{
+    const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
+    Title->MenuMusicFid = Attach(*song, u"Song.wav");
+    Open();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Launch()) << GetState();
+        ASSERT_TRUE(Game->Sounds->SlotThreeOverride);
+        EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
+        Choose(60);
+        EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
+        EXPECT_TRUE(Game->LoadedDrovaTitle);
+    }
+}
+
+TEST_F(WholeTitle, CoresTakeTurns)
+{
+    struct CCore : CGameDrovaTitleCore {
+        explicit CCore(CFastString& log) : Log(log) {}
+        void Attach(CGameDrovaSphere& app) override { CGameDrovaTitleCore::Attach(app), Log += DisplayName + '+'; }
+        void Detach(CGameDrovaSphere& app) override { CGameDrovaTitleCore::Detach(app), Log += DisplayName + '-'; }
+        CFastString& Log;
+    };
+    CFastString log;
+    Open();
+    for (const char* const name : { "a", "b" }) {
+        const CMwNodRef<CCore> core = new CCore(log);
+        core->DisplayName = name;
+        const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+        title->TitleCoreFid = Attach(*core, (Widen(name) + u".TitleCore.Kvz").c_str());
+        MakeTitleCurrent(*Game, title);
+    }
+    UnloadTitle(*Game);
+    EXPECT_EQ(log, "a+b+a-b-");
+}
+
+// No machine of ours computes light: what is there is packed, and each other map has its line in the report.
+TEST_F(WholeTitle, PacksTheLightOfItsMaps)
+{
+    const CRecordingRenderer renderer;
+    Environment.Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
+    Config->Display->LightMapQuality = 3;
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    for (const char16_t* const path : { u"Maps\\Dark.Map.Kvz", u"Maps\\Lit.Map.Kvz" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->CreateUid();
+        if (path[5] == 'D') Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 });
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *map, user));
+    }
+    Open();
+    CMwRoutine start =
+        StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, user->GetFidByPath(u"Maps\\Lit.Map.Kvz")).Map, false,
+                              { .MayCompute = false });
+    while (start.Resume()) Frame();
+    const CMwNodRef<CHmsLightMap> light = AttachLightMapCache(*Game, *Game->GetChallenge());
+    ASSERT_TRUE(light);
+    const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
+    description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
+                      light->Receivers.GetBlocks<SHmsLightMapReceiver>());
+    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1; // it has light all around
+    const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
+    image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
+    CHmsLightMapContainerWriter stored;
+    stored.AddDescription(*description);
+    stored.AddImage(CHmsLightMap::GetCacheFileName(0xFFFFFFFF, false), image.Get());
+    const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*description);
+    ASSERT_TRUE(stored.Close(*Game->CacheFolder->GetOrCreateFidByPath(name)));
+    Game->UnloadChallenge();
+
+    Game->CommandLine.Options.push_back({ "/user", u"" });
+    CMwRoutine run = ComputeAllChallengeShadowsByTitle(*Game);
+    ASSERT_TRUE(RunUntil([&] { return !run.Resume() || GetMessage().starts_with("\""); })) << GetState();
+    EXPECT_TRUE(GetMessage().find("Dark.Map.Kvz\" LightMap compute failed : ") != CFastString::npos) << GetMessage();
+    EXPECT_TRUE(GetMessage().find("Lit.Map.Kvz") == CFastString::npos) << GetMessage();
+    CPlugFileZip zip;
+    CSystemFid* const file = user->GetFidByPath(u"LightmapsCopy\\Racing_Lightmaps.zip");
+    ASSERT_TRUE(file && zip.LoadFromFid(*file) && zip.Install(user, true));
+    ASSERT_EQ(zip.ListFids().size(), 1u);
+    EXPECT_EQ(zip.ListFids()[0]->FileName, name);
 }

@@ -300,6 +300,7 @@ bool CBlockEditor::LetPylonsPass(const GmNat3& cell, u32 dir)
 void CBlockEditor::PlaceFootprint()
 {
     constexpr u32 kEverywhere = 255;
+    const GmNat3 top{ m_Origin.x, GetGrid(m_Editor).GetSize().y - 1, m_Origin.z };
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
     CGameCtnBlockInfoVariant& variant = *model->VariantBaseAir;
     variant.ClearUnits();
@@ -307,13 +308,13 @@ void CBlockEditor::PlaceFootprint()
     for (const auto& unit : m_Variant->BlockUnitInfos) {
         const GmNat3 column{ unit->Offset.x, 0, unit->Offset.z };
         if (!known.insert(GetCellKey(column)).second) continue;
+        if (!IsFree({ top.x + column.x, top.y, top.z + column.z })) return;
         CGameCtnBlockUnitInfo& place = variant.AddUnit(column);
         place.AcceptPylons = place.PlacePylons = kEverywhere;
         for (u32 side = 0; side < 4; ++side) place.SetClip(side, unit->GetClip(side));
     }
     variant.UpdateDerived(EBlockKind::Classic);
     const CScopedValue isInternal(m_Editor.Placement->IsInternal, true);
-    const GmNat3 top{ m_Origin.x, GetGrid(m_Editor).GetSize().y - 1, m_Origin.z };
     m_Footprint = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
 }
 

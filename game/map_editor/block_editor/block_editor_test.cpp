@@ -70,6 +70,10 @@ TEST_F(BlockEditing, NothingOfTheMapMakesWay)
     ASSERT_TRUE(house);
     EXPECT_FALSE(ToggleCube({ 6, 2, 5 }));
     EXPECT_EQ(Message(), "Emplacement not available");
+    const CMwNodRef<CGameCtnBlock> high = Grid().CreateBlock(*Environment.House, { .Coord = { 5, 15, 5 } });
+    ASSERT_TRUE(high);
+    Edit->SetPlaceMode(EPlaceMode::PylonColumns);
+    EXPECT_EQ(Grid().GetBlockAt({ 5, 15, 5 }), high.Get());
     Edit->GetCursor()->Place.Coord = { 6, 2, 5 };
     Edit->EditBlockModel(Model.Get());
     EXPECT_EQ(Message(), "Emplacement not available");

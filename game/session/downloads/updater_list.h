@@ -31,6 +31,8 @@ struct SUpdaterFileStatus {
 class CGameUpdaterList {
 public:
     void LoadFileList(const CFastString& received); // without one the last that was kept, or came with the program
+    bool IsEmpty() const { return !m_Document.RootElement(); }
+    bool HasGroup(std::string_view name) const { return FindGroup(name); }
     void KeepReceived() const;                      // for the next start
     CFastStringInt GetDrovalinkUrl() const;         // of a page to look at meanwhile
     struct SVersions {
