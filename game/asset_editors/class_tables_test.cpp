@@ -29,7 +29,9 @@ TEST(AssetEditorClasses, KeepTheirPlaces)
         ASSERT_TRUE(info);
         EXPECT_EQ(info->ClassId, classId);
         EXPECT_STREQ((info->ParentInfo ? info->ParentInfo : info->Base)->Name, parent);
-        EXPECT_EQ(info->Members.size(), memberCount);
+        size_t count = 0;
+        info->FindRow([&](const SMwMemberInfo&) { return ++count, false; });
+        EXPECT_EQ(count, memberCount);
         EXPECT_EQ(bool(CMwNodRef<CMwNod>(CreateNodByClassId(classId))), isCreatedById);
     }
     EXPECT_STREQ(GetMemberInfoById(0x030E40D8)->Name, "SplitEdge_Cancel");

@@ -12,6 +12,7 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/stage/map_stage.h"
 #include "input/keys.h"
 #include "plug/traffic/traffic_graph.h"
 #include "tests/fixtures.h"
@@ -212,13 +213,15 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     std::vector<CMwNodRef<CGameCtnBlock>> houses;
     for (const u32 x : { 1, 3, 5 })
         houses.emplace_back(GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth));
-    for (const auto& house : houses) ASSERT_TRUE(house);
-    Frames(3);
-    const auto getHeight = [](const CGameCtnBlock& block) { return block.Mobil->GetTree()->BBox.HalfDiag.y; };
-    const float height = getHeight(*houses[0]);
+    const auto getHeight = [&](const CMwNodRef<CGameCtnBlock>& block) {
+        Game->GameScene->Stage->UpdateChallengeBlockMobils();
+        return block && block->Mobil ? block->Mobil->GetTree()->BBox.HalfDiag.y : 0;
+    };
+    const float height = getHeight(houses[0]);
+    ASSERT_GT(height, 0);
     for (const float scale : { 2.f, 3.f }) {
         CGameCtnBlock& house = *houses[size_t(scale) - 2];
-        WriteMember(GetEditor(), "BlockEditor2_Block", &house);
+        WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
         ASSERT_EQ(GetEditor().GetStatus(), EEditorStatus::EditSolid);
         Statuses = { 21 };
         Frames(5);
@@ -232,9 +235,9 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
         const SCameraOrbitalKey now = GetEditor().OrbitalCameraControl->GetOrbitKey();
         EXPECT_LT(Length(now.GetLocation().Transl - view.GetLocation().Transl), 0.1f);
     }
-    EXPECT_NEAR(getHeight(*houses[0]), 2 * height, 0.01f * height);
-    EXPECT_NEAR(getHeight(*houses[1]), 3 * height, 0.01f * height);
-    EXPECT_EQ(getHeight(*houses[2]), height);
+    EXPECT_NEAR(getHeight(houses[0]), 2 * height, 0.01f * height);
+    EXPECT_NEAR(getHeight(houses[1]), 3 * height, 0.01f * height);
+    EXPECT_EQ(getHeight(houses[2]), height);
     EXPECT_TRUE(Game->GetChallenge()->IsModified);
 }
 
