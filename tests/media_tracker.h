@@ -2,10 +2,13 @@
 
 #include "control/editors/time_line.h"
 #include "control/frame.h"
+#include "control/lists/list_card.h"
 #include "control/lookup.h"
+#include "control/quad.h"
 #include "control/values/enum.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/media_context.h"
+#include "game/cards/card.h"
 #include "game/clips/zizuz_uzeveda_context.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/load_progress.h"
@@ -120,12 +123,25 @@ struct SMediaTrackerStage : SGameProgram {
         const auto addFrame = [&](const char* id) -> CControlContainer& {
             return static_cast<CControlContainer&>(*add(*root, id, CreateControl<CControlFrame>().Get()));
         };
+        const auto view = CreateControl<CGameControlCard>();
+        const auto area = CreateControl<CControlQuad>();
+        area->SetSize({ 1, 1 });
+        view->AddControl(*area);
+        add(*root, "QuadDrawRect", view.Get());
         add(addFrame("FrameTimeLine"), "TimeLine2", CreateControl<CControlTimeLine2>().Get());
-        add(addFrame("FrameBlockText"), "EntryRot", CreateControl(ClassIdOf<CControlEntry>));
+        CControlContainer& textKey = addFrame("FrameBlockText");
+        const auto key = add(textKey, "FrameKey", CreateControl<CControlFrame>().Get());
+        add(static_cast<CControlContainer&>(*key), "EntryRot", CreateControl(ClassIdOf<CControlEntry>));
         CControlContainer& colors = addFrame("FrameBlockFxColors");
         for (const char* const name : { "FrameBlockFxColorsNearZ", "FrameBlockFxColorsFarZ" })
             add(colors, name, CreateControl<CControlFrame>().Get());
         add(colors, "EnumZMode", CreateControl(ClassIdOf<CControlEnum>));
+        const CMwNodRef<CControlListCard> clips = CreateControl<CControlListCard>();
+        const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+        add(*row, "EntryName", CreateControl(ClassIdOf<CControlEntry>));
+        clips->CardsModels.emplace_back(row.Get());
+        add(addFrame("FrameClipList"), "ListCardClip", clips.Get());
+        add(addFrame("FrameClipInfo"), "EnumClipTriggerCond", CreateControl(ClassIdOf<CControlEnum>));
         CControlContainer& editing = addFrame("FrameEditing");
         for (const char* const name : { "ButtonInsertKey", "ButtonRemoveKey" })
             add(editing, name, CreateControl(ClassIdOf<CControlButton>));

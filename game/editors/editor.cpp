@@ -93,6 +93,12 @@ void CGameCtnEditor::DestroyActionMap()
 
 // Which module runs.
 
+static void ShowHelpers(std::initializer_list<CSceneHelperDrawer*> drawers, bool areShown)
+{
+    for (CSceneHelperDrawer* const drawer : drawers)
+        if (drawer) drawer->SetVisible(areShown);
+}
+
 void CGameCtnEditor::Activate()
 {
     m_IsActive = true;
@@ -114,6 +120,8 @@ void CGameCtnEditor::Suspend()
     m_UpdateCommand->Stop();
     m_DrawCommand->Stop();
     m_HadInputs = false;
+    // Neither a test drive nor a picture shows them.
+    ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, false);
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
 }
 
@@ -121,6 +129,7 @@ void CGameCtnEditor::Resume()
 {
     m_UpdateCommand->Start();
     m_DrawCommand->Start();
+    ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, true);
     App->InputRouting->StartPicker();
     if (CInputPort* const port = GetInputPort(); port && !IsUnderMenu() && port->CurrentActionMap != m_ActionMap)
         port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);

@@ -6,10 +6,14 @@
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
+#include "game/application/switcher.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
@@ -37,6 +41,7 @@
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
+#include "game/titles/title.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -133,6 +138,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
         app.Menus->SelectedChallengeInfo = info;
+        app.Flow->OpponentResult = { claim.NickName, claim.Time };
         app.LocalGameKind = kLocalScoreRequest;
         co_return EMenuNext::LocalPlay;
     }
@@ -196,6 +202,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // it goes on in the title of that server
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
@@ -296,6 +303,33 @@ static FNext EditSkins(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+// Over a map that the title has for it.
+static FNext EditAnimations(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameDrovaTitle> title = app.Game.Title.Get();
+    const CMwNodRef<CSystemFid> file = title ? title->AnimEditor_DefaultChallengeFid.Fid : nullptr;
+    const CMwNodRef<CGameCtnChallenge> map = file ? co_await LoadChallenge(app, file) : nullptr;
+    struct CEditing {
+        CGameCtnApp& App;
+        ~CEditing()
+        {
+            App.Switcher->LeaveModules();
+            App.UnloadChallenge();
+        }
+    };
+    app.BasicDialogs->HideDialogs();
+    app.CloseMenus();
+    app.Sounds->StopMenuMusic();
+    const CEditing editing{ app };
+    if (map) co_await StartChallengeMinimal(app, map, true);
+    const CGameCtnChallenge* const shown = app.GetChallenge();
+    const CMwNodRef<CGameEditorAnim> editor = new CGameEditorAnim({ .AnimFile = shown ? shown->AnimLibrary : nullptr });
+    app.Switcher->SetEditor(editor.Get());
+    app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    co_await editor->RunEditor();
+    co_return EMenuNext::MainMenu;
+}
+
 static FNext AddGroup(CGameCtnApp& app)
 {
     co_await DialogAddGroup(app);
@@ -381,6 +415,7 @@ static constexpr struct SMenuTask {
 } kMenuTasks[] = {
     { 3, kStateReplay, ShowReplays },
     { 4, kStateQuickReplay, OpenReplay },
+    { 5, EGameState(18), EditAnimations },
     { 6, kStateOpponent, RaceReplay },
     { 7, kStateScoreRequest, TryScoreRequest },
     { 8, kStateCampaignRequest, TryCampaignRequest },

@@ -2,6 +2,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/replays.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/clip_viewer.h"
 #include "game/clips/config_script.h"
 #include "game/map/document/challenge.h"
@@ -130,21 +131,33 @@ void CGameCtnZizuzUzeveda::Deactivate()
     if (GetMap() && GetMap()->Grid) GetMap()->Grid->SetBlockHelpers(false, false);
 }
 
+// Others show the scene then, or take pictures of it: nothing of the editor is in their way.
 void CGameCtnZizuzUzeveda::Suspend()
 {
     CGameCtnEditor::Suspend();
-    if (Screen) Screen->SetShown(false);
+    ShowScreen(false);
+    if (!SafeFrame || !SafeFrame->IsEnabled()) return;
+    SafeFrame->SetEnabled(false);
+    m_IsSafeFrameHidden = true;
+    if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState()); // without the frame's margins
 }
 
 void CGameCtnZizuzUzeveda::Resume()
 {
     CGameCtnEditor::Resume();
-    if (Screen) Screen->SetShown(IsUiVisible);
+    ShowScreen(IsUiVisible);
+    if (std::exchange(m_IsSafeFrameHidden, false) && SafeFrame) SafeFrame->SetEnabled(true);
 }
 
 void CGameCtnZizuzUzeveda::SetUiVisible(bool isVisible)
 {
     IsUiVisible = isVisible;
+    ShowScreen(isVisible);
+}
+
+// What it leaves free is the view's.
+void CGameCtnZizuzUzeveda::ShowScreen(bool isVisible)
+{
     if (Screen) Screen->SetShown(isVisible);
     const GmRect rect = isVisible ? GetViewRect() : GmRect{ -1, -1, 1, 1 };
     if (MediaClipPlayer) MediaClipPlayer->SetViewportRect(rect);

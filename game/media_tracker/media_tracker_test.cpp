@@ -1,16 +1,25 @@
+#include "control/editors/script_editor.h"
 #include "core/text/format.h"
 #include "game/cameras/free_camera.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/clips/cameras/camera_path.h"
+#include "game/clips/cameras/effect_script.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/map_modes.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/safe_frame.h"
 #include "game/replays/replay_record.h"
+#include "hms/view/camera.h"
+#include "scene/engine.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/picker_manager.h"
 #include "tests/fixtures.h"
 #include "tests/media_tracker.h"
 
@@ -109,6 +118,46 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
 
+TEST_F(MediaTracker, ValuesAreEnteredWhileAKeyHoldsThem)
+{
+    Add<CGameCtnMediaBlockText>(0, 4);
+    Open();
+    for (const s32 key : { -1, 1, -1 }) {
+        Editor->Select(0, 0, key);
+        EXPECT_EQ(Find("EntryRot")->IsReadOnly, key < 0);
+    }
+}
+
+TEST_F(MediaTracker, ADraggedBlockPlaysUpToItsNewEnd)
+{
+    const auto& block = Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
+    WriteMember(line, "TimeMax", 20.f);
+    Frames(2);
+    CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+    const auto point = [&](float time) {
+        constexpr float kFirstTrack = -0.025f;
+        picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
+        picker.Picker->Result.Tree = line.GetDisplayTree();
+        picker.SetInput({ 0, 0 }, true);
+        picker.ProcessHover();
+        picker.Picker->Result.PickPosZ = GmVec3{ -time / 20, kFirstTrack, 0 }.MultIso4(line.GetLocation());
+    };
+    point(2);
+    line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+    Frame();
+    point(8);
+    line.OnInputEvent({ ::Input("_MouseX"), 0 });
+    line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+    ASSERT_NEAR(block.GetEnd(), 10, 0.01f);
+    Editor->SetTime(7);
+    WriteMember(*Editor, "ButIsLooping", false);
+    Do({ "TimePlay" });
+    Frame();
+    EXPECT_TRUE(Editor->MediaClipPlayer->IsPlaying());
+}
+
 TEST_F(MediaTracker, ColorsAreEditedNearOrFar)
 {
     Add<CGameCtnMediaBlockFxColors>(0, 4);
@@ -193,6 +242,13 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
 
     Set("ButTriggerMode");
     EXPECT_EQ(Editor->EditionMode, Editor->kNoMode);
+    static_cast<CControlEnum*>(Find("EnumClipTriggerCond"))->Incr();
+    EXPECT_EQ(triggers[0].Condition, 1u);
+    EXPECT_EQ(Member<CFastString>(*Find("EnumClipTriggerCond"), "EnumString"), "RaceTime <");
+    const auto isNameReadOnly = [this] { return Find("EntryName")->IsReadOnly; };
+    EXPECT_TRUE(isNameReadOnly());
+    Set("ClipRename");
+    EXPECT_FALSE(isNameReadOnly());
     Do({ "ClipInsert" });
     ASSERT_EQ(Selected().Clip, 1);
     Do({ "TriggerModeValidate" });
@@ -248,24 +304,75 @@ TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
 {
     Add<CGameCtnMediaBlockText>(0, 4);
     Open();
+    const GmRect whole = { -1, -1, 1, 1 };
+    const GmRect& shown = Game->GameCamera->SceneCamera->GetHmsCamera().DrawRect;
+    Do({ "SafeFrameSwitch" });
     Editor->SetTime(1);
     Editor->Select(0, 0);
     for (const bool isAborted : { false, true }) {
         Set("ButPreview");
         Frames(3);
         ASSERT_TRUE(Editor->ClipViewer);
+        EXPECT_TRUE(shown == whole && !Editor->SafeFrame->IsEnabled());
         if (isAborted)
             EditorRun = {};
         else
             Editor->ClipViewer->SetStatus(CGameCtnMediaClipViewer::EStatus::Exit);
         Frames(2);
         EXPECT_FALSE(Editor->ClipViewer);
+        if (!isAborted) EXPECT_TRUE(shown == Editor->GetViewRect() && shown != whole && Editor->SafeFrame->IsEnabled());
         EXPECT_EQ(Editor->GetTime(), 1);
         EXPECT_EQ(Selected().Block, 0);
         EXPECT_TRUE(Clip->Tracks[0]->Blocks[0]->GetIsInstalled());
     }
     Close();
     EXPECT_FALSE(Clip->Tracks[0]->Blocks[0]->GetContext());
+}
+
+TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
+{
+    using CMenus = CGameCtnMenusDrovaSphere;
+    const CMwNodRef<CMenus> menus = new CMenus;
+    menus->App = Game.Get();
+    menus->BasicDialogs = Game->BasicDialogs;
+    menus->Menus = NewMenu("FrameMain:");
+    menus->Dialogs = NewMenu("");
+    menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonCancel");
+    Game->Menus = menus.Get();
+    const auto text = CreateControl<CControlScriptEditor>();
+    text->Id = CMwId("ScriptEditor");
+    menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*text);
+
+    auto& effect = Add<CGameCtnMediaBlockCameraEffectScript>(0, 4);
+    Open();
+    Editor->SetTime(1);
+    Editor->Select(0, 0);
+    const struct {
+        const char* Action;
+        CFastString& Text;
+    } cases[] = { { "EditClipConfigScript", Clip->ConfigScript },
+                  { "ButtonEditCameraEffectScript", effect.ScriptText } };
+    for (const auto& [action, script] : cases) {
+        SCOPED_TRACE(action);
+        const CFastString before = script;
+        for (const char* const button : { "", "ButtonCancel", "ButtonOk" }) {
+            Set(action);
+            Frames(3);
+            CGameMenuFrame* const dialog = menus->SystemDialogs->GetCurrentFrame();
+            ASSERT_TRUE(dialog);
+            text->SetText(u"// mine\n");
+            if (*button)
+                FindControlByName(dialog, button)->OnAction();
+            else
+                EditorRun = Editor->RunEditor(); // in place of the one before
+            Frames(3);
+            EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);
+            EXPECT_EQ(script == before, button != std::string_view("ButtonOk"));
+            EXPECT_EQ(Editor->GetTime(), 1);
+            EXPECT_EQ(Selected().Block, 0);
+            EXPECT_TRUE(effect.GetIsInstalled());
+        }
+    }
 }
 
 // Commands, edits and leaps in any order.

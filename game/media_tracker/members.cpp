@@ -121,7 +121,39 @@ void OnSoundChanged(Editor& editor)
 }
 void KeepAsIs(Editor&) {}
 
+void Rename(Editor& editor, const char* list, s32 row)
+{
+    if (!editor.Screen || !editor.CanEdit() || row < 0) return;
+    editor.MarkModified(); // the row's entry writes the name itself
+    editor.Screen->FocusName(list, u32(row));
+}
+
+void ReloadPicture(Editor& editor)
+{
+    auto* const map = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockFxCameraMap>();
+    if (!map || !editor.CanEdit()) return;
+    map->ReloadFile();
+    map->Uninstall();
+    editor.OnClipChanged(); // which installs it with that picture
+}
+
+void ChooseReferenceGhost(Editor& editor, u32 ghost)
+{
+    if (ghost >= editor.GhostList.size() || editor.IsModal()) return;
+    editor.ZizuzUzevedaGhostRefIndex = ghost;
+    const float time = editor.GetTime();
+    editor.ReloadClip();
+    editor.SetTime(time);
+}
+
 } // namespace
+
+// Of a trigger. The clip starts whatever it says: only the user reads it.
+enum class EMediaTriggerCondition : u32 {};
+template <>
+inline constexpr SMwEnum EnumOf<EMediaTriggerCondition> = {
+    "", { "None", "RaceTime <", "RaceTime >", "Already Triggered", "Speed <", "Speed >", "Not Already Triggered" }
+};
 
 // clang-format off
 #define DOES(name, ...) \
@@ -132,7 +164,7 @@ void KeepAsIs(Editor&) {}
         [](CMwNod& nod, SMwParamValue& out) { const Editor& e = static_cast<Editor&>(nod); out.Store<type>(__VA_ARGS__); }, ParamKind<type> } }
 // The other way round "value" is what is written.
 #define EDITS(type, name, shown, ...) \
-    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Enum = EnumOfValue<type>, \
       .Get = { [](CMwNod& nod, SMwParamValue& out) { [[maybe_unused]] const Editor& e = static_cast<Editor&>(nod); out.Store<type>(shown); }, ParamKind<type> }, \
       .Set = { [](CMwNod& nod, const void* data) { \
                    [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); const type& value = *static_cast<const type*>(data); __VA_ARGS__; }, ParamKind<type> } }
@@ -148,9 +180,9 @@ void KeepAsIs(Editor&) {}
         if (!e.GetSelectedTrack() || !e.CanEdit()) return; \
         e.GetSelectedTrack()->field = value; e.OnClipChanged())
 #define OF_TRIGGER(type, name, field) \
-    EDITS(type, name, e.GetTrigger() ? e.GetTrigger()->field : type(), \
+    EDITS(type, name, e.GetTrigger() ? type(e.GetTrigger()->field) : type(), \
         if (!e.GetTrigger() || !e.CanEdit()) return; \
-        e.GetTrigger()->field = value; e.MarkModified(); e.Refresh())
+        e.GetTrigger()->field = decltype(e.GetTrigger()->field)(value); e.MarkModified(); e.Refresh())
 
 struct SMediaTrackerMembers {
     using Self = CGameCtnZizuzUzeveda;
@@ -167,7 +199,7 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButNextFrame, if (!e.IsModal()) StepFrame(e, 1)),
     EDITS(float, EntryPlaySpeed, e.EntryPlaySpeed, SetPlaySpeed(e, value)),
     FIELD(ButIsLooping),
-    FIELD(SnapTimeToFrames),
+    EDITS(bool, SnapTimeToFrames, e.SnapTimeToFrames, e.SnapTimeToFrames = value; e.Refresh()),
     FIELD(DrawGhostPaths),
     FIELD(DrawCameraPaths),
     DOES(ButClipCam, e.IsCameraClip = true),
@@ -193,18 +225,16 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     ACTION(ButImportClip_OnOk),
     ACTION(ButImportGhosts),
     ACTION(ButImportGhosts_OnOk),
-    DOES(ClipRename, if (e.Screen && e.CanEdit()) e.Screen->FocusName("ListCardClip", e.GetSelection().Clip)),
-    DOES(TrackRename, if (e.Screen && e.CanEdit()) e.Screen->FocusName("ListCardTrack", e.GetSelection().Track)),
+    DOES(ClipRename, Rename(e, "ListCardClip", e.GetSelection().Clip)),
+    DOES(TrackRename, Rename(e, "ListCardTrack", e.GetSelection().Track)),
     DOES(ButFrameKeyAdvanced, if (e.Screen) e.Screen->ToggleAdvancedFrame()),
     READS(bool, ClipKeepPlaying, e.EditedClip && e.EditedClip->HasKeepPlayingTrack()),
     DOES(ButSmoothSpeed, SmoothSpeed(e)),
     ACTION(ClipRemove_Ok),
     ACTION(TrackRemove_Ok),
     ACTION(BlockRemove_Ok),
-    EDITS(u32, ZizuzUzevedaGhostRefIndex, e.ZizuzUzevedaGhostRefIndex,
-        if (value >= e.GhostList.size() || e.IsModal()) return;
-        e.ZizuzUzevedaGhostRefIndex = value; e.ReloadClip()),
-    OF_TRIGGER(u32, ClipTriggerCond, Condition),
+    EDITS(u32, ZizuzUzevedaGhostRefIndex, e.ZizuzUzevedaGhostRefIndex, ChooseReferenceGhost(e, value)),
+    OF_TRIGGER(EMediaTriggerCondition, ClipTriggerCond, Condition),
     OF_TRIGGER(float, ClipTriggerCondValue, ConditionValue),
     OF_TRACK(CFastStringInt, TrackName, Name),
     OF_TRACK(bool, TrackKeepPlaying, IsKeepPlaying),
@@ -229,7 +259,7 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
     OF_BLOCK(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url),
     OF_BLOCK(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName),
-    DOES(ButFxCameraMapReloadFile, if (auto* const map = e.GetSelectedBlockOfKind<CGameCtnMediaBlockFxCameraMap>()) map->ReloadFile()),
+    DOES(ButFxCameraMapReloadFile, ReloadPicture(e)),
     OF_BLOCK(u32, ColoringCapturableIndex, CGameCtnMediaBlockColoringCapturable, CapturableIndex),
     OF_BLOCK(u32, ColoringBaseBaseIndex, CGameCtnMediaBlockColoringBase, BaseIndex),
     OF_BLOCK(CMwId, CamGameCur, CGameCtnMediaBlockCameraGame, GameCamId),

@@ -35,18 +35,23 @@ public:
     u32 GetKeyCount(u32 track, u32 block) override { return GetBlock(track, block).GetKeyCount(); }
     float GetKeyTime(u32 track, u32 block, u32 key) override { return GetBlock(track, block).GetKeyTime(key); }
 
-    void ChangeTime(float time) override { m_Editor.SetTime(time); }
+    void ChangeTime(float time) override
+    {
+        const auto [clip, track, block, key] = m_Editor.GetSelection();
+        if (key >= 0) m_Editor.Select(track, block); // what the user edits next is seen elsewhere
+        m_Editor.SetTime(time);
+    }
     void SetBlockStart(u32 track, u32 block, float time) override
     {
         if (!CanEdit()) return;
         GetBlock(track, block).MoveTo(time);
-        m_Editor.MarkModified();
+        m_Editor.OnClipChanged(); // it may end later now
     }
     void SetKeyTime(u32 track, u32 block, u32 key, float time) override
     {
         if (!CanEdit()) return;
         GetBlock(track, block).SetKeyTime(key, time);
-        m_Editor.MarkModified();
+        m_Editor.OnClipChanged();
         m_Editor.SetTime(time);
         m_Editor.Screen->ShowTime(time);
     }
@@ -375,9 +380,13 @@ void CTrackerScreen::RefreshFrames() const
     SetFrameVisible("FrameKeyOps", shown.HasKeys);
     for (const SBlockFrame& frame : GetBlockFrames())
         if (std::string_view(frame.Frame) != shown.Frame) SetFrameVisible(frame.Frame, false);
-    CControlContainer* const frame = FindBlockFrameControl(shown);
-    SetControlVisible(frame, true);
-    SetControlReadOnly(FindControlByName(frame, "FrameKey"), key < 0);
+    SetControlVisible(FindBlockFrameControl(shown), true);
+}
+
+static bool IsWithin(const CControlBase* control, const CControlBase* frame)
+{
+    while (control && control != frame) control = control->GetParent();
+    return control;
 }
 
 void CTrackerScreen::Refresh()
@@ -385,12 +394,18 @@ void CTrackerScreen::Refresh()
     if (!m_Root) return;
     RefreshFrames();
     RefreshLists();
+    // What is entered without a key would be lost with the next step of time.
+    const CGameCtnMediaBlock* const block = m_Editor.GetSelectedBlock();
+    const SBlockFrame& shown = FindBlockFrame(block ? block->GetClassId() : 0);
+    const bool isKeyMissing = m_Editor.GetSelection().Key < 0;
+    CControlBase* const keys = FindControlByName(FindBlockFrameControl(shown), "FrameKey");
+    if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, true);
     for (const auto& [control, row, command] : m_Bound) {
         if (!control || command < m_Editor.kCommandCount) continue;
         BindControlMember(control.Get(), &m_Editor, row->Member); // the way may lead through the selected block
         const bool mayUse = row->Use == kAnyTime || (row->Use != kNever && !m_Editor.IsModal() &&
                                                      (row->Use == kUnmodal || m_Editor.EditedClip));
-        SetControlReadOnly(control.Get(), !mayUse);
+        SetControlReadOnly(control.Get(), !mayUse || (isKeyMissing && keys && IsWithin(control.Get(), keys)));
     }
     const CGameCtnMediaBlockCameraPath* const path = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>();
     CControlBase* const smooth = FindControlByName(m_Root.Get(), "ButtonSmoothSpeed");
@@ -449,10 +464,12 @@ void CTrackerScreen::ShowWholeTimeLine()
     if (m_TimeLine) m_TimeLine->FitTimeRange();
 }
 
-void CTrackerScreen::FocusName(const char* list, s32 row) const
+void CTrackerScreen::FocusName(const char* list, u32 row) const
 {
     auto* const cards = FindNamed<CControlListCard>(m_Root.Get(), list);
-    if (cards && row >= 0) FocusControlOrCardContent(FindControlByName(cards->GetListCard(u32(row)), "EntryName"));
+    CControlBase* const name = cards ? FindControlByName(cards->GetListCard(row), "EntryName") : nullptr;
+    SetControlReadOnly(name, false);
+    FocusControlOrCardContent(name);
 }
 
 void CTrackerScreen::ToggleAdvancedFrame() const

@@ -26,7 +26,7 @@ public:
     bool HasFocus() const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
     CControlContainer* FindBlockFrameControl(const SBlockFrame& frame) const; // null for none
-    void FocusName(const char* list, s32 row) const;                          // to be changed
+    void FocusName(const char* list, u32 row) const;                          // to be changed
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 

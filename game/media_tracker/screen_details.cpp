@@ -1,5 +1,6 @@
 #include "control/editors/color_chooser2.h"
 #include "control/values/enum.h"
+#include "game/application/maps/translated.h"
 #include "game/clips/blocks/fade.h"
 #include "game/clips/blocks/text.h"
 #include "game/media_tracker/edited_values.h"
@@ -25,6 +26,8 @@ bool HasTriggerCondition(const CGameCtnZizuzUzeveda& editor)
     return trigger && trigger->Condition != 0;
 }
 
+bool Never(const CGameCtnZizuzUzeveda&) { return false; }
+
 constexpr SDetail kDetails[] = {
     { "FrameTimeButtons", "ButtonPrevFrame", SnapsToFrames },
     { "FrameTimeButtons", "ButtonNextFrame", SnapsToFrames },
@@ -33,6 +36,7 @@ constexpr SDetail kDetails[] = {
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
+    { "FrameBlockSound", "SliderPan", Never }, // the position tells it
 };
 
 } // namespace
@@ -55,6 +59,9 @@ void CTrackerScreen::BindDetails()
 
 void CTrackerScreen::RefreshDetails() const
 {
+    for (const char* const frame : { "FrameTimeLine", "FrameSimpleTimeLine" })
+        SetControlText(FindControlByName(FindControlByName(m_Root.Get(), frame), "LabelReplayTime"),
+                       Translated(m_Editor.SnapTimeToFrames ? u"|TimelineUnit|Frames" : u"|TimelineUnit|Time"));
     if (const auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>(); text && m_TextColor)
         m_TextColor->SetColor(text->GetColor());
     if (const auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();

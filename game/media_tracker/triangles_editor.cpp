@@ -93,6 +93,7 @@ void CGameCtnMediaBlockEditorTriangles::SetCurrentKey(s32 key)
 void CGameCtnMediaBlockEditorTriangles::SetMode(EMode mode)
 {
     m_Mode = mode;
+    m_Slider = ESlider::None;
     m_Corners.clear();
     m_Base.reset();
     for (const auto& [name, ofMode] : { std::pair("ButtonMoveVertexs", EMode::MoveVertices),
@@ -118,6 +119,7 @@ void CGameCtnMediaBlockEditorTriangles::RecordUndo()
 {
     m_Undo.push_back(GetShape());
     m_Redo.clear();
+    m_Slider = ESlider::None;
 }
 
 u32 CGameCtnMediaBlockEditorTriangles::AddVertex(const GmVec3& position)
@@ -195,6 +197,7 @@ void CGameCtnMediaBlockEditorTriangles::UpdateSelectables()
 
 void CGameCtnMediaBlockEditorTriangles::OnSelectionChanged()
 {
+    m_Slider = ESlider::None;
     if (!HasKey()) return;
     if (m_Mode == EMode::DeleteVertices && !GetSelected().empty())
         return DeleteVertices({ GetSelected().begin(), GetSelected().end() });
@@ -228,8 +231,21 @@ GmVec3 CGameCtnMediaBlockEditorTriangles::GetVertPos() const
 }
 void CGameCtnMediaBlockEditorTriangles::SetVertPos(const GmVec3& position)
 {
-    if (!HasKey() || GetSelected().size() != 1) return;
+    if (!HasKey() || GetSelected().size() != 1 || GetVertPos() == position) return;
+    RecordUndo();
     GetPositions()[GetSelected()[0]] = position;
+    OnShapeChanged();
+}
+
+template <class F> void CGameCtnMediaBlockEditorTriangles::ChangeColors(ESlider slider, F change)
+{
+    if (!HasKey()) return;
+    CFastBuffer<GmVec4> colors = m_Block->VertexColors;
+    for (const u32 vertex : GetSelected()) change(colors[vertex]);
+    if (colors == m_Block->VertexColors) return;
+    if (m_Slider != slider) RecordUndo();
+    m_Slider = slider;
+    m_Block->VertexColors = std::move(colors);
     OnShapeChanged();
 }
 GmColor CGameCtnMediaBlockEditorTriangles::GetVertRGB() const
@@ -240,12 +256,12 @@ GmColor CGameCtnMediaBlockEditorTriangles::GetVertRGB() const
 }
 void CGameCtnMediaBlockEditorTriangles::SetVertRGB(const GmColor& color)
 {
-    if (!HasKey()) return;
-    for (const u32 vertex : GetSelected()) {
-        GmVec4& own = m_Block->VertexColors[vertex];
-        own = { color.r, color.g, color.b, own.w };
-    }
-    OnShapeChanged();
+    ChangeColors(ESlider::Color, [&](GmVec4& own) { own = { color.r, color.g, color.b, own.w }; });
+}
+void CGameCtnMediaBlockEditorTriangles::OnColorChosen(GmColor color, bool isDragging)
+{
+    if (!isDragging) m_Slider = ESlider::None;
+    SetVertRGB(color);
 }
 float CGameCtnMediaBlockEditorTriangles::GetVertAlpha() const
 {
@@ -253,9 +269,7 @@ float CGameCtnMediaBlockEditorTriangles::GetVertAlpha() const
 }
 void CGameCtnMediaBlockEditorTriangles::SetVertAlpha(float alpha)
 {
-    if (!HasKey()) return;
-    for (const u32 vertex : GetSelected()) m_Block->VertexColors[vertex].w = ClampReal(alpha, 0, 1);
-    OnShapeChanged();
+    ChangeColors(ESlider::Opacity, [&](GmVec4& own) { own.w = ClampReal(alpha, 0, 1); });
 }
 
 // Inputs.

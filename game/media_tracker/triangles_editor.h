@@ -39,6 +39,7 @@ private:
         CFastBuffer<GmVec4> Colors;
         CFastBuffer<GmNat3> Triangles;
     };
+    enum class ESlider { None, Color, Opacity };
     void ModeMoveVertexs() { SetMode(EMode::MoveVertices); }
     void ModeCreateTriangles() { SetMode(EMode::CreateTriangles); }
     void ModeDeleteVertexs() { SetMode(EMode::DeleteVertices); }
@@ -49,7 +50,7 @@ private:
     void SetVertRGB(const GmColor& color);
     float GetVertAlpha() const;
     void SetVertAlpha(float alpha);
-    void OnColorChosen(GmColor color, bool) { SetVertRGB(color); }
+    void OnColorChosen(GmColor color, bool isDragging);
 
     bool Is2D() const { return m_Block->IsKindOf(ClassIdOf<CGameCtnMediaBlockTriangles2D>); }
     bool HasKey() const { return m_Block && m_Key >= 0 && u32(m_Key) < m_Block->GetKeyCount(); }
@@ -57,6 +58,7 @@ private:
     const CFastBuffer<u32>& GetSelected() const { return m_Gizmos->Selection.Selected; }
     SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
     void RecordUndo(); // before the shape changes
+    template <class F> void ChangeColors(ESlider slider, F change);
     void Step(std::vector<SShape>& from, std::vector<SShape>& to);
     void OnShapeChanged();
     void UpdateSelectables();
@@ -85,5 +87,6 @@ private:
     std::optional<GmVec3> m_Base; // from which new vertices lie along an axis
     u32 m_Axis = 1;
     std::vector<SShape> m_Undo, m_Redo;
+    ESlider m_Slider = ESlider::None; // all that it changes in turn is one step
     CMwNodLink<CControlContainer> Frame;
 };

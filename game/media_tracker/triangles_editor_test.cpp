@@ -104,6 +104,25 @@ TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
     }
 }
 
+TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
+{
+    AddSquare();
+    Tool().Gizmos()->Selection.Selected = { 1 };
+    WriteMember(Tool(), "VertPos", GmVec3{ 1, 7, 0 });
+    WriteMember(Tool(), "VertRGB", GmColor{ 1, 0, 0 });
+    for (const float alpha : { 0.8f, 0.6f, 0.4f }) WriteMember(Tool(), "VertAlpha", alpha); // as the slider is drawn
+    WriteMember(Tool(), "VertAlpha", 0.4f);
+    const struct {
+        float Height;
+        GmVec4 Color;
+    } states[] = { { 7, { 1, 0, 0, 1 } }, { 7, { 0.5f, 0.5f, 0.5f, 1 } }, { 0, { 0.5f, 0.5f, 0.5f, 1 } } };
+    for (const auto& [height, color] : states) {
+        Tool().Undo();
+        EXPECT_EQ(Block.Keys.Keys[0].Positions[1].y, height);
+        EXPECT_EQ(Block.VertexColors[1], color);
+    }
+}
+
 TEST_F(TrianglesEditor, DistantVerticesAreAsEasyToHit)
 {
     auto& block = Add<CGameCtnMediaBlockTriangles3D>(0, 4);

@@ -152,6 +152,7 @@ private:
     void SafeFrameCreate();
     void SafeFrameDestroy() { SafeFrame = {}; }
 
+    void ShowScreen(bool isVisible);
     void ChooseDocument();
     void OpenSelection();
     void SelectClip(s32 clip);
@@ -170,6 +171,7 @@ private:
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;
+    bool m_IsSafeFrameHidden = false; // while the editor rests
     u32 m_StartTimeMs = 0;
     std::shared_ptr<void> m_GroupPreview; // while it is held
 };

@@ -1,5 +1,7 @@
 #include "core/commands/clock.h"
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/main_page.h"
@@ -7,6 +9,7 @@
 #include "game/menu_pages/pending_actions.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/platform/start_page.h"
+#include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -23,6 +26,9 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
     if (menus.TitleToLaunch) return true;
     menus.Platform->RefuseTitleRequest();
+    if (request.Title.IsAssigned())
+        menus.BasicDialogs->DoMessage(
+            FormatArgs(Translated(u"Could not find the title %1."), { Widen(request.Title.GetText()) }), u"OK");
     return false;
 }
 

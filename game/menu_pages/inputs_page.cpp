@@ -65,6 +65,7 @@ void CInputsPage::MenuConfigureInputs()
     if (m_Shown.Set.empty() || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
     InputsList_Update();
     if (list) list->SetCurrentPage(m_ListPage);
+    if (Menus.CurrentPage != 20) m_IsForLocalGame = Menus.CurrentPage == 27;
     Menus.CurrentPage = 20;
     Menus.ShowPageFrame(frame);
 }
@@ -72,7 +73,8 @@ void CInputsPage::MenuConfigureInputs()
 void CInputsPage::MenuConfigureInputs_OnBack()
 {
     if (m_List) m_ListPage = m_List->GetCurrentPage();
-    Menus.RunAction("MenuProfile_Launch");
+    if (m_IsForLocalGame && Menus.App) Menus.App->SaveCurrentProfile();
+    Menus.ShowPage(m_IsForLocalGame ? 27 : 12);
 }
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()

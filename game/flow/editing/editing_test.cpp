@@ -1,4 +1,5 @@
 #include "control/lookup.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"
@@ -13,6 +14,7 @@
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/stage/map_stage.h"
+#include "game/titles/title.h"
 #include "input/keys.h"
 #include "plug/traffic/traffic_graph.h"
 #include "tests/fixtures.h"
@@ -268,4 +270,39 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     Answer("ButtonSave");
     EXPECT_TRUE(Flow->States.ends_with("6 7"));
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
+}
+
+// Over the map that the title has for it.
+TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
+{
+    Edit({}, { 5 });
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+    Game->Game.Title = title.Get();
+    const auto getEditor = [&] { return dynamic_cast<CGameEditorAnim*>(Game->Editor.Nod()); };
+    ASSERT_TRUE(FramesUntil([&] { return getEditor() && getEditor()->GetStatus() == EEditorStatus::Running; }));
+    EXPECT_TRUE(Game->GetChallenge());
+    for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+        ASSERT_TRUE(getEditor());
+        WriteMember(*getEditor(), "Exit", static_cast<CMwNod*>(nullptr));
+        Frames(5);
+        Answer(button);
+    }
+    EXPECT_TRUE(Flow->States.ends_with(" 2 18 2")) << Flow->States;
+    EXPECT_FALSE(Game->Editor || Game->GetChallenge());
+}
+
+TEST_F(MapEditing, AnimationsLeadBackToTheMap)
+{
+    OpenEditor();
+    const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });
+    Game->Switcher->SetEditor(animations.Get());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    Statuses = { 77 };
+    Frames(5);
+    EXPECT_FALSE(GetMapEditor(*Game));
+    WriteMember(*animations, "Exit", static_cast<CMwNod*>(nullptr));
+    Frames(5);
+    Answer("ButtonYes");
+    EXPECT_TRUE(GetMapEditor(*Game));
 }

@@ -5,6 +5,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/switcher.h"
+#include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/player_camera_set.h"
@@ -88,9 +89,9 @@ static constexpr struct SNextEditor {
     EEditorStatus Status; // of the editor before
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
-    { EEditorStatus::EditCutScene, MakeCutSceneEditor },
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
     { EEditorStatus::EditSolid, MakeBlockSolidEditor },
+    { CGameEditorAnim::kBackToMap, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
 
@@ -107,10 +108,8 @@ void OpenMapEditor(CGameCtnApp& app)
     EnterEditor(app);
 }
 
-void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
+static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
 {
-    const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
-    const FEditor editor = next == std::end(kNextEditors) ? nullptr : next->Make(app);
     if (!editor) return;
     const CMwNodRef<CGameCtnEditor> former = app.Editor;
     app.Switcher->SetEditor(editor);
@@ -123,3 +122,11 @@ void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
     if (const auto* const solidEditor = dynamic_cast<CGameCtnEditorBlockSolid*>(former.Get()))
         TakeBlockSolid(*mapEditor, *solidEditor->Parameters);
 }
+
+void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
+{
+    const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
+    if (next != std::end(kNextEditors)) ReplaceEditor(app, next->Make(app));
+}
+
+void OpenCutSceneEditor(CGameCtnApp& app) { ReplaceEditor(app, MakeCutSceneEditor(app)); }

@@ -15,7 +15,9 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/session/network.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
@@ -311,6 +313,24 @@ TEST_F(WholeTitle, HasMusicInItsMenus)
         EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
         EXPECT_TRUE(Game->LoadedDrovaTitle);
     }
+}
+
+// The player has chosen one while he was elsewhere.
+TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
+{
+    Open();
+    const CMwNodRef<CGameNetServerInfo> server = Game->Network->CreateServerInfo();
+    const auto join = [&](const char* title) {
+        server->TitleIdName = title;
+        Game->Network->PendingJoin = { CGameNetwork::EMenuAction::Join, server };
+        return RunUntil([&] { return !Game->Network->PendingJoin; });
+    };
+    ASSERT_TRUE(join("Nowhere"));
+    EXPECT_EQ(GetMessage(), "Could not find the title Nowhere.");
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_FALSE(Game->LoadedDrovaTitle);
+    ASSERT_TRUE(join("Racing")) << GetState();
+    EXPECT_EQ(Game->LoadedDrovaTitle, Title);
 }
 
 TEST_F(WholeTitle, CoresTakeTurns)

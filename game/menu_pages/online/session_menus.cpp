@@ -7,6 +7,7 @@
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_list.h"
 
@@ -18,6 +19,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
+    menus.Part<CMapBrowser>().ClearSelection(); // which was for another game
     if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
     m_Session = static_cast<CGameCtnNetwork*>(&network);
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
@@ -35,6 +37,14 @@ CSessionMenus::CUse::~CUse()
 }
 
 // Finding a game.
+
+bool CSessionMenus::IsOnInternet()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server && server->IsPlayingOnline;
+}
+
+void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : ShowLanPage(); }
 
 void CSessionMenus::Join(CGameNetServerInfo& server)
 {

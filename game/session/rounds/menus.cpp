@@ -132,10 +132,9 @@ CMwRoutine WarnOfAvatars(FSession session)
     profile->InterfaceSettings->WarnUserForAvatars = false;
 }
 
-CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session)
+CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
 {
     co_await WarnOfAvatars(session);
-    bool searchesAnew = true;
     while (!session->IsQuitting && session->NetMenus) {
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
         u32 result = co_await WaitForMenus(session);
@@ -192,13 +191,14 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
+    bool searchesAnew = true; // else whoever has not joined goes on where he was
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SCommand> command = std::exchange(Command, {});
         SMenusResult result;
         if (command)
             result = co_await ApplyCommand(held, *command);
         else if (IsPlayingOnInternet(*this))
-            result = co_await ChooseOnInternet(held);
+            result = co_await ChooseOnInternet(held, std::exchange(searchesAnew, false));
         else
             result = co_await ChooseInLan(held);
         if (result.Action == EMenuAction::Quit) break;
