@@ -1,5 +1,7 @@
 #include "control/lookup.h"
 #include "game/asset_editors/animation/editor_anim.h"
+#include "game/asset_editors/modeller/editor_block_solid.h"
+#include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
@@ -11,6 +13,7 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/stage/map_stage.h"
 #include "game/titles/title.h"
 #include "input/keys.h"
 #include "plug/traffic/traffic_graph.h"
@@ -127,7 +130,7 @@ TEST_F(MapEditing, EditorsTakeTurns)
     Game->MakeEditor = [&] { return ++count, CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
-    EXPECT_EQ(count, 3u) << "nobody has brought an editor of solids";
+    EXPECT_EQ(count, 3u) << "no block was chosen";
 }
 
 TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
@@ -202,6 +205,42 @@ TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
     ASSERT_TRUE(map->ClipIntro);
     EXPECT_EQ(map->ClipIntro->Tracks.size(), 1u);
     EXPECT_TRUE(map->IsModified);
+}
+
+TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
+{
+    OpenEditor();
+    const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
+    GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
+    std::vector<CMwNodRef<CGameCtnBlock>> houses;
+    for (const u32 x : { 1, 3, 5 })
+        houses.emplace_back(GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth));
+    const auto getHeight = [&](const CMwNodRef<CGameCtnBlock>& block) {
+        Game->GameScene->Stage->UpdateChallengeBlockMobils();
+        return block && block->Mobil ? block->Mobil->GetTree()->BBox.HalfDiag.y : 0;
+    };
+    const float height = getHeight(houses[0]);
+    ASSERT_GT(height, 0);
+    for (const float scale : { 2.f, 3.f }) {
+        CGameCtnBlock& house = *houses[size_t(scale) - 2];
+        WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
+        ASSERT_EQ(GetEditor().GetStatus(), EEditorStatus::EditSolid);
+        Statuses = { 21 };
+        Frames(5);
+        const CMwNodRef<CGameCtnEditorBlockSolid> editor = dynamic_cast<CGameCtnEditorBlockSolid*>(Game->Editor.Nod());
+        ASSERT_TRUE(editor && editor->EditorModel);
+        for (CCrystalVertex* vertex : editor->EditorModel->GetMesh().Vertices) vertex->Position.y *= scale;
+        editor->EditorModel->GetMesh().MarkDirty();
+        WriteMember(*editor, "SaveAndQuit_OnYes", static_cast<CMwNod*>(nullptr));
+        Frames(5);
+        ASSERT_TRUE(GetMapEditor(*Game)) << "it is back";
+        const SCameraOrbitalKey now = GetEditor().OrbitalCameraControl->GetOrbitKey();
+        EXPECT_LT(Length(now.GetLocation().Transl - view.GetLocation().Transl), 0.1f);
+    }
+    EXPECT_NEAR(getHeight(houses[0]), 2 * height, 0.01f * height);
+    EXPECT_NEAR(getHeight(houses[1]), 3 * height, 0.01f * height);
+    EXPECT_EQ(getHeight(houses[2]), height);
+    EXPECT_TRUE(Game->GetChallenge()->IsModified);
 }
 
 TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
