@@ -136,6 +136,7 @@ void CGameEditorAnim::AddTrigger()
         return each.Position.IsNearlyEqual(added.Position);
     };
     if (std::ranges::any_of(triggers, liesThere)) return;
+    if (m_Triggers && ClipEditor) ClipEditor->TakeUndoState();
     triggers.push_back(added);
     SetTriggersOf(*model, GetSpotName(), triggers);
     if (m_Triggers) m_Triggers->SetTriggers(triggers);

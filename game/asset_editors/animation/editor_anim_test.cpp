@@ -316,6 +316,26 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
+TEST_F(AnimEditor, AnAddedTriggerCanBeTakenBack)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    auto* const item =
+        static_cast<CGameCtnObjectInfo*>(UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz")->Nod);
+    const auto& triggers = GetAnimatedModel(item)->AnimPlacements;
+    Do("TriggerAdd");
+    EXPECT_EQ(triggers.size(), 1u) << "there is one already";
+    Do("SwitchToTrigger");
+    GetAnimatedModel(item)->AnimPlacements[0].Position.x = 5;
+    Do("SwitchToTrigger");
+    Do("TriggerAdd");
+    EXPECT_EQ(triggers.size(), 2u);
+    Do("Undo");
+    ASSERT_EQ(triggers.size(), 1u);
+    EXPECT_EQ(triggers[0].Position.x, 5);
+}
+
 TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
 {
     StartMap();
