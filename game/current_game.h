@@ -20,6 +20,7 @@ struct SCurrentGame {
     CMwNodLink<CGameLeagueManager> Zones = {}; // of players and authors
     CMwNodLink<CGameDialogs> Dialogs = {};
     CMwNodLink<CGameMasterServer> MasterServer = {};
+    CMwNodLink<CGameAdvertising> Advertising = {};
 
     CMwNodLink<CGameResources> Resources = {};
     CMwNodLink<CPlugBitmap> DefaultAvatar = {}; // also the likeness of tags; without it players have no pictures

@@ -11,6 +11,8 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/block_editor/icon_capture.h"
+#include "game/map_editor/decals/map_decals.h"
+#include "game/map_editor/decals/precalc_particles.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/script/map_type_handler.h"
@@ -133,7 +135,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         PRESSES(ButtonInventoryMacroBlocksOnClick, ModeMacroBlocks),
         ACTION(ButtonCreateDeckOnClick),
         CALLS(ButtonMacroDecalsOnClick, Toggle<&Self::ShowsMacroDecals>),
-        ABSENT(ButtonMacroDecalsSave_OnClick),
+        USES(ButtonMacroDecalsSave_OnClick, AskSaveMacroDecals),
         USES(ButtonMacroDecalsScreenshot_OnClick, TakeMacroDecalsPicture),
         ACTION(ButtonMacroDecalApplyScreenshot_OnClick),
         PRESSES(ButtonBlockPropertyModeOnClick, ModeBlockProperties),
@@ -164,13 +166,13 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         USES(BlockEditor_OnRotateIcon, RotateIcon),
         USES(BlockEditor_OnCancelIcon, CancelIcon),
         USES(BlockEditor_OnSaveIcon, SaveIcon),
-        ABSENT(MacroDecalsEditor_OnSave),
-        ABSENT(MacroDecalsEditor_OnCancel),
+        USES(MacroDecalsEditor_OnSave, SaveMacroDecals),
+        USES(MacroDecalsEditor_OnCancel, CancelMacroDecals),
         ABSENT(SaveMacroBlockFromScript_OnSave),
         ABSENT(SaveMacroBlockFromScript_OnCancel),
         ABSENT(SaveChallengeFromScript_OnSave),
-        ABSENT(PrecalcParticleEditor_Init),
-        ABSENT(PrecalcParticleEditor_Destroy),
+        USES(PrecalcParticleEditor_Init, StartPrecalcParticles),
+        USES(PrecalcParticleEditor_Destroy, StopPrecalcParticles),
         NODE(PrecalcParticleEditor, CGameCtnEditChallengePrecalcParticles),
         FIELD(DebugShootIconName),
         ABSENT(OnMapRulesModeSelected),

@@ -15,6 +15,7 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/cursor/cursor.h"
 #include "game/map_editor/cursor/cursor_update.h"
+#include "game/map_editor/decals/precalc_particles.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
@@ -180,6 +181,7 @@ void CGameCtnEditorCommon::Deactivate()
     if (!IsActive()) return;
     ApplyWeather(GameScene.Get());
     LeavePlaceMode();
+    StopPrecalcParticles(*this);
     if (Challenge && Challenge->Grid) {
         Challenge->Grid->SetBlockHelpers(false, false);
         Challenge->Grid->ShowHiddenBlocks();

@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
@@ -72,6 +73,9 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
         return SelectTrafficObjectModel(as((CGameCtnObjectInfo*)nullptr));
     case EInventory::Macroblocks:
         return SelectMacroblockModel(as((CGameCtnMacroBlockInfo*)nullptr));
+    case EInventory::Decals:
+    case EInventory::MacroDecals:
+        return ApplyCurrentDecal(*this);
     case EInventory::None:
         if (!Modes.IsEditingBlockModel()) SelectBlockModel(nullptr);
         return;

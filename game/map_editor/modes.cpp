@@ -8,6 +8,7 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/item_cursor.h"
+#include "game/map_editor/decals/flying_camera.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
@@ -141,30 +142,9 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     }
 }
 
-// Decals are painted from close by. The camera flies from where the editor's was.
 void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 {
-    if (isUsed && !DecalCamera) {
-        DecalCamera = new CGameControlCameraFree;
-        DecalCamera->Acceleration = 50;
-        DecalCamera->StartMoveSpeed = 1;
-        DecalCamera->MoveInertia = 0.5f;
-        DecalCamera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
-                                 .Backward = GetInput(EMapAction::CursorDown),
-                                 .Left = GetInput(EMapAction::CursorLeft),
-                                 .Right = GetInput(EMapAction::CursorRight),
-                                 .Up = GetInput(EMapAction::CursorRaise),
-                                 .Down = GetInput(EMapAction::CursorLower),
-                                 .MouseLook = GetInput(EMapAction::ToggleFreeLook) };
-    }
-    if (!DecalCamera) return;
-    if (isUsed && OrbitalCameraControl) {
-        SCameraFree view = DecalCamera->GetCameraKey();
-        view.Key = OrbitalCameraControl->GetOrbitKey().GetFreeKey();
-        DecalCamera->SetFromCameraKey(view);
-    }
-    DecalCamera->SetIsActive(isUsed);
-    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(!isUsed);
+    isUsed ? StartFlying(*this, DecalCamera) : StopFlying(*this, DecalCamera);
 }
 
 // Edit modes.

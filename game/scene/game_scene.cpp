@@ -50,6 +50,7 @@ void CGameScene::AddGameMobil(CGameMobil& mobil, const GmIso4& location)
     mobil.GameMobilId = m_NextMobilId++;
     if (!Scene || !mobil.SceneMobil) return;
     Scene->AddObject(*mobil.SceneMobil, { location });
+    if (CPlugTree* const tree = mobil.SceneMobil->GetTree(); tree && OnTreeAdded) OnTreeAdded(*tree);
     mobil.SceneMobil->SetLocation(location); // cars and characters are where their physics and visuals put them
 }
 

@@ -6,6 +6,8 @@
 #include "game/scene/environment_manager.h"
 #include "game/scene/game_mobil.h"
 
+#include <functional>
+
 class CMapStage;
 class CSceneGhosts;
 
@@ -44,8 +46,9 @@ class CGameScene : public CMwNod {
     CMwNodLink<CGameHud3d> Hud3d;
     CMwNodRef<CSceneMobil> MarksMobil; // carries the map's marks
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
-    std::shared_ptr<CMapStage> Stage;     // what the map shows here: game/scene/stage/map_stage.h
-    std::shared_ptr<CSceneGhosts> Ghosts; // null before the first one: see CSceneGhosts::Of
+    std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
+    std::function<void(CPlugTree&)> OnTreeAdded; // of the map, or of a game mobil
+    std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first one: see CSceneGhosts::Of
 
 private:
     bool IsRegistered(const CGameMobil& mobil) const;

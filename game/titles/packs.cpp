@@ -107,12 +107,6 @@ static auto IsOf(const CSystemFid& file)
     return [&file](const CGamePacks::FPack& pack) { return pack->Fid && &pack->Fid->GetMaster() == &file.GetMaster(); };
 }
 
-CPlugFilePack* CGamePacks::Find(const CSystemFid& file) const
-{
-    const auto pack = std::ranges::find_if(m_Packs, IsOf(file));
-    return pack == m_Packs.end() ? nullptr : pack->Get();
-}
-
 void CGamePacks::Uninstall(const CSystemFid& file)
 {
     if (m_OpenTitle && IsOf(file)(m_OpenTitle)) CloseTitle();

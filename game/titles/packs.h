@@ -21,7 +21,6 @@ public:
     void Uninstall(const CSystemFid& file);
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
-    CPlugFilePack* Find(const CSystemFid& file) const;
 
     std::vector<CSystemFid*> OpenTitle(CSystemFid& file); // its content; that of the former goes
     void CloseTitle() { m_OpenTitle = nullptr; }

@@ -8,6 +8,8 @@
 #include "hms/view/stereo.h"
 #include "hms/zone_overlay.h"
 
+#include <functional>
+
 class CSystemFids;
 
 // The scene graph's window onto a render device. It knows what makes up a frame and in which order that is drawn
@@ -99,6 +101,9 @@ class CHmsViewport : public CMwNod {
     virtual void SetTextureLodBias(float bias) = 0;
     CMwNodRef<CPlugBitmap> SceneColors[2]; // into which the scene is drawn
 
+    // Told of each tree that shows something, just before that is drawn.
+    std::function<void(const STraversal&)> OnRenderTree;
+
     // For moving models, whose materials are loaded as the renderer wants them.
     virtual void OnModelAdded(CPlugSolid2Model&) {}
     bool WantsSecondCubeReflect = false;
@@ -138,6 +143,13 @@ class CHmsViewport : public CMwNod {
     std::optional<SHmsNat2> ScreenShotTile; // given: only this one is drawn
     SHmsDeviceSettings::EFiltering CaptureFiltering = SHmsDeviceSettings::EFiltering::Anisotropic;
     EPixelOutput PixelOutput = EPixelOutput::Default;
+
+    // For whoever shows the game elsewhere while it runs: frames in BGRA, from a renderer that can read them back.
+    struct SFrameCapture {
+        SHmsNat2 Size = {};
+        u32 FramesPerSecond = 0;
+        std::function<void(std::span<const u8> pixels)> OnFrame = {};
+    } FrameCapture;
 
     // Only renderers read these.
     EProjectors RenderProjectors = EProjectors::Disable;

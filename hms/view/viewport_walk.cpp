@@ -94,6 +94,7 @@ void CHmsViewport::RenderTree(CPlugTree& tree)
     if (!tree.Flags.IsVisible) return;
     if (tree.Visual) {
         CPlugTree* const before = std::exchange(m_Current.Tree, &tree);
+        if (OnRenderTree) OnRenderTree(m_Current);
         RenderVisual(*tree.Visual, tree.GetShader());
         m_Current.Tree = before;
     }

@@ -148,7 +148,7 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
-    if (std::ranges::any_of(m_Groups, &SGroup::IsDirty)) LogCurrentMemoryStatus("Before DrawDecals");
+    if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals"); // the other changes often
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
     CPlugTree& root = *Decal3dMobil->GetTree();
@@ -227,7 +227,7 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     if (!m_Draw3d.IsEnabled) lists3d.clear();
     ReplaceArrays(group, BuildDecalArrays(lists2d, m_Draw2d.Grid));
     m_Groups[group].SpriteCells = BuildDecalSprites(*m_Groups[group].Tree, lists3d, m_Draw3d.Grid);
-    if (m_Draw3d.IsEnabled) LogCurrentMemoryStatus("In DrawDecals");
+    if (m_Draw3d.IsEnabled && group == SDecalLayer::Static) LogCurrentMemoryStatus("In DrawDecals");
     m_Groups[group].IsDirty = false;
 }
 

@@ -58,8 +58,9 @@ static CMwRoutineOf<bool> FetchPacks(CGameDrovaSphere& app, SGamePackages packag
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent)
 {
+    const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor; // the latter: perhaps of the station alone
     const CMwNodRef<CGameStation> station =
-        title->HasPackAuthor && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
+        isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
     const SSha256 expected = wanted->TitleChecksum;

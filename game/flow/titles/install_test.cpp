@@ -93,6 +93,19 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
 }
 
+// On another machine the player has put a title into his station that has never been here.
+TEST_F(TitlePacks, ComeToOtherMachines)
+{
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
+    GetStation().StoredOnline = true;
+    Platform->DrovaTitles.clear();
+    Title = new CGameDrovaTitle;
+    Title->Id = CMwId("Desert");
+    Title->Pack.IsImpostor = true;
+    EXPECT_TRUE(Install());
+    EXPECT_EQ(Title->Name, u"New");
+}
+
 // As long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {

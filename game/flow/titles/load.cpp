@@ -206,7 +206,8 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer);
     if (!files.AreInstalled) {
         wait.Hide();
-        if (!title->HasPackAuthor) co_await Tell(app, u"Could not install or update the title's files...");
+        if (!title->HasPackAuthor && !title->Pack.IsImpostor)
+            co_await Tell(app, u"Could not install or update the title's files...");
         co_return false;
     }
     MakeTitleCurrent(app, title);

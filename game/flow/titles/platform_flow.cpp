@@ -50,7 +50,7 @@ CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
 
 CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
 {
-    CGameCtnMenus& menus = *m_App.Menus;
+    auto& menus = static_cast<CGameCtnMenusDrovaSphere&>(*m_App.Menus);
     if (result == kLeave) {
         ApplyTitleMenuSkin(m_App, nullptr);
         menus.CurrentPage = 31;
@@ -58,11 +58,13 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
     }
     if (result != kJoin && (result < kUseTitle || result > kProfile))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
+    const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
         m_App.ServerRequest = {};
         co_return EMenuNext::MainMenu;
     }
     if (result == kUseTitle) {
+        if (isBack) ApplyTitleMenuSkin(m_App, m_App.LoadedDrovaTitle.Get());
         menus.CurrentPage = 30;
         co_return EMenuNext::MainMenu;
     }

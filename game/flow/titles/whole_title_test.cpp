@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/title_core.h"
 #include "game/flow/quick_save.h"
@@ -15,7 +16,10 @@
 #include "game/map/object_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/game_scores.h"
+#include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
+#include "plug/container/file_zip.h"
+#include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
 #include "tests/menus.h"
 #include "tests/recording_renderer.h"
@@ -293,6 +297,22 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
     EXPECT_TRUE(isOver);
 }
 
+// Until the player goes back to the start page, and again when he returns.
+TEST_F(WholeTitle, HasMusicInItsMenus)
+{
+    const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
+    Title->MenuMusicFid = Attach(*song, u"Song.wav");
+    Open();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Launch()) << GetState();
+        ASSERT_TRUE(Game->Sounds->SlotThreeOverride);
+        EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
+        Choose(60);
+        EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
+        EXPECT_TRUE(Game->LoadedDrovaTitle);
+    }
+}
+
 TEST_F(WholeTitle, CoresTakeTurns)
 {
     struct CCore : CGameDrovaTitleCore {
@@ -314,18 +334,47 @@ TEST_F(WholeTitle, CoresTakeTurns)
     EXPECT_EQ(log, "a+b+a-b-");
 }
 
-// No machine of ours computes light: each map has its line in the report.
-TEST_F(WholeTitle, MapsWithoutLightAreReported)
+// No machine of ours computes light: what is there is packed, and each other map has its line in the report.
+TEST_F(WholeTitle, PacksTheLightOfItsMaps)
 {
     const CRecordingRenderer renderer;
-    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-    map->CreateUid();
-    CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
     Environment.Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
     Config->Display->LightMapQuality = 3;
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    for (const char16_t* const path : { u"Maps\\Dark.Map.Kvz", u"Maps\\Lit.Map.Kvz" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->CreateUid();
+        if (path[5] == 'D') Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 });
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *map, user));
+    }
     Open();
+    CMwRoutine start =
+        StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, user->GetFidByPath(u"Maps\\Lit.Map.Kvz")).Map, false,
+                              { .MayCompute = false });
+    while (start.Resume()) Frame();
+    const CMwNodRef<CHmsLightMap> light = AttachLightMapCache(*Game, *Game->GetChallenge());
+    ASSERT_TRUE(light);
+    const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
+    description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
+                      light->Receivers.GetBlocks<SHmsLightMapReceiver>());
+    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1; // it has light all around
+    const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
+    image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
+    CHmsLightMapContainerWriter stored;
+    stored.AddDescription(*description);
+    stored.AddImage(CHmsLightMap::GetCacheFileName(0xFFFFFFFF, false), image.Get());
+    const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*description);
+    ASSERT_TRUE(stored.Close(*Game->CacheFolder->GetOrCreateFidByPath(name)));
+    Game->UnloadChallenge();
+
     Game->CommandLine.Options.push_back({ "/user", u"" });
     CMwRoutine run = ComputeAllChallengeShadowsByTitle(*Game);
     ASSERT_TRUE(RunUntil([&] { return !run.Resume() || GetMessage().starts_with("\""); })) << GetState();
-    EXPECT_TRUE(GetMessage().find("Oasis.Map.Kvz\" LightMap compute failed : ") != CFastString::npos) << GetMessage();
+    EXPECT_TRUE(GetMessage().find("Dark.Map.Kvz\" LightMap compute failed : ") != CFastString::npos) << GetMessage();
+    EXPECT_TRUE(GetMessage().find("Lit.Map.Kvz") == CFastString::npos) << GetMessage();
+    CPlugFileZip zip;
+    CSystemFid* const file = user->GetFidByPath(u"LightmapsCopy\\Racing_Lightmaps.zip");
+    ASSERT_TRUE(file && zip.LoadFromFid(*file) && zip.Install(user, true));
+    ASSERT_EQ(zip.ListFids().size(), 1u);
+    EXPECT_EQ(zip.ListFids()[0]->FileName, name);
 }

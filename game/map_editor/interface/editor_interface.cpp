@@ -8,6 +8,7 @@
 #include "game/map/collector.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/block_editor/icon_capture.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/interface/controls.h"
 #include "game/map_editor/interface/inventory.h"
 #include "game/map_editor/interface/snapshot.h"
@@ -183,12 +184,27 @@ void CGameCtnEditorCommonInterface::SelectIcon(u32 index)
 
 void CGameCtnEditorCommonInterface::StepBack()
 {
-    if (m_Inventory) m_Inventory->StepBack();
+    if (m_Inventory && m_Inventory->StepBack() && Editor) ApplyCurrentDecal(*Editor);
 }
 
 void CGameCtnEditorCommonInterface::OnArticlesChanged()
 {
     if (m_Inventory) m_Inventory->Fill();
+}
+
+void CGameCtnEditorCommonInterface::ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals)
+{
+    if (m_Inventory) m_Inventory->FillPage(EInventory::Decals, decals);
+}
+
+CGameCtnArticle* CGameCtnEditorCommonInterface::GetChosenArticle(EInventory page) const
+{
+    return m_Inventory ? m_Inventory->GetChosen(page) : nullptr;
+}
+
+bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
+{
+    return m_Inventory && m_Inventory->SelectArticle(page, ident);
 }
 
 bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)

@@ -40,6 +40,10 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void EditSnapCamera() override;
     bool ShowIcon(CSceneCamera* camera) override;
 
+    void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
+    CGameCtnArticle* GetChosenArticle(EInventory page) const;             // or the first one of an open directory
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
+
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
 
 private:

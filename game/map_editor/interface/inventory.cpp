@@ -6,6 +6,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/tools/tools.h"
@@ -18,6 +19,13 @@ static constexpr const char* kPageFrames[CEditorInventory::kPageCount] = {
     "FrameInventoryArticlesMacroBlocks", "FrameInventoryArticlesDecals",    "FrameInventoryArticlesMacroDecals",
     "FrameInventoryArticlesTraffic",     "FrameInventoryArticlesPlugins",
 };
+
+static CGameCtnArticle* FindFirstArticle(const CGameCtnArticleNode& root)
+{
+    const CGameCtnArticleNode* node = &root;
+    while (node && node->IsDirectory()) node = static_cast<const CGameCtnArticleNodeDirectory*>(node)->GetChild(0);
+    return node ? node->Article.Get() : nullptr;
+}
 
 CEditorInventory::CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple)
     : m_Editor(editor), m_IsSimple(isSimple)
@@ -158,6 +166,15 @@ CGameCtnArticle* CEditorInventory::GetSelected(EInventory page) const
     return u32(page) < kPageCount ? m_Selected[u32(page)].Get() : nullptr;
 }
 
+CGameCtnArticle* CEditorInventory::GetChosen(EInventory page) const
+{
+    if (CGameCtnArticle* const selected = GetSelected(page); selected || page != m_Page) return selected;
+    const CGameCtnArticleNode* node = nullptr;
+    for (const SPanel& panel : m_SubPanels)
+        if (panel.Directory) node = panel.Directory.Get();
+    return node ? FindFirstArticle(*node) : nullptr;
+}
+
 CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 {
     if (u32(m_Page) >= kPageCount || level > kSubPanels) return nullptr;
@@ -285,7 +302,11 @@ CGameCtnArticle* CEditorInventory::GetArticle(u32 level, u32 index)
 void CEditorInventory::Select(u32 level, u32 index)
 {
     CGameCtnArticle* const article = GetArticle(level, index);
-    if (!article) return OpenDirectory(level, index);
+    if (!article) {
+        OpenDirectory(level, index);
+        if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor); // all of the directory
+        return;
+    }
     m_Selected[u32(m_Page)] = article;
     if (m_Page == EInventory::Plugins) return m_Editor.Plugins->Toggle(article->Name);
     if (SPanel* const panel = GetPanel(level); panel->List) panel->List->SelectCard(index);
@@ -331,11 +352,20 @@ bool CEditorInventory::StepBack()
     return true;
 }
 
+bool CEditorInventory::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
+{
+    const CGameCtnArticleNodeDirectory* const root = GetRoot(page);
+    const CGameCtnArticleNode* const node = root ? root->FindArticle(ident) : nullptr;
+    if (!node) return false;
+    m_Selected[u32(page)] = node->Article.Get();
+    if (page == m_Page) FillList(0);
+    return true;
+}
+
 void CEditorInventory::SelectFirst(EInventory page)
 {
-    const CGameCtnArticleNode* node = GetRoot(page);
-    while (node && node->IsDirectory()) node = static_cast<const CGameCtnArticleNodeDirectory*>(node)->GetChild(0);
-    if (node) m_Selected[u32(page)] = node->Article.Get();
+    const CGameCtnArticleNode* const root = GetRoot(page);
+    if (CGameCtnArticle* const first = root ? FindFirstArticle(*root) : nullptr) m_Selected[u32(page)] = first;
     if (page != m_Page) return;
     FillList(0);
     if (m_IsSimple && !m_SubPanels[0].Directory) OpenDirectory(0, 0);

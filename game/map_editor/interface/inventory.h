@@ -23,9 +23,11 @@ public:
     EInventory GetPage() const { return m_Page; }
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
     CGameCtnArticle* GetSelected(EInventory page) const;          // null for none
+    CGameCtnArticle* GetChosen(EInventory page) const;            // or the first one of the directory that is open
     void SelectFirst(EInventory page);
-    void SelectIcon(u32 index); // of the list that was opened last
-    bool StepBack();            // closes that one; false: nothing was open or selected
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
+    void SelectIcon(u32 index);                                           // of the list that was opened last
+    bool StepBack(); // closes that one; false: nothing was open or selected
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
     bool ChangeStock(CGameCtnArticle* article, bool adds); // false for none
 

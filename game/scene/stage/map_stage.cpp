@@ -241,6 +241,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     SShown shown = { &mobil };
     mobil.Item->SetCastShadowGroups(kSceneryShadows);
     mobil.Item->SetShadowTexCast(castsShadow, mobil.Item->Flags.CanSelfShadow);
+    if (m_Game.OnTreeAdded) m_Game.OnTreeAdded(*mobil.GetTree());
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });

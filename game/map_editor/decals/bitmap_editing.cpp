@@ -1,0 +1,197 @@
+#include "core/log.h"
+#include "game/map_editor/decals/bitmap_floor.h"
+#include "game/map_editor/decals/editor_decals.h"
+#include "plug/file/bitmap.h"
+#include "plug/shading/decals/bitmap_decals.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+
+// A bitmap's own sets of decals. The one that is edited lies on the floor; it goes back to the bitmap before another
+// one comes, and only then.
+
+void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
+{
+    if (!Bitmap && m_DecalSet) return;
+    DestroyPlane();
+    Bitmap = bitmap;
+    m_BitmapDecals = {};
+    BitmapDecalSet = 0;
+    if (!bitmap) return;
+    if (!bitmap->Decals) {
+        bitmap->Decals = new CPlugBitmapDecals;
+        bitmap->Decals->DecalSets.emplace_back();
+    }
+    m_BitmapDecals = bitmap->Decals;
+    CreatePlane();
+}
+
+std::vector<SDecalPlacement>* CGameCtnEditorDecals::GetBitmapSet() const
+{
+    const bool isThere = m_BitmapDecals && BitmapDecalSet < m_BitmapDecals->DecalSets.size();
+    return isThere ? &m_BitmapDecals->DecalSets[BitmapDecalSet] : nullptr;
+}
+
+// The floor.
+
+void CGameCtnEditorDecals::CreatePlane()
+{
+    if (m_Floor || !Bitmap || !Scene || !DecalsMgr || !m_View.Camera) return;
+    auto floor = CBitmapFloor::Create(*Scene, *Bitmap, m_View.Camera->GetLocation().Transl);
+    if (!floor) return Log("[Decals] The bitmap cannot be shown");
+    const auto newLayer = [this] {
+        auto layer = DecalsMgr->CreateLayer(0);
+        layer->SetGroup(SDecalLayer::Dynamic);
+        return layer;
+    };
+    m_BitmapEditSet = newLayer();
+    m_DensitySet = newLayer();
+    SetDecalSet(m_BitmapEditSet.get());
+    m_Floor = std::move(floor);
+    if (!GetBitmapSet()) m_BitmapDecals->DecalSets.resize(BitmapDecalSet + 1);
+    LoadBitmapSet();
+}
+
+void CGameCtnEditorDecals::DestroyPlane()
+{
+    if (!m_Floor) return;
+    StoreBitmapSet();
+    SetDecalSet(nullptr);
+    m_BitmapEditSet = nullptr;
+    m_DensitySet = nullptr;
+    m_Floor = nullptr;
+}
+
+void CGameCtnEditorDecals::StoreBitmapSet()
+{
+    std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    if (!m_Floor || !set) return;
+    WriteBrushOverDecal();
+    *set = StoreBitmapDecals(m_Floor->Plane, m_DecalSet->GetBitmapDecals(), *set);
+    m_BitmapDecals->RebuildDecalModels();
+}
+
+void CGameCtnEditorDecals::LoadBitmapSet()
+{
+    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    if (!m_Floor || !set) return;
+    ReplaceDecals(LoadBitmapDecals(m_Floor->Plane, *set));
+    Undo_Clear();
+    PushUndoState();
+    m_IsDensityShown = false;
+}
+
+// Sets.
+
+template <bool isCopy> void CGameCtnEditorDecals::InsertBitmapSet()
+{
+    StoreBitmapSet();
+    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    if (!set) return;
+    auto& sets = m_BitmapDecals->DecalSets;
+    sets.insert(sets.begin() + ++BitmapDecalSet, isCopy ? std::vector(*set) : std::vector<SDecalPlacement>());
+    LoadBitmapSet();
+}
+template void CGameCtnEditorDecals::InsertBitmapSet<false>();
+template void CGameCtnEditorDecals::InsertBitmapSet<true>();
+
+void CGameCtnEditorDecals::RemoveBitmapSet()
+{
+    if (!GetBitmapSet()) return;
+    auto& sets = m_BitmapDecals->DecalSets;
+    sets.erase(sets.begin() + BitmapDecalSet);
+    if (BitmapDecalSet > 0) --BitmapDecalSet;
+    if (sets.empty()) sets.emplace_back();
+    m_BitmapDecals->RebuildDecalModels();
+    LoadBitmapSet();
+}
+
+template <s32 way> void CGameCtnEditorDecals::StepBitmapSet()
+{
+    StoreBitmapSet();
+    const u32 count = u32(m_BitmapDecals->DecalSets.size());
+    BitmapDecalSet = (BitmapDecalSet + count + way) % count;
+    LoadBitmapSet();
+}
+template void CGameCtnEditorDecals::StepBitmapSet<1>();
+template void CGameCtnEditorDecals::StepBitmapSet<-1>();
+
+void CGameCtnEditorDecals::SaveBitmap()
+{
+    if (!Bitmap || !Bitmap->Fid || !m_DecalSet) return;
+    StoreBitmapSet();
+    StatusText = CSystemArchiveNod::SaveNodToFid(*Bitmap->Fid, *Bitmap) ? u"" : u"Could not save the bitmap.";
+}
+
+void CGameCtnEditorDecals::BitmapDecalSetFlipX()
+{
+    StoreBitmapSet();
+    std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    if (!set) return;
+    for (SDecalPlacement& placement : *set) placement.U = 1 - placement.U;
+    LoadBitmapSet();
+}
+
+void CGameCtnEditorDecals::BitmapDecalSetRemoveTooCloseDecals()
+{
+    StoreBitmapSet();
+    if (std::vector<SDecalPlacement>* const set = GetBitmapSet()) RemoveTooCloseDecals(*set, UVDistMax);
+    LoadBitmapSet();
+}
+
+static void RemoveInvalidDecals(std::vector<SDecalPlacement>& set)
+{
+    std::erase_if(set, [](const auto& each) { return ValidateDecalPlacement(each) != EDecalFault::None; });
+}
+
+void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecals()
+{
+    if (std::vector<SDecalPlacement>* const set = GetBitmapSet()) RemoveInvalidDecals(*set);
+}
+
+void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
+{
+    if (m_BitmapDecals) std::ranges::for_each(m_BitmapDecals->DecalSets, RemoveInvalidDecals);
+}
+
+// How the set looks where a material takes only a part of it.
+
+void CGameCtnEditorDecals::SetTestDensity(bool isTested)
+{
+    TestDensity = isTested;
+    m_IsDensityShown = false;
+}
+
+void CGameCtnEditorDecals::SetDensity(float density)
+{
+    Density = density;
+    m_IsDensityShown = false;
+}
+
+void CGameCtnEditorDecals::UpdateDensity()
+{
+    for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_Others.get() })
+        if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_Others && edited == m_DecalSet));
+    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    if (!m_DensitySet || !set || std::exchange(m_IsDensityShown, true)) return;
+    m_DensitySet->SetBitmapDecals(TestDensity ? LoadBitmapDecals(m_Floor->Plane, *set, Density)
+                                              : std::vector<SBitmapDecal>());
+}
+
+// All bitmaps of the scenery.
+
+void CGameCtnEditorDecals::ShowSceneBitmapsDecals()
+{
+    StoreBitmapSet();
+    if (!DecalsMgr) return;
+    DecalsMgr->SetLightmapValid();
+    DecalsMgr->DrawSync();
+}
+
+void CGameCtnEditorDecals::HideSceneBitmapsDecals()
+{
+    if (DecalsMgr) DecalsMgr->SetLightmapInvalid();
+}

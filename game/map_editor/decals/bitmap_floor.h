@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/map_editor/decals/bitmap_sets.h"
+
+// Shows a bitmap as a floor in a scene, for a brush to paint on.
+class CBitmapFloor {
+public:
+    // Null for a bitmap without picture, and where the material that shows it is missing.
+    static std::unique_ptr<CBitmapFloor> Create(CScene& scene, CPlugBitmap& bitmap, const GmVec3& camera);
+    ~CBitmapFloor();
+    CBitmapFloor(const CBitmapFloor&) = delete;
+
+    // Its material, and the picture in that which the bitmap replaces.
+    static constexpr const char16_t *kMaterial =
+                                        u":data:\\GameData\\Media\\MaterialInstance\\BitmapDecals.Material.Kvz",
+                                    *kPicture = u":data:\\GameData\\Media\\Texture\\Image\\BitmapDecals.Texture.Kvz";
+
+    const SDecalPlane Plane;
+    const CMwNodRef<CHmsCollZone> Zone;
+
+private:
+    explicit CBitmapFloor(const SDecalPlane& plane);
+
+    CMwNodRef<CSceneMobil> m_Mobil;
+};

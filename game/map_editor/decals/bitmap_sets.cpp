@@ -1,0 +1,88 @@
+#include "game/map_editor/decals/bitmap_sets.h"
+
+#include "game/map_editor/decals/alike.h"
+
+#include <algorithm>
+
+// The bitmap's U runs against the x axis.
+
+bool SDecalPlane::Contains(const GmVec3& point) const
+{
+    return std::fabs(point.x - Center.x) <= kWidth / 2 && std::fabs(point.z - Center.z) <= Depth / 2;
+}
+
+SDecalPlacement SDecalPlane::ToBitmap(const SBitmapDecal& decal) const
+{
+    const GmVec3 at = decal.Location.Transl - Center;
+    SDecalPlacement placement{ decal, 1 - (at.x / kWidth + 0.5f), at.z / Depth + 0.5f, decal.Location };
+    placement.Size = decal.Size / std::sqrt(kWidth * Depth);
+    return placement;
+}
+
+SBitmapDecal SDecalPlane::FromBitmap(const SDecalPlacement& placement) const
+{
+    const GmVec3 at = { (1 - placement.U - 0.5f) * kWidth, 0, (placement.V - 0.5f) * Depth };
+    SBitmapDecal decal{ placement, { placement.Orientation, Center + at } };
+    decal.Size = placement.Size * std::sqrt(kWidth * Depth);
+    return decal;
+}
+
+// The highest key that is still shown.
+static u32 GetLastKey(float density)
+{
+    const u64 share = density > 0 ? u64(std::min(density, 1.f) * 65536) : 0;
+    return u32(share * 0xFFFFFFFF >> 16);
+}
+
+std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
+                                           float density)
+{
+    const u32 lastKey = GetLastKey(density);
+    std::vector<SBitmapDecal> decals;
+    for (const SDecalPlacement& placement : set)
+        if (ValidateDecalPlacement(placement) == EDecalFault::None &&
+            DecalMortonKey(placement.U, placement.V) <= lastKey)
+            decals.push_back(plane.FromBitmap(placement));
+    return decals;
+}
+
+std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
+                                               const std::vector<SDecalPlacement>& former)
+{
+    std::vector<SDecalPlacement> known, unknown; // as they were loaded, and those that were not
+    for (const SDecalPlacement& placement : former)
+        (ValidateDecalPlacement(placement) == EDecalFault::None ? known : unknown).push_back(placement);
+    const std::vector<SBitmapDecal> loaded = LoadBitmapDecals(plane, known);
+    if (std::ranges::equal(decals, loaded, AreAlike)) return former;
+
+    const CDecalFinder finder(loaded);
+    std::vector<SDecalPlacement> stored;
+    for (const SBitmapDecal& decal : decals) {
+        const u32 place = finder.Find(decal);
+        stored.push_back(place == CDecalFinder::kNone ? plane.ToBitmap(decal) : known[place]);
+    }
+    stored.insert(stored.end(), unknown.begin(), unknown.end());
+    return stored;
+}
+
+void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance)
+{
+    constexpr double kSmallestCell = 0.000001, kFarthest = 1e15;
+    if (!(std::fabs(distance) > 0)) return;
+    const double cellSize = std::max(double(std::fabs(distance)), kSmallestCell);
+    const auto cellOf = [&](float at) { return s64(std::floor(std::clamp(at / cellSize, -kFarthest, kFarthest))); };
+    const auto keyOf = [](s64 x, s64 y) { return u64(x) * 0x9E3779B97F4A7C15 + u64(y); };
+    std::unordered_multimap<u64, GmVec2> kept; // by cell: nothing near is further than one away
+    std::erase_if(set, [&](const SDecalPlacement& placement) {
+        const bool isSprite = placement.Model && !placement.Model->DiffuseA;
+        if (!isSprite || !std::isfinite(placement.U) || !std::isfinite(placement.V)) return false;
+        const GmVec2 at = { placement.U, placement.V };
+        const s64 x = cellOf(at.x), y = cellOf(at.y);
+        for (s64 dx = -1; dx <= 1; ++dx)
+            for (s64 dy = -1; dy <= 1; ++dy)
+                for (auto [near, end] = kept.equal_range(keyOf(x + dx, y + dy)); near != end; ++near)
+                    if (const GmVec2 way = at - near->second; Dot(way, way) < distance * distance) return true;
+        kept.emplace(keyOf(x, y), at);
+        return false;
+    });
+}

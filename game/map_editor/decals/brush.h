@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "scene/decals/layer.h"
+
+// The decal that an editor is about to place, or is changing, and the steps by which keys and the wheel change it.
+class CGameCtnDecalsBrush : public CMwNod {
+    MW_CLASS(CGameCtnDecalsBrush, CMwNod)
+
+    explicit CGameCtnDecalsBrush(CGameCtnEditorDecals* owner = nullptr);
+
+    void ResetAll(); // but for the ranges of what is random
+    void Reset() { SetSize(1); }
+    void SetSize(float size);
+    void SetOpacity(float opacity);
+    void SetThickness(float thickness);
+    void StepSize(s32 count);
+    void StepThickness(s32 count);
+    void StepOpacity(s32 count);
+    void StepRoll(s32 count); // on and on: a full turn is no zero
+    void StepEraserSize(s32 count);
+
+    void SetModel(CPlugDecalModel* model, CMwId id, CMwId group);
+    void LoadFromDecal(const SBitmapDecal& decal);
+    void SetGroup(std::vector<SBitmapDecal> decals);
+    void Randomize(); // what is to be random of the next decal
+    CFastStringInt GetDescription() const;
+
+    enum class EProjection : u32 { CameraDir, GeometryNormal };
+    float Size = 1, Thickness = 0.5f, Opacity = 1; // the thickness is relative to the smaller side
+    float Roll = 0;                                // in degrees
+    float EraserSize = 0.2f;
+    EProjection DecalProj = EProjection::GeometryNormal;
+    float GridStepPos = 0; // none
+    float GridStepRoll = 5, GridStepSize = 0.2f, GridStepOpacity = 0.05f, GridStepThickness = 0.05f;
+    SBitmapDecal Decal;
+    CMwId AtlasGroupId; // of the decal's picture
+    std::vector<SBitmapDecal>
+        GroupDecals; // seen from the brush; given: they are placed together, in place of the decal
+
+    bool RandomizeAtlasId = false, RandomizeRoll = false, RandomizeSize = false, RandomizeOpacity = false;
+    float RandomRollMin = 0, RandomRollMax = 360;
+    float RandomSizeMin = 0.5f, RandomSizeMax = 1.5f;
+    float RandomOpacityMin = 0.3f, RandomOpacityMax = 1;
+
+private:
+    u32 GetNbDecals() const;
+    void SetBaseSize(GmVec2 size);
+    void UpdateDecal();
+
+    CMwNodLink<CGameCtnEditorDecals> m_Owner;
+    GmVec2 m_BaseSize{ 1, 1 }; // in metres, at a size of 1
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameCtnDecalsBrush::EProjection> = { "", { "CameraDir", "GeometryNormal" } };

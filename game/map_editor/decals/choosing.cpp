@@ -1,0 +1,62 @@
+#include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/decals/templates.h"
+#include "system/fid.h"
+
+#include <algorithm>
+
+void CGameCtnEditorDecals::AddModel(const FModel& model)
+{
+    if (model && std::ranges::find(m_Models, model) == m_Models.end()) m_Models.push_back(model);
+}
+
+// The pictures of the model in that file, or of all models.
+void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
+{
+    if (m_Models.empty() && file == m_TemplateModel.Get()) return;
+    m_TemplateModel = file;
+    const auto chosen = std::ranges::find_if(
+        m_Models, [file](const FModel& model) { return file && model->Fid && model->Fid == file; });
+    if (chosen != m_Models.end()) {
+        m_Templates = GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
+        return;
+    }
+    m_Templates.clear();
+    for (const FModel& model : m_Models) {
+        const std::vector<SDecalTemplate> templates = GetDecalTemplates(*model);
+        m_Templates.insert(m_Templates.end(), templates.begin(), templates.end());
+    }
+}
+
+void CGameCtnEditorDecals::ApplyTemplate()
+{
+    if (m_TemplateIndex >= m_Templates.size()) return;
+    const SDecalTemplate& chosen = m_Templates[m_TemplateIndex];
+    GetBrush().SetModel(chosen.Model.Get(), chosen.Id, chosen.GroupId);
+}
+
+template <bool isForward> void CGameCtnEditorDecals::StepTemplate()
+{
+    RebuildTemplates(m_TemplateModel.Get(), true);
+    const u32 count = u32(m_Templates.size());
+    if (count == 0 || (EditionMode != EMode::Modify && !BrushPlace->GroupDecals.empty())) return;
+    m_TemplateIndex = (std::min(m_TemplateIndex, count - 1) + (isForward ? 1 : count - 1)) % count;
+    ApplyTemplate();
+    ShowDescription();
+}
+template void CGameCtnEditorDecals::StepTemplate<true>();
+template void CGameCtnEditorDecals::StepTemplate<false>();
+
+void CGameCtnEditorDecals::SelectModel(CSystemFid* file, CMwId id)
+{
+    RebuildTemplates(file, false);
+    BrushPlace->GroupDecals.clear();
+    const auto chosen = id.IsAssigned() ? std::ranges::find(m_Templates, id, &SDecalTemplate::Id) : m_Templates.begin();
+    if (chosen == m_Templates.end()) return;
+    m_TemplateIndex = u32(chosen - m_Templates.begin());
+    ApplyTemplate();
+}
+
+void CGameCtnEditorDecals::SetPlaceGroup(const std::vector<SBitmapDecal>& decals)
+{
+    if (!decals.empty()) BrushPlace->SetGroup(decals);
+}

@@ -1,0 +1,240 @@
+#pragma once
+
+#include "game/editors/edit_view_context.h"
+#include "game/map_editor/decals/brush.h"
+#include "game/map_editor/parts.h"
+
+#include <functional>
+
+class CBitmapFloor;
+struct SDecalTemplate;
+struct SSceneHelperDrawSet;
+
+// Places, changes and removes decals one by one: on the scenery, or on a bitmap that is laid out below the camera. What
+// the user asks for waits until the next frame.
+class CGameCtnEditorDecals : public CMapEditorTool {
+    MW_CLASS(CGameCtnEditorDecals, CMwNod)
+
+    CGameCtnEditorDecals();
+    ~CGameCtnEditorDecals() override;
+
+    // As the map editor's tool: game/map_editor/decals/map_decals.cpp.
+    void Start(CGameCtnEditorCommon& editor) override;
+    void Stop() override;
+    void Update(const SEditorHelperDrawContext& context) override;
+    bool OnInputEvent(const SInputValue& event) override;
+
+    struct SContext {
+        CScene* Scene;
+        SGameEditViewContext View;
+        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models; // to choose from
+        CMwNodRef<CSystemFids> ModelFolder;             // from which maps name them
+        std::function<void(CMwId)> OnPicked = {};       // a picture, with the user's pipette
+    };
+    void Enter(SContext context);
+    void Leave();                       // what was edited is in the set then
+    void SetDecalSet(SDecalLayer* set); // outlives its editing; null: nothing is edited
+    SDecalLayer* GetDecalSet() const { return m_DecalSet; }
+    void UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers);
+
+    enum class EMode : u32 { None, Place, Modify, Delete, PickSimple, PickMulti };
+    EMode GetMode() const { return EditionMode; }
+    u32 GetNbDecals() const;
+    s32 GetModifyIndex() const { return m_ModifyIndex; } // -1: no decal is being modified
+
+    void SelectModel(CSystemFid* file, CMwId id); // a picture of it, or its first one; null: of any model
+    void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
+    void SaveGroup();                         // as a file, under the name that was typed
+    void MergeDecals(CGameCtnChallenge* map); // those that another map has and this one lacks
+    void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
+
+    CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
+    CFastStringInt StatusText; // what the brush holds
+    bool IsDirty = false;      // the set has changed since the editor was entered
+
+    // The numbers of what the user can ask for.
+    enum class EAction : u32 {
+        BrushSizeInc,
+        BrushSizeDec,
+        BrushRollInc,
+        BrushRollDec,
+        BrushOpacityInc,
+        BrushOpacityDec,
+        BrushThicknessInc,
+        BrushThicknessDec,
+        BrushModelOrAtlasInc,
+        BrushModelOrAtlasPrev,
+        DecalFillZone,
+        BrushReset,
+        BrushApply,
+        BrushPickSimple,
+        BrushPickMulti,
+        EditionModeModify,
+        EditionModePlace,
+        DecalBoxesShowHide,
+        DecalSnapOnOff,
+        BrushSwitchProj,
+        BrushFlipU,
+        Undo_Rewind,
+        Undo_Forward,
+        BitmapDecalSetAdd,
+        BitmapDecalSetRemove,
+        BitmapDecalSetNext,
+        BitmapDecalSetPrev,
+        BitmapDecalSetDuplicate,
+        BitmapEditionPlaneShowHide,
+        BitmapSave,
+        BitmapCellGridShowHide,
+        SceneBitmapsDecals_Create,
+        SceneBitmapsDecals_Destroy,
+        TempEditionModeDelete,
+        TempEditionModePickSimple,
+        TempEditionModePickMulti,
+    };
+    void QueueAction(EAction action) { m_Queue.push_back(action); }
+
+private:
+    using FModel = CMwNodRef<CPlugDecalModel>;
+    struct SActionRow;
+    struct SKeyRow;
+    struct SState { // for undo
+        std::vector<SBitmapDecal> Decals;
+        CFastBuffer<FModel> Models;
+    };
+    static const SActionRow s_Actions[];
+    static const SKeyRow s_Keys[];
+
+    // What actions need: editor_decals.cpp.
+    bool Always() const { return true; }
+    bool IsPainting() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
+    bool IsApplying() const { return IsPainting() || EditionMode == EMode::Delete; }
+    bool IsPickingOne() const { return EditionMode == EMode::PickSimple; }
+    bool IsPickingMany() const { return EditionMode == EMode::PickMulti; }
+    bool IsBitmapSetEdited() const { return m_Floor != nullptr; }
+    bool HasBitmapDecals() const { return bool(m_BitmapDecals); }
+
+    template <EAction action> void Queue() { QueueAction(action); }
+    void RunActions();
+    void QueueHeldModes();
+    bool IsDown(u32 key) const;
+    void SetEditionMode(EMode mode);
+    void EditSet(u32 timeMs);
+
+    // Brushes.
+    CGameCtnDecalsBrush& GetBrush() const { return EditionMode == EMode::Modify ? *BrushModify : *BrushPlace; }
+    template <void (CGameCtnDecalsBrush::*step)(s32), s32 count> void StepBrush() { (GetBrush().*step)(count); }
+    template <s32 count> void StepSize();
+    template <s32 count> void StepOpacity();
+    void ResetBrush() { GetBrush().Reset(); }
+    void SwitchSnap() { BrushPlace->GridStepPos = BrushPlace->GridStepPos == 0 ? 0.2f : 0; }
+    void SwitchProjection();
+    void FlipBrush() { GetBrush().Decal.FlipU = !GetBrush().Decal.FlipU; }
+    template <EMode mode> void RequestMode() { m_RequestedMode = mode; }
+    template <EMode mode> void HoldMode() { m_FrameMode = mode; }
+    template <bool Self::*flag> void Toggle() { this->*flag = !(this->*flag); }
+
+    // Placing and changing: placing.cpp.
+    void PositionBrush();
+    void UpdateSelection();
+    std::vector<SBitmapDecal> ComputePlacement(const CGameCtnDecalsBrush& brush) const;
+    void ShowBrushSet();
+    void ReleaseBrushSet();
+    void MirrorBrush();
+    void AddDecals(const std::vector<SBitmapDecal>& decals);
+    void Apply();
+    void PlaceDecals();
+    void ModifyPicked();
+    void DeleteSelected();
+    void WriteBrushOverDecal();
+    void ShowModified(bool isShown);
+    void PickSimple();
+    void PickMulti();
+    void FillZone();
+    void SnapOnLandscape();
+
+    // What there is to place: choosing.cpp.
+    void AddModel(const FModel& model);
+    void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);
+    void ApplyTemplate();
+    template <bool isForward> void StepTemplate();
+    void ShowDescription() { StatusText = GetBrush().GetDescription(); }
+
+    // Undo: history.cpp.
+    void ReplaceDecals(std::vector<SBitmapDecal> decals); // nothing that was known of the former ones holds any more
+    void OnEdited();
+    void PushUndoState();
+    template <s32 way> void StepHistory();
+    void Undo_Clear();
+
+    // Sets of a bitmap: bitmap_editing.cpp.
+    std::vector<SDecalPlacement>* GetBitmapSet() const; // null for none
+    void CreatePlane();
+    void DestroyPlane();
+    void SwitchPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }
+    void StoreBitmapSet();
+    void LoadBitmapSet();
+    template <bool isCopy> void InsertBitmapSet();
+    void RemoveBitmapSet();
+    template <s32 way> void StepBitmapSet();
+    void SaveBitmap();
+    void ShowSceneBitmapsDecals();
+    void HideSceneBitmapsDecals();
+    void BitmapDecalSetFlipX();
+    void BitmapDecalSetRemoveTooCloseDecals();
+    void BitmapDecalSetRemoveInvalidDecals();
+    void BitmapDecalSetRemoveInvalidDecalsAllSets();
+    void SetTestDensity(bool isTested);
+    void SetDensity(float density);
+    void UpdateDensity();
+
+    // What explains it all: drawing.cpp.
+    void DrawHelpers(const SSceneHelperDrawSet& set) const;
+    void DrawCells(const SSceneHelperDrawSet& set) const;
+    void DrawDecals(const SSceneHelperDrawSet& set) const;
+    void DrawBrush(const SSceneHelperDrawSet& set) const;
+
+    u32 GetNbDecalsInBrush() const;
+    void SelectPicture(CMwId picture); // in the map editor's inventory
+
+    CMwNodLink<CScene> Scene;
+    CMwNodLink<CSceneDecalsManager> DecalsMgr;
+    SGameEditViewContext m_View;
+    CMwNodRef<CSystemFids> m_ModelFolder;
+    std::function<void(CMwId)> m_OnPicked;
+    CMwNodLink<CGameCtnEditorCommon> m_MapEditor;
+    u32 EffectFlickerFrequency = 500; // in ms: how long the decal that is modified is hidden and shown again
+    bool ShowHelpers = false;
+
+    SDecalLayer* m_DecalSet = nullptr;
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set, which changes often now
+    std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
+    std::unique_ptr<SDecalLayer> m_Others;                   // than the modified one, while that is hidden
+    std::vector<u32> m_Selection;                            // of the decals in the set, as of this frame
+    s32 m_ModifyIndex = -1;
+    EMode EditionMode = EMode::Place;
+    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // the latter: as long as a key is held
+    std::vector<EAction> m_Queue;
+
+    CFastBuffer<FModel> m_Models;
+    CMwNodRef<CSystemFid> m_TemplateModel; // null: all models
+    std::vector<SDecalTemplate> m_Templates;
+    u32 m_TemplateIndex = 0;
+
+    std::vector<SState> m_States;
+    s32 m_StateIndex = -1; // of the one that the set is in
+
+    CMwNodRef<CPlugBitmap> Bitmap;
+    CMwNodRef<CPlugBitmapDecals> m_BitmapDecals;
+    u32 BitmapDecalSet = 0;
+    std::unique_ptr<CBitmapFloor> m_Floor; // with a set on it
+    std::unique_ptr<SDecalLayer> m_BitmapEditSet, m_DensitySet;
+    bool m_IsCellGridShown = false;
+    float UVDistMax = 0.02f;
+    bool TestDensity = false;
+    float Density = 0.5f;
+    bool m_IsDensityShown = false; // as the set is
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameCtnEditorDecals::EMode> = {
+    "", { "", "Place", "Modify", "Delete", "PickSimple", "PickMulti" }
+};

@@ -1,0 +1,68 @@
+#include "core/log.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/editor_decals.h"
+
+// Changes of the whole set. Its states hold their models, also those that are in no file.
+
+void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
+{
+    m_ModifyIndex = -1;
+    m_Selection.clear();
+    ShowModified(true);
+    m_DecalSet->SetBitmapDecals(std::move(decals));
+}
+
+void CGameCtnEditorDecals::OnEdited()
+{
+    IsDirty = true;
+    PushUndoState();
+}
+
+void CGameCtnEditorDecals::PushUndoState()
+{
+    if (!m_DecalSet) return;
+    m_States.resize(++m_StateIndex);
+    m_States.push_back({ m_DecalSet->GetBitmapDecals(), m_Models });
+}
+
+template <s32 way> void CGameCtnEditorDecals::StepHistory()
+{
+    const s32 index = m_StateIndex + way;
+    if (!m_DecalSet || index < 0 || u32(index) >= m_States.size()) return;
+    m_StateIndex = index;
+    ReplaceDecals(m_States[index].Decals);
+    m_Models = m_States[index].Models;
+    IsDirty = true;
+}
+template void CGameCtnEditorDecals::StepHistory<-1>();
+template void CGameCtnEditorDecals::StepHistory<1>();
+
+void CGameCtnEditorDecals::Undo_Clear()
+{
+    m_States.clear();
+    m_StateIndex = -1;
+}
+
+void CGameCtnEditorDecals::MergeDecals(CGameCtnChallenge* map)
+{
+    if (!m_DecalSet || !map || map->DecalsData.empty() || !m_ModelFolder) return;
+    SDecalLayer others(0);
+    std::vector<FModel> models;
+    CClassicBufferMemory buffer({ map->DecalsData.begin(), map->DecalsData.end() });
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    try {
+        others.Archive(archive, *m_ModelFolder, models);
+    } catch (const CClassicBufferException&) {
+        return Log("[Map] The decals to be merged are damaged");
+    }
+    for (const FModel& model : models) AddModel(model);
+    const std::vector<SBitmapDecal>& theirs = others.GetBitmapDecals();
+    std::vector<SBitmapDecal> decals = m_DecalSet->GetBitmapDecals();
+    const CDecalFinder own(m_DecalSet->GetBitmapDecals()), merged(theirs);
+    for (u32 i = 0; i < theirs.size(); ++i)
+        if (own.Find(theirs[i]) == CDecalFinder::kNone && merged.Find(theirs[i]) == i) decals.push_back(theirs[i]);
+    m_DecalSet->SetBitmapDecals(std::move(decals));
+    OnEdited();
+}

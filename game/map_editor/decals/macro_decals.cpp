@@ -1,0 +1,82 @@
+#include "game/map/catalog/macro_decals.h"
+#include "game/application/ctn_app.h"
+#include "game/current_game.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/decals/map_decals.h"
+#include "game/map_editor/editor_common.h"
+#include "game/menus/dialogs.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+void AskSaveMacroDecals(CGameCtnEditorCommon& editor)
+{
+    if (!editor.EditorDecals || editor.EditorDecals->BrushPlace->GroupDecals.empty())
+        return editor.ShowMessage(u"No decals selected!");
+    if (!editor.MacroDecalsPicture) return editor.ShowMessage(u"No screenshot available. Take one first!");
+    if (!editor.App || !editor.App->BasicDialogs) return;
+    editor.MacroDecalsEditor_Text.clear();
+    editor.App->BasicDialogs->DoAskString(
+        { .Message = u"Enter a name for the new decal (will be used as a filename too):",
+          .Owner = &editor,
+          .Member = "MacroDecalsEditor_Text",
+          .OnOk = { *editor.EditorDecals, &CGameCtnEditorDecals::SaveGroup } });
+}
+
+void CGameCtnEditorDecals::SaveGroup()
+{
+    if (m_MapEditor) SaveMacroDecals(*m_MapEditor);
+}
+
+void CancelMacroDecals(CGameCtnEditorCommon& editor)
+{
+    if (editor.App && editor.App->BasicDialogs) editor.App->BasicDialogs->HideDialogs();
+}
+
+static std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture)
+{
+    auto icon = std::make_unique<SGameCtnCollectorIcon>();
+    icon->Width = u16(picture.Layout().Width);
+    icon->Height = u16(picture.Layout().Height);
+    for (u32 y = 0; y < icon->Height; ++y)
+        for (u32 x = 0; x < icon->Width; ++x) icon->Pixels.push_back(picture.GetPixel(x, y));
+    return icon;
+}
+
+// In the catalogue of the environment, too.
+static void OfferMacroDecals(CGameCtnEditorCommon& editor, CSystemFid& file)
+{
+    CGameCtnCollection& collection = *editor.Challenge->Collection;
+    const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(file);
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    if (CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(collection.CollectionId) : nullptr)
+        chapter->AddArticleSorted(*article);
+    collection.ArticleMacroDecalsList.push_back(article);
+    if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
+}
+
+void SaveMacroDecals(CGameCtnEditorCommon& editor)
+{
+    const CFastStringInt name = editor.MacroDecalsEditor_Text, fileName = name + u".MacroDecals.Kvz";
+    const CGameCtnCollection* const collection = editor.Challenge->Collection.Get();
+    CSystemFids *const folder = collection ? collection->FolderMacroDecals.Get() : nullptr,
+                       *const models = collection ? collection->FolderDecalModels.Get() : nullptr;
+    if (!folder || !models || !editor.EditorDecals || !editor.MacroDecalsPicture) return;
+    if (name.empty() || !IsSingleName(fileName) || !IsLegalPath(fileName))
+        return editor.ShowMessage(u"Invalid filename");
+    if (folder->GetFidByPath(fileName)) return editor.ShowMessage(u"A MacroDecal with this filename already exists");
+
+    const CMwNodRef<CGameCtnMacroDecals> decals = new CGameCtnMacroDecals;
+    decals->DecalSet.SetDecals(editor.EditorDecals->BrushPlace->GroupDecals, {}, *models);
+    decals->Ident = { CMwId(ToUtf8(name)), collection->CollectionId, kMakerId };
+    decals->Name = name;
+    decals->PageName = "New Macro Decals";
+    decals->CatalogPosition = 1000;
+    decals->IconCache = MakeIcon(*editor.MacroDecalsPicture);
+    if (!CSystemArchiveNod::SaveNodToFile(fileName, *decals, folder))
+        return editor.ShowMessage(u"Could not save the decals.");
+    editor.MacroDecalsPicture = nullptr;
+    if (CSystemFid* const file = folder->GetFidByPath(fileName)) OfferMacroDecals(editor, *file);
+}

@@ -1,0 +1,134 @@
+#include "game/map_editor/decals/map_decals.h"
+
+#include "game/map/catalog/collection.h"
+#include "game/map/catalog/decal_set.h"
+#include "game/map/catalog/macro_decals.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/decals/templates.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/interface/editor_interface.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "input/keys.h"
+#include "plug/file/bitmap.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+
+// The tool of the map editor. The map itself is changed when it ends.
+
+static CSystemFids* GetModelFolder(const CGameCtnEditorCommon& editor)
+{
+    const CGameCtnCollection* const collection = editor.Challenge ? editor.Challenge->Collection.Get() : nullptr;
+    return collection ? collection->FolderDecalModels.Get() : nullptr;
+}
+
+static CMapStage* GetStage(const CGameCtnEditorCommon& editor)
+{
+    return editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
+}
+
+void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
+{
+    CSystemFids* const folder = GetModelFolder(editor);
+    CFastBuffer<FModel> models;
+    if (folder)
+        for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>))
+            if (const auto model = LoadNodRefFromFid<CPlugDecalModel>(*file)) models.push_back(model);
+    Enter({ .Scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr,
+            .View = GetEditedView(editor),
+            .Models = std::move(models),
+            .ModelFolder = folder,
+            .OnPicked = [this](CMwId picture) { SelectPicture(picture); } });
+    m_MapEditor = &editor;
+    ShowDecalPages(editor);
+    ApplyCurrentDecal(editor);
+    CMapStage* const stage = GetStage(editor);
+    if (!stage || !DecalsMgr || !IsDown(SInputKey("LCONTROL"))) return;
+    for (const FModel& model : editor.GameScene->ChallengeDecals_Models) AddModel(model);
+    if (!stage->Decals) stage->Decals = DecalsMgr->CreateLayer(0);
+    SetDecalSet(stage->Decals.get());
+}
+
+void CGameCtnEditorDecals::Stop()
+{
+    const CMwNodLink<CGameCtnEditorCommon> editor = std::exchange(m_MapEditor, {});
+    const CMapStage* const stage = editor ? GetStage(*editor) : nullptr;
+    const SDecalLayer* const decals = stage && m_DecalSet == stage->Decals.get() ? m_DecalSet : nullptr;
+    CSystemFids* const folder = m_ModelFolder.Get();
+    Leave();
+    if (!decals || !IsDirty || !folder) return;
+    SGameCtnDecalSet stored;
+    stored.SetDecals(decals->GetBitmapDecals(), {}, *folder);
+    editor->Challenge->DecalsData.assign(stored.DecalData.begin(), stored.DecalData.end());
+    editor->Challenge->IsModified = true; // it can still be driven as before
+    editor->GameScene->ChallengeDecals_Models.assign(stored.DecalModels.begin(), stored.DecalModels.end());
+}
+
+void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)
+{
+    UpdateFrame(context.TimeMs, context.Scene);
+    if (m_MapEditor) m_MapEditor->StatusText = StatusText;
+}
+
+// What the interface offers.
+
+static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor) // null for another screen
+{
+    return dynamic_cast<CGameCtnEditorCommonInterface*>(editor.EditorInterface.Nod());
+}
+
+static SGameCtnIdentifier GetPageIdent(const CGameCtnChallenge& map, CMwId picture)
+{
+    return { picture, map.Collection->CollectionId, CMwId("DecalPageHackId") };
+}
+
+void ShowDecalPages(CGameCtnEditorCommon& editor)
+{
+    CSystemFids* const folder = GetModelFolder(editor);
+    CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
+    if (!screen || !folder) return;
+    auto& articles = editor.Challenge->Collection->ArticleDecalList;
+    if (articles.empty())
+        for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>)) {
+            const auto model = LoadNodRefFromFid<CPlugDecalModel>(*file);
+            if (!model) continue;
+            const CFastString page = ToUtf8(file->FileName.substr(0, file->FileName.find(u'.')));
+            for (const SDecalTemplate& picture : GetDecalTemplates(*model)) {
+                const auto article =
+                    CGameCtnArticle::CreateFromIdent(file, GetPageIdent(*editor.Challenge, picture.Id), page);
+                article->Name = FromUtf8(picture.Id.GetText());
+                CPlugBitmap* const icon = model->Icon       ? model->Icon.Get()
+                                          : model->DiffuseA ? model->DiffuseA.Get()
+                                                            : model->SpriteBitmap3d.Get();
+                article->SetBitmapIcon(icon, picture.Id);
+                articles.push_back(article);
+            }
+        }
+    screen->ShowDecals(articles);
+}
+
+void CGameCtnEditorDecals::SelectPicture(CMwId picture)
+{
+    CGameCtnEditorCommonInterface* const screen = m_MapEditor ? GetInterface(*m_MapEditor) : nullptr;
+    if (screen && screen->SelectArticle(EInventory::Decals, GetPageIdent(*m_MapEditor->Challenge, picture)))
+        ApplyCurrentDecal(*m_MapEditor);
+}
+
+void ApplyCurrentDecal(CGameCtnEditorCommon& editor)
+{
+    const CMwNodRef<CGameCtnEditorDecals> decals = editor.EditorDecals;
+    CSystemFids* const folder = GetModelFolder(editor);
+    const CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
+    if (!decals || !screen || !folder) return;
+    const EInventory page = editor.GetModes().GetInventory(editor.ShowsMacroDecals);
+    const CMwNodRef<CGameCtnArticle> article = screen->GetChosenArticle(page);
+    if (page == EInventory::Decals)
+        return decals->SelectModel(article ? article->CollectorFid.Get() : nullptr,
+                                   article ? article->Ident.Id : CMwId());
+    if (!article || !article->IsMacroDecals()) return;
+    if (auto* const saved = static_cast<CGameCtnMacroDecals*>(article->GetCollector()))
+        decals->SetPlaceGroup(saved->DecalSet.GetDecals(*folder));
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "core/nod_link.h"
+
+// Something that an editor has put into the scene by its description, with values of its own and a place on the map.
+class CGameActor : public CMwNod {
+    MW_CLASS(CGameActor, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF, kNoDirection = 9;
+
+    // Without attributes it gets its own, which begin as those of the description.
+    CGameActor(CGameCtnObjectInfo& info, CMwNod* owner, CGameAttributes* attributes = nullptr);
+
+    void SetCoord(const GmNat3& coord, u32 dir); // the first one is where it begins
+    void SetInitialCoord(const GmNat3& coord, u32 dir);
+
+    CMwNodLink<CGameCtnObjectInfo> ActorInfo;
+    CMwNodLink<CMwNod> Owner;
+    CMwNodRef<CGameAttributes> Attributes;
+    CMwNodRef<CGameMobil> Mobil;
+    GmNat3 InitialCoord{ kNone, kNone, kNone }, Coord = InitialCoord;
+    u32 InitialDir = kNoDirection, Dir = kNoDirection;
+};
+
+class CGameActorList : public CMwNod {
+    MW_CLASS(CGameActorList, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    u32 IndexOf(const CGameActor* actor) const;
+    void Add(CGameActor& actor) { Actors.emplace_back(&actor); }
+    void RemoveAt(u32 index); // nothing happens when there is none
+
+    CMwId Id;
+    CFastBuffer<CMwNodRef<CGameActor>> Actors;
+};
+
+// Which actors a scene has, and where they are to go.
+class CGameActorsManager : public CMwNod {
+    MW_CLASS(CGameActorsManager, CMwNod)
+
+    explicit CGameActorsManager(CGameScene* scene);
+
+    CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
+    bool AddActor(CGameActor* actor);    // false for one that is there already
+    bool RemoveActor(CGameActor* actor); // with its moves; false for one that is not there
+
+    struct SMove {
+        GmIso4 From, To;
+        u32 Value; // for who plays it, as the node
+        CMwNodRef<CMwNod> Nod;
+    };
+    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where it is now
+    void RemoveMoves(const CGameActor* actor);
+    std::vector<SMove> GetMoves(const CGameActor& actor) const;
+
+    CMwNodLink<CGameScene> Scene;
+    CMwNodRef<CGameActorList> ActorList;
+
+private:
+    std::vector<std::pair<CMwNodRef<CGameActor>, SMove>> m_Moves;
+};
