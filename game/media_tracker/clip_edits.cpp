@@ -146,6 +146,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time)
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->GameCamId = first.GameCamId;
     camera->GhostId = first.GhostId;
+    camera->Free = first.Free;
     if (time < end) InsertBlock(track, *camera, time, end);
 }
 

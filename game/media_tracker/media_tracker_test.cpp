@@ -2,6 +2,7 @@
 #include "core/text/format.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
@@ -9,6 +10,7 @@
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/clip_viewer.h"
+#include "game/hud/hud3d.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
@@ -16,12 +18,14 @@
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/safe_frame.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/picker_manager.h"
 #include "tests/fixtures.h"
 #include "tests/media_tracker.h"
+#include "tests/plain_codec.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -156,6 +160,47 @@ TEST_F(MediaTracker, ADraggedBlockPlaysUpToItsNewEnd)
     Do({ "TimePlay" });
     Frame();
     EXPECT_TRUE(Editor->MediaClipPlayer->IsPlaying());
+}
+
+TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
+{
+    struct CDisplay : CRecordingViewport {
+        void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2) override
+        {
+            const auto [width, height] = std::pair(bitmap.Image->Layout().Width, bitmap.Image->Layout().Height);
+            bitmap.Image->SetPixels({ EPlugImgFormat::Bgra, 4, width, height }, std::vector<u8>(width * height * 4));
+        }
+    } display;
+    const CPlainCodec png(EImageCodec::Png);
+    const auto& map = Add<CGameCtnMediaBlockFxCameraMap>(0, 4);
+    Open();
+    Editor->Select(0, 0);
+    const auto shoot = [&](CHmsViewport& viewport) {
+        Set("ButFxCameraMapScreenShot");
+        Game->Viewport = &viewport;
+        EditorRun.Resume();
+        Game->Viewport = &Viewport;
+        Frames(2);
+    };
+    shoot(Viewport);
+    Answer("ButtonOk"); // nothing was drawn
+    EXPECT_FALSE(map.ImageFile);
+    shoot(display);
+    ASSERT_TRUE(map.ImageFile);
+    EXPECT_FALSE(Disk.Read("user/Images/CameraMaps/CameraMap0.png").empty());
+    EXPECT_EQ(map.Camera.Location, Game->GameCamera->GetCameraState().Desc.Location);
+    EXPECT_TRUE(map.GetIsInstalled());
+}
+
+TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)
+{
+    Open();
+    WriteMember(*Editor, "IsDisplayPlayerNames", true);
+    ASSERT_TRUE(Game->GameScene->Hud3d);
+    WriteMember(*Editor, "IsDisplayPlayerNames", false);
+    EXPECT_FALSE(Game->GameScene->Hud3d->Settings.Players);
+    Close();
+    EXPECT_FALSE(Game->GameScene->Hud3d) << "it was the editor's own";
 }
 
 TEST_F(MediaTracker, ColorsAreEditedNearOrFar)

@@ -1,4 +1,4 @@
-#include "game/playground/ghost_names.h"
+#include "game/hud/ghost_names.h"
 
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
