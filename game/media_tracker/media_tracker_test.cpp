@@ -20,6 +20,7 @@
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
+#include "hms/zone.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/picker_manager.h"
@@ -348,7 +349,10 @@ TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
 TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
 {
     Add<CGameCtnMediaBlockText>(0, 4);
+    Clip->ConfigScript = "BoShieldSizeScale = 2.;";
     Open();
+    const float& shields = Game->GameScene->GetZone()->LightingState.BoShieldSizeScale;
+    EXPECT_EQ(shields, 2);
     const GmRect whole = { -1, -1, 1, 1 };
     const GmRect& shown = Game->GameCamera->SceneCamera->GetHmsCamera().DrawRect;
     Do({ "SafeFrameSwitch" });
@@ -367,6 +371,7 @@ TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
         EXPECT_FALSE(Editor->ClipViewer);
         if (!isAborted) EXPECT_TRUE(shown == Editor->GetViewRect() && shown != whole && Editor->SafeFrame->IsEnabled());
         EXPECT_EQ(Editor->GetTime(), 1);
+        EXPECT_EQ(shields, 2);
         EXPECT_EQ(Selected().Block, 0);
         EXPECT_TRUE(Clip->Tracks[0]->Blocks[0]->GetIsInstalled());
     }

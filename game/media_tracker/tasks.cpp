@@ -53,6 +53,9 @@ public:
     ~CRestingPlayer()
     {
         if (!m_Editor->MediaClipPlayer) return; // it was left
+        const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
+        if (context.ClipWithScript) // others have reset what it had set
+            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipWithScript->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
         if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
@@ -214,7 +217,9 @@ CMwRoutine EditClipScript(FEditor editor)
     const auto text = co_await EditText(editor, former, ClassIdOf<CContext>);
     if (!text) co_return;
     clip->ConfigScript = *text;
-    CContext(editor->ZizuzUzevedaContext->MediaContext.Get()).Run(*text);
+    CContext context(editor->ZizuzUzevedaContext->MediaContext.Get());
+    context.Reset();
+    context.Run(*text);
 }
 
 template <class Block, class F>
