@@ -24,6 +24,8 @@
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/picker_manager.h"
+#include "system/fid.h"
+#include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/media_tracker.h"
 #include "tests/plain_codec.h"
@@ -35,6 +37,29 @@ namespace {
 
 struct MediaTracker : testing::Test, SMediaTrackerStage {
     const CGameCtnZizuzUzeveda::SSelection& Selected() const { return Editor->GetSelection(); }
+
+    // With the left button, on the time line.
+    void Drag(u32 track, float from, float to)
+    {
+        auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
+        const float min = Member<float>(line, "TimeMin"), max = Member<float>(line, "TimeMax");
+        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+        const auto point = [&](float time) {
+            constexpr float kTrackHeight = 0.05f;
+            const GmVec3 place = { (min - time) / (max - min), -(float(track) + 0.5f) * kTrackHeight, 0 };
+            picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
+            picker.Picker->Result.Tree = line.GetDisplayTree();
+            picker.SetInput({ 0, 0 }, true);
+            picker.ProcessHover();
+            picker.Picker->Result.PickPosZ = GmVec3(place).MultIso4(line.GetLocation());
+        };
+        point(from);
+        line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+        Frame();
+        point(to);
+        line.OnInputEvent({ ::Input("_MouseX"), 0 });
+        line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+    }
 };
 
 u32 GetMemberId(CMwNod& nod, const char* name)
@@ -137,24 +162,9 @@ TEST_F(MediaTracker, ADraggedBlockPlaysUpToItsNewEnd)
 {
     const auto& block = Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
-    auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
-    WriteMember(line, "TimeMax", 20.f);
+    WriteMember(*Find("TimeLine2"), "TimeMax", 20.f);
     Frames(2);
-    CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
-    const auto point = [&](float time) {
-        constexpr float kFirstTrack = -0.025f;
-        picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
-        picker.Picker->Result.Tree = line.GetDisplayTree();
-        picker.SetInput({ 0, 0 }, true);
-        picker.ProcessHover();
-        picker.Picker->Result.PickPosZ = GmVec3{ -time / 20, kFirstTrack, 0 }.MultIso4(line.GetLocation());
-    };
-    point(2);
-    line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
-    Frame();
-    point(8);
-    line.OnInputEvent({ ::Input("_MouseX"), 0 });
-    line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+    Drag(0, 2, 8);
     ASSERT_NEAR(block.GetEnd(), 10, 0.01f);
     Editor->SetTime(7);
     WriteMember(*Editor, "ButIsLooping", false);
@@ -188,7 +198,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     EXPECT_FALSE(map.ImageFile);
     shoot(display);
     ASSERT_TRUE(map.ImageFile);
-    EXPECT_FALSE(Disk.Read("user/Images/CameraMaps/CameraMap0.png").empty());
+    EXPECT_TRUE(map.ImageFile->GetFid()->OpenForReading());
     EXPECT_EQ(map.Camera.Location, Game->GameCamera->GetCameraState().Desc.Location);
     EXPECT_TRUE(map.GetIsInstalled());
 }
@@ -431,6 +441,9 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
     static constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockText>,
                                       ClassIdOf<CGameCtnMediaBlockCameraPath>, ClassIdOf<CGameCtnMediaBlockSound>,
                                       ClassIdOf<CGameCtnMediaBlockTriangles2D> };
+    static constexpr SInputName kInputs[] = { "_Delete",       "_Escape",         "_MouseButLeft", "_MouseButRight",
+                                              "_Return",       "_Back",           "_Home",         "_End",
+                                              "_NumpadDivide", "_NumpadMultiply", "_Tab",          "_Prior" };
     static constexpr const char* kMembers[] = { "BlockStart", "BlockEnd", "ReplayTime" };
     static constexpr const char* kActions[] = { "BlockRemove_Ok", "TrackRemove_Ok", "ButSmoothSpeed",
                                                 "ButNextFrame",   "ButPrevFrame",   "ButTriggerMode" };
@@ -446,8 +459,8 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
         }
         return true;
     };
-    for (u32 step = 0; step < 3000; ++step) {
-        const u32 what = draw(8);
+    for (u32 step = 0; step < 4000; ++step) {
+        const u32 what = draw(10);
         const std::string did = Format("step %u: %u", step, what);
         if (what == 0 && Clip->Tracks.size() < 6) Editor->AddTrack(new CGameCtnMediaTrack);
         if (what == 1) Editor->InsertNewBlock(Selected().Track, kKinds[draw(std::size(kKinds))]);
@@ -455,7 +468,9 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
         if (what == 3) Editor->Select(s32(draw(7)) - 1, s32(draw(4)) - 1, s32(draw(4)) - 1);
         if (what == 4) WriteMember(*Editor, kMembers[draw(std::size(kMembers))], s32(draw(30000)));
         if (what == 5 && draw(4) == 0) Set(kActions[draw(std::size(kActions))]);
-        if (what >= 6) Editor->RunCommand(draw(Editor->kCommandCount));
+        if (what == 6) Drag(draw(6), float(draw(30)), float(draw(30)));
+        if (what == 7) Editor->OnInputEvent({ ::Input(kInputs[draw(std::size(kInputs))]), 1 });
+        if (what >= 8) Editor->RunCommand(draw(Editor->kCommandCount));
         if (Editor->GetStatus() != EEditorStatus::Running) Editor->SetStatus(EEditorStatus::Running);
         if (step % 10 == 0) SGameProgram::Frame();
         ASSERT_TRUE(isInOrder()) << did;

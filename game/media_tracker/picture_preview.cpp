@@ -75,12 +75,13 @@ enum class EAnswer { None, Save, Cancel };
 
 EAnswer ReadKeys(const CInputPort& port)
 {
+    EAnswer answer = EAnswer::None;
     SInputEvent event;
     for (SInputEventIterator events = port.GetFrameEvents(); events.Next(&event);) {
         if (event.Input == Input("_Escape") && event.Value != 0) return EAnswer::Cancel;
-        if (event.Input == Input("_TextChar")) return EAnswer::Save;
+        if (event.Input == Input("_TextChar")) answer = EAnswer::Save; // each key gives one, before its own event
     }
-    return EAnswer::None;
+    return answer;
 }
 
 } // namespace

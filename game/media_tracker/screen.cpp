@@ -44,7 +44,7 @@ public:
     void SetBlockStart(u32 track, u32 block, float time) override
     {
         if (!CanEdit()) return;
-        GetBlock(track, block).MoveTo(time);
+        MoveBlock(GetTrack(track), block, time);
         m_Editor.OnClipChanged(); // it may end later now
     }
     void SetKeyTime(u32 track, u32 block, u32 key, float time) override

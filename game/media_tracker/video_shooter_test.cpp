@@ -161,7 +161,9 @@ TEST_F(VideoShooter, APictureIsKeptUnlessItsUserDropsIt)
             ASSERT_TRUE(shooting.Resume());
             Frame();
         }
-        const std::filesystem::path file = ToUtf8(Recorder.ScreenShotFullName);
+        std::string name = ToUtf8(Recorder.ScreenShotFullName);
+        std::ranges::replace(name, '\\', '/');
+        const std::filesystem::path file = name;
         EXPECT_EQ(file.extension(), ".exr");
         std::ofstream(file) << "as the renderer has written it";
         Key(key, true);
