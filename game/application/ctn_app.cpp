@@ -32,6 +32,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
 #include "game/mobils/skinned_mobils.h"
+#include "game/online/advertising/advertising.h"
 #include "game/online/official_record.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
@@ -182,8 +183,8 @@ void CGameCtnApp::DressDefaultVehicle()
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
       Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), Recorder(new CGameOfficialRecorder),
-      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)), Flow(std::make_shared<CGameFlow>(*this)),
-      UndoStack(new SGameCtnChallengeUndoStack(*this))
+      RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
+      Flow(std::make_shared<CGameFlow>(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
@@ -247,6 +248,7 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
+    if (Advertising) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();
     if (releaseUnused) Mobils->Looks.RemoveUnused();
     CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);

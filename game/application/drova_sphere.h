@@ -32,7 +32,6 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
     CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
-    std::vector<FTitle> DiskTitles;  // those that did not come in packs, which may be based on them
     FTitle LoadedDrovaTitle;
     FTitle PendingTitle; // one that the player has just made: nobody else knows it
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
@@ -73,7 +72,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     STitleRequest GetTitleRequest() override;
-    void RefuseTitleRequest() override { ServerRequest = {}; }
+    void RefuseTitleRequest() override;
     CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;
@@ -86,6 +85,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
     CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
     bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
+    bool IsTitleEdited() const override { return bool(PendingTitle); }
 
     void ScanDiskForDrovaTitles(); // anew
 

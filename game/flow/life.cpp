@@ -11,6 +11,7 @@
 #include "game/flow/main_loop.h"
 #include "game/flow/online.h"
 #include "game/menus/ctn_menus.h"
+#include "game/online/advertising/advertising.h"
 #include "game/session/network.h"
 #include "game/session/start.h"
 
@@ -115,6 +116,7 @@ void CGameCtnApp::Shutdown()
     for (CGameTask* const task : { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask })
         task->Abort();
     if (IsStarted()) UnloadChallenge();
+    if (Advertising) Advertising->Destroy();
     CurrentReplay = {};
     EndNetwork(*this);
     CGameApp::Shutdown();

@@ -15,6 +15,7 @@
 #include "game/editors/editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
+#include "game/flow/quick_save.h"
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -60,7 +61,11 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
         return playground && !playground->IsQuitRequested;
     };
     while (isPlaying()) co_await NextFrame();
-    co_return {};
+    // Several maps are played in turn, until somebody leaves one before its finish.
+    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(App, false);
+    const bool isFinished = run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+    const bool goesOn = isFinished && App.LocalGameKind == kLocalPlaylist && Playlist.size() > 1;
+    co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
 }
 
 void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }

@@ -5,6 +5,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/format.h"
+#include "game/application/advertising.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
@@ -68,9 +69,12 @@ static void EnterMainMenu(CGameCtnApp& app)
 static CMwRoutine RunMainMenu(CGameCtnApp& app)
 {
     EnterMainMenu(app);
+    SetAdvertisingContext(app, nullptr, true);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     EMenuNext next = EMenuNext::NextResult;
-    for (u32 result = co_await menus->DoMenus(); result != 0; result = std::exchange(menus->MenuResult, 0)) {
+    u32 result = co_await menus->DoMenus();
+    SetAdvertisingContext(app, nullptr);
+    for (; result != 0; result = std::exchange(menus->MenuResult, 0)) {
         menus->MenuResult = 0;
         next = co_await app.Flow->UpdateGame_ExecMenuResult(result);
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);

@@ -1,6 +1,7 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/profiles/profiles.h"
+#include "game/map/lists/campaign.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "tests/menus.h"
@@ -50,6 +51,26 @@ TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
     const auto* const message =
         FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
     EXPECT_EQ(message->GetText(), u"Player already selected!");
+}
+
+// A link names a map of a campaign: it is played by the rules of that one.
+TEST_F(MainLoop, CampaignsComeWithTheirMaps)
+{
+    const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapIdent.Id = CMwId("Oasis");
+    map->Unlocked = true;
+    campaign->AddChallengeGroup();
+    campaign->GetGroup(0)->AddChallenge(*map, false);
+    Open({ 8 }, false, [&] {
+        Flow->OnStarted = [&] {
+            Game->OfficialCampaigns = { new CGameCtnCampaign, campaign };
+            Game->LaunchedAction = { .Kind = SGamePendingAction::ShowOpponent, .Texts = { "", "ann", "Oasis" } };
+        };
+    });
+    Play();
+    EXPECT_EQ(Flow->States, "0 1 2 15 5 5 12 2") << "its file is not here";
+    EXPECT_EQ(Game->CurrentCampaign.Get(), campaign.Get());
 }
 
 TEST_F(MainLoop, GoesOnAfterAnError)

@@ -18,6 +18,7 @@
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/get_replay.h"
+#include "game/flow/editing/next_editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
 #include "game/map/document/challenge.h"
@@ -133,6 +134,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
         app.Menus->SelectedChallengeInfo = info;
+        app.Flow->OpponentResult = { claim.NickName, claim.Time };
         app.LocalGameKind = kLocalScoreRequest;
         co_return EMenuNext::LocalPlay;
     }
@@ -144,10 +146,11 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     if (!app.LaunchedAction) co_return EMenuNext::MainMenu;
     const CFastStringInt name = Widen(app.LaunchedAction->Texts[2]);
     CMwNodRef<CGameCtnChallengeInfo> map;
+    CMwNodRef<CGameCtnCampaign> ofMap;
     for (const auto& campaign : app.OfficialCampaigns)
         for (u32 i = 0; campaign && !map && i < campaign->GetMapCount(); ++i) {
             CGameCtnChallengeInfo* const each = campaign->GetMapByGlobalIndex(i);
-            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each;
+            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each, ofMap = campaign;
         }
     if (!map)
         co_await Tell(app, u"%1 is not part of the official campaign.", name);
@@ -155,6 +158,7 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
         co_await Tell(app, u"%1 is not yet unlocked.", name);
     else {
         app.Menus->SelectedChallengeInfo = map;
+        app.CurrentCampaign = ofMap; // whose rules hold
         app.LocalGameKind = kLocalCampaignMap;
         co_return EMenuNext::LocalPlay;
     }
@@ -196,6 +200,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // it goes on in the title of that server
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
@@ -296,6 +301,12 @@ static FNext EditSkins(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+static FNext EditAnimations(CGameCtnApp& app)
+{
+    co_await OpenAnimationEditor(app);
+    co_return EMenuNext::MainMenu;
+}
+
 static FNext AddGroup(CGameCtnApp& app)
 {
     co_await DialogAddGroup(app);
@@ -381,6 +392,7 @@ static constexpr struct SMenuTask {
 } kMenuTasks[] = {
     { 3, kStateReplay, ShowReplays },
     { 4, kStateQuickReplay, OpenReplay },
+    { 5, EGameState(18), EditAnimations },
     { 6, kStateOpponent, RaceReplay },
     { 7, kStateScoreRequest, TryScoreRequest },
     { 8, kStateCampaignRequest, TryCampaignRequest },

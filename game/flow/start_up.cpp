@@ -18,10 +18,13 @@
 #include "game/menu_pages/main_page.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/system_overlay.h"
+#include "game/online/advertising/advertising.h"
 #include "game/online/master_server.h"
+#include "game/online/server_info.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/network.h"
 #include "hms/view/viewport.h"
 #include "net/http/client.h"
 #include "net/master/account_rules.h"
@@ -258,6 +261,20 @@ static void ShowNews(const CGameCtnApp& app, std::string_view setting)
     app.SystemOverlay->SetTavokLiveSubPage(page ? Widen(page->Text) : CFastStringInt());
 }
 
+static void StartAdvertising(CGameCtnApp& app)
+{
+    CGameAdvertising* const ads = app.Advertising.Get();
+    if (!ads || ads->IsInitialised()) return;
+    app.Game.Advertising = ads;
+    ads->FindServer = [session = CMwNodLink(app.Network.Get())]() -> const CGameNetServerInfo* {
+        return session && session->IsInNetworkGame && !session->IsServer ? session->ServerInfo.Get() : nullptr;
+    };
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    const auto account = profile ? profile->AccountSettings : nullptr;
+    ads->Init(app.Viewport.Get(), account ? account->OnlineLogin : "", account ? account->OnlinePath : u"",
+              app.Game.MasterServer.Get());
+}
+
 static CMwRoutine LoadContent(CGameCtnApp& app)
 {
     const CShownDialog waiting(
@@ -311,6 +328,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
         EnsurePlayer(app);
         ShowLocalPlayer(app);
     }
+    StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
     if (isOnline) co_await run(GoOnline(app));

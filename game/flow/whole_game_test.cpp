@@ -4,12 +4,15 @@
 #include "game/application/flow.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/quick_save.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/online/advertising/advertising.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
+#include "tests/fixtures.h"
 #include "tests/menus.h"
 #include "tests/short_race.h"
 
@@ -56,6 +59,7 @@ struct WholeGame : testing::Test, SGameProgram {
         Menus->Dialogs = NewMenu("");
         Menus->SystemDialogs = NewMenu("");
         Game->Menus = Menus.Get();
+        Game->Advertising = new CGameAdvertising;
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     }
     ~WholeGame() override { Game->Shutdown(); }
@@ -71,6 +75,7 @@ struct WholeGame : testing::Test, SGameProgram {
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
         return Lines.Text + (label ? ToUtf8(label->GetText()) : "no message");
     }
+    std::string GetAdvertisingZone() const { return Member<CFastString>(*Game->Advertising, "ZoneName"); }
     bool IsMainMenuShown() const
     {
         return Menus->Menus->IsDisplayed && Menus->Menus->GetCurrentFrame() == Menus->FindPage("FrameMain");
@@ -100,6 +105,8 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     ASSERT_TRUE(Game->Game.Profile);
     EXPECT_EQ(Game->Game.Profile->ProfileName, "ann");
+    EXPECT_TRUE(Game->Advertising->IsInitialised());
+    EXPECT_EQ(GetAdvertisingZone(), "Menus");
     Game->Game.Profile->BindTitle("T1");
 
     Game->GlobalCatalog->Chapters.push_back(Environment.Chapter); // as if it lay in the folder of the game
@@ -111,6 +118,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     Menus->MenuResult = 1;
     ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
     Frames(5);
+    EXPECT_EQ(GetAdvertisingZone(), ToUtf8(Game->GetChallenge()->Collection->DisplayName));
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     Key(SDL_SCANCODE_UP, false);
@@ -137,6 +145,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     Menus->RunAction("MenuMain_OnQuit");
     ASSERT_TRUE(RunUntil([&] { return Game->HasEnded; })) << GetState();
     Game->Shutdown();
+    EXPECT_FALSE(Game->Advertising->IsInitialised());
     EXPECT_TRUE(Game->ActiveMenus.empty());
     EXPECT_TRUE(Viewport.GetLayerSet().Cameras.empty());
 }

@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         FIELD(IterationsRecursive),
         NODE(PickedBlock, CGameCtnBlock, .Access = kRead),
         NODE(ActorsManager, CGameActorsManager, .Access = kRead),
-        NODE(BlockEditor2_Block, CGameCtnBlock),
+        NODE(BlockEditor2_Block, CGameCtnBlock, SET(EditBlockSolid)),
         NODE(BlockEditor2_BlockInfo, CGameCtnBlockInfo, SET(EditBlockModel)),
         NODE(BlockEditor2_BlockSolid, CPlugSolid),
         VALUE(s32, NbAvailableCoppers, .Access = kRead, GET(GetNbAvailableCoppers)),

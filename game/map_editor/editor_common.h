@@ -140,6 +140,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();
     void EditBlockModel(CGameCtnBlockInfo* model); // from the cursor on; null ends it
+    void EditBlockSolid(CGameCtnBlock* block);     // of the map, in an editor of its own
 
     void DeleteArticle_OnYes();                                              // that was asked about
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed

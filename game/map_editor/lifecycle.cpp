@@ -198,7 +198,8 @@ void CGameCtnEditorCommon::Deactivate()
 void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
-    if (BlockEditor) LeavePlaceMode(); // nobody saves the map with what stands there for now
+    // Nobody saves the map with what stands there for now, or without the decals that are being placed.
+    if (BlockEditor || EditorDecals) LeavePlaceMode();
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
     if (EditorInterface) GetScreen()->SetShown(false);

@@ -203,6 +203,12 @@ void CGameCtnEditorCommon::RequestExitWithParameter(u32 parameter)
     SetStatus(EEditorStatus::TestWithParameter);
 }
 
+void CGameCtnEditorCommon::EditBlockSolid(CGameCtnBlock* block)
+{
+    BlockEditor2_Block = block;
+    if (block && !IsLimited()) SetStatus(EEditorStatus::EditSolid);
+}
+
 void CGameCtnEditorCommon::PrepareTestExit()
 {
     ReleaseInputs();

@@ -1,12 +1,16 @@
 #include "core/commands/clock.h"
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
+#include "game/menu_pages/online/session_menus.h"
 #include "game/menu_pages/pending_actions.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/platform/start_page.h"
+#include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -23,6 +27,9 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
     if (menus.TitleToLaunch) return true;
     menus.Platform->RefuseTitleRequest();
+    if (request.Title.IsAssigned())
+        menus.BasicDialogs->DoMessage(
+            FormatArgs(Translated(u"Could not find the title %1."), { Widen(request.Title.GetText()) }), u"OK");
     return false;
 }
 
@@ -127,10 +134,10 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         return false;
     }
     const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);
-    if (CurrentPage == 10)
-        RunAction(App->Game.IsConnectedToMasterServer ? "MenuInternetLeague_OnBack"
-                                                      : "MenuMultiPlayerNetworkLan_OnBack");
-    else if (leaving == std::end(kLeavings)) {
+    if (CurrentPage == 10) {
+        QuitMenus(); // the session may wait for a dialog
+        RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
+    } else if (leaving == std::end(kLeavings)) {
         CleanAllPages();
         if (Menus->IsDisplayed) ShowPage(1);
     } else {

@@ -62,7 +62,9 @@ void CInputsPage::MenuConfigureInputs()
                          "MenuConfigureInputs_OnSplitScreenInputs",
                          { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
-    if (m_Shown.Set.empty() || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
+    const bool isOpened = Menus.CurrentPage != 20; // else it comes again after a key was asked for
+    if (isOpened) m_IsForLocalGame = Menus.CurrentPage == 27;
+    if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
     InputsList_Update();
     if (list) list->SetCurrentPage(m_ListPage);
     Menus.CurrentPage = 20;
@@ -72,7 +74,8 @@ void CInputsPage::MenuConfigureInputs()
 void CInputsPage::MenuConfigureInputs_OnBack()
 {
     if (m_List) m_ListPage = m_List->GetCurrentPage();
-    Menus.RunAction("MenuProfile_Launch");
+    if (m_IsForLocalGame && Menus.App) Menus.App->SaveCurrentProfile();
+    Menus.ShowPage(m_IsForLocalGame ? 27 : 12);
 }
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()

@@ -49,5 +49,6 @@ private:
     CControlListItems InputsList_Actions;
     std::vector<const SInputDesc*> m_Actions; // one for each row
     const SInputDesc* m_Chosen = nullptr;
-    u32 m_ListPage = 0; // between two visits
+    u32 m_ListPage = 0;            // between two visits
+    bool m_IsForLocalGame = false; // else for the profile
 };

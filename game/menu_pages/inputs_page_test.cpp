@@ -103,6 +103,14 @@ TEST_F(InputsPage, ListsActionsWithTheirKeys)
     EXPECT_EQ(GetKeys("Camera 1"), u"1, Keypad 1");
     EXPECT_EQ(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(GetKeys("_CameraXAxis"), u"?");
+
+    // Those of a shared screen are for one visit.
+    Profile->GetInputBindings("QorMultiLocal_deprecated", true);
+    Menus->RunAction("MenuConfigureInputs_OnSplitScreenInputs");
+    EXPECT_EQ(GetKeys("Camera 1"), u"?");
+    Menus->CurrentPage = 12;
+    Page.MenuConfigureInputs();
+    EXPECT_EQ(GetKeys("Camera 1"), u"1, Keypad 1");
 }
 
 TEST_F(InputsPage, TakesTheFirstKeyThatFits)

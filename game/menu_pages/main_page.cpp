@@ -53,7 +53,7 @@ void CMainPage::ShowMainPage()
                            { "CardMultiLocal", "MenuDrovaSphere_OnCardMultiLocal" },
                            { "CardEditor", "MenuDrovaSphere_OnCardEditor" },
                            { "CardProfile", "MenuDrovaSphere_OnCardProfile" },
-                           { "CardBack", "MenuMain_OnQuit" } });
+                           { "CardBack", "MenuDrovaSphere_AskQuit" } });
     else
         BindMenuControls(Menus, frame,
                          { { "CardSolo", "MenuCampaigns_Show" },

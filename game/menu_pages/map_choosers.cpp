@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/document/map_kinds.h"
+#include "game/menu_pages/online/session_menus.h"
 
 // clang-format off
 MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {
@@ -46,7 +47,7 @@ void CMapChoosers::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallen
 void CMapChoosers::MenuPlayChallenge()
 {
     using enum EMapKind;
-    Menus.CurrentPage = 18;
+    if (Menus.CurrentPage != 18) m_PlayedFrom = std::exchange(Menus.CurrentPage, 18);
     Menus.SelectedChallengeInfo = {};
     SMenuChooseChallengeParams choice{ .KindList = { OtherCampaign, Custom } };
     if (Menus.App && Menus.App->GetCoreBool()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
@@ -64,12 +65,11 @@ void CMapChoosers::MenuPlayChallenge_Edit()
 // To where it was opened.
 void CMapChoosers::MenuChooseChallenge_Leave()
 {
-    const u32 page = Menus.CurrentPage;
-    const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+    const u32 page = Menus.CurrentPage == 18 ? m_PlayedFrom : Menus.CurrentPage;
     Menus.CurrentFrame = {};
     if (page == 10)
-        Menus.RunAction(isOnline ? "MenuInternetLeague" : "MenuMultiPlayerNetworkLan");
+        Menus.Part<CSessionMenus>().ShowServers();
     else
-        Menus.ShowPage(page == 2 ? 17 : page == 16 ? 11 : page == 18 ? 27 : page);
+        Menus.ShowPage(page == 2 ? 17 : page == 16 ? 11 : page);
     if (!Menus.CurrentFrame) Menus.ShowPage(1);
 }

@@ -18,4 +18,6 @@ private:
     void MenuChooseChallenge_Leave(); // the browser closes
     void ShowBrowser(SMenuChooseChallengeParams choice);
     template <u32 Source> void PlayFrom();
+
+    u32 m_PlayedFrom = 1; // the page that led to the maps to play
 };

@@ -3,11 +3,13 @@
 #include "control/values/enum.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/grid_card.h"
+#include "game/current_game.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/menus_part.h"
+#include "game/online/advertising/advertising.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMenus) = {
@@ -98,6 +100,7 @@ void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
     if (Background && !Menus->IsDisplayed) Background->SetEnabled(true);
     BasicDialogs->MenuContext->ShowMenu(*Menus, true); // each page comes with its sound
     frame->SetIsVisible(true);
+    if (CGameAdvertising* const ads = CurrentGame().Advertising.Get()) ads->RegisterDynamicAdvertLabels(*frame);
     if (Background) Background->SetupFrame(*frame, CurrentPage);
 }
 

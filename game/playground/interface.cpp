@@ -6,6 +6,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
+#include "game/clips/clip.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
 #include "game/hud/ghost_names.h"
@@ -205,6 +206,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
         Podium->PodiumCamera = GetApp()->GameCamera ? GetApp()->GameCamera->SceneCamera : nullptr;
         for (const auto& player : m_Playground->Players)
             if (player->Mobil && player->Mobil->SceneMobil) Podium->Mobils.push_back(player->Mobil->SceneMobil);
+        if (Challenge && Challenge->ClipPodium) Podium->SetClip(*Challenge->ClipPodium);
     }
     Podium->Update(now);
 }

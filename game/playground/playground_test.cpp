@@ -2,6 +2,7 @@
 
 #include "audio/sound_kinds.h"
 #include "game/application/media_context.h"
+#include "game/clips/cameras/camera_simple.h"
 #include "game/clips/clip_player.h"
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
@@ -165,6 +166,27 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     manager.UILayerDestroy(layer);
     Frames(30);
     EXPECT_EQ(count(), 0u);
+}
+
+// The map has a clip for it, which shows the place in place of the player's camera.
+TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
+    camera->OnCreate();
+    for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, *camera);
+    Map->ClipPodium = new CGameCtnMediaClip;
+    Map->ClipPodium->AddTrack(track.Get());
+    SetUIServer(*Game->Network, true);
+    CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
+    const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };
+    ui.SetUISequence(EUISequence::Podium);
+    Frames(30);
+    EXPECT_FLOAT_EQ(getHeight(), 500);
+    ui.SetUISequence(EUISequence::Playing);
+    Frames(30);
+    EXPECT_LT(getHeight(), 400);
 }
 
 TEST_F(Playground, NoticesAreSeenAndHeard)

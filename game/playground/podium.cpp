@@ -1,12 +1,18 @@
 #include "game/playground/podium.h"
 
+#include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
+#include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
+#include "game/cameras/game_camera.h"
+#include "game/clips/clip_player.h"
+#include "game/clips/media_context.h"
 #include "scene/characters/char_vis_instance.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene.h"
+#include "system/archive_nod.h"
 
 MW_CLASS_TABLE(CGamePodium) = {
     .ClassId = 0x0313A000,
@@ -16,12 +22,50 @@ MW_CLASS_TABLE(CGamePodium) = {
 };
 
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
+CGamePodium::~CGamePodium()
+{
+    if (m_ShowCommand) m_ShowCommand->Stop();
+}
+
+void CGamePodium::SetClip(CGameCtnMediaClip& clip)
+{
+    const CMwNodRef<CGameCtnMediaClip> copy = m_App ? CloneNodViaArchive(clip) : nullptr;
+    if (!copy) return;
+    m_Clip = new CGameCtnMediaClipPlayer;
+    m_Clip->SetMediaContext(CreateMediaContext(*m_App).Get());
+    m_Clip->AutoAdvance = false;
+    m_Clip->AttachContextToClip(*copy);
+    m_Clip->SetClip(copy.Get());
+    m_ShowCommand = new CMwCmdFastCall(MwBind<&CGamePodium::ShowClip>(*this));
+    m_ShowCommand->SelectBuffer(kMomentScenes);
+}
+
+void CGamePodium::UpdateClip(u32 elapsed)
+{
+    if (!m_Clip->IsStarted()) {
+        m_Clip->Start();
+        m_Clip->SetPlaySpeed(1);
+        m_ShowCommand->Start();
+    }
+    const float time = float(elapsed) / 1000, step = time - m_Clip->GetTime();
+    m_Clip->SetTimeFromOutside(time);
+    m_Clip->Update(step);
+    m_Clip->UpdateGhosts();
+}
+
+void CGamePodium::ShowClip()
+{
+    m_Clip->ApplyRest();
+    const SMediaBlockContext& shown = m_Clip->GetBlockContext();
+    if (shown.HasCameraShot && shown.Owner->Camera) shown.Owner->Camera->SetCameraState(shown.CameraShot);
+}
 
 void CGamePodium::Update(u32 nowMs)
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return;
     if (!m_Start) m_Start = nowMs;
     const u32 elapsed = nowMs - *m_Start;
+    if (m_Clip) UpdateClip(elapsed);
     if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;

@@ -7,12 +7,15 @@
 
 class CGameCtnApp;
 
-// The end of a race: all who stand there celebrate once, and a last sound is heard.
+// The end of a race: the clip that the map has for it plays, all who stand there celebrate once, and a last sound is
+// heard.
 class CGamePodium : public CMwNod {
     MW_CLASS(CGamePodium, CMwNod)
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
-    void Update(u32 nowMs); // nothing without a camera that stands in a scene
+    ~CGamePodium() override;
+    void SetClip(CGameCtnMediaClip& clip); // a copy of it, for playing one changes it
+    void Update(u32 nowMs);                // nothing without a camera that stands in a scene
 
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
@@ -22,7 +25,11 @@ class CGamePodium : public CMwNod {
 
 private:
     static void Celebrate(CSceneMobil& mobil, u32 nowMs);
+    void UpdateClip(u32 elapsed);
+    void ShowClip();
 
     const CMwNodLink<CGameCtnApp> m_App;
     std::optional<u32> m_Start; // ms
+    CMwNodRef<CGameCtnMediaClipPlayer> m_Clip;
+    CMwNodRef<CMwCmd> m_ShowCommand; // after the game has placed its camera
 };

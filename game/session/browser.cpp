@@ -11,6 +11,7 @@
 #include "game/session/role.h"
 #include "game/session/tuning.h"
 #include "net/form/timed.h"
+#include "net/socket/address.h"
 #include "system/engine.h"
 
 #include <algorithm>
@@ -35,6 +36,8 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
         destination.Port = u16(port);
+        // A server on this computer is there without a network, too.
+        if (destination.Ip == kBroadcastAddress) m_Session.Client->QuerySessions({ kLoopbackAddress, u16(port) });
         m_Session.Client->QuerySessions(destination);
         const u32 sent = BrowserNow();
         while (BrowserNow() - sent < GameNetTuning.SearchInterval) co_await NextFrame();

@@ -226,7 +226,8 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
 
 bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
 {
-    return server.QuickInfoReceived && server.IsKindValid();
+    return server.QuickInfoReceived && server.IsKindValid() &&
+           server.IsServer(); // not one who looks for a game himself
 }
 
 void CGameNetwork::OnConnectFailed(const CFastString& reason)

@@ -107,10 +107,10 @@ static auto IsOf(const CSystemFid& file)
     return [&file](const CGamePacks::FPack& pack) { return pack->Fid && &pack->Fid->GetMaster() == &file.GetMaster(); };
 }
 
-void CGamePacks::Uninstall(const CSystemFid& file)
+bool CGamePacks::Uninstall(const CSystemFid& file)
 {
     if (m_OpenTitle && IsOf(file)(m_OpenTitle)) CloseTitle();
-    std::erase_if(m_Packs, IsOf(file));
+    return std::erase_if(m_Packs, IsOf(file)) != 0;
 }
 
 void CGamePacks::UninstallAll()

@@ -18,7 +18,7 @@ public:
     // that only tells of it where there is no other.
     void ScanAndInstall();
     CPlugFilePack* Install(CSystemFid* file); // null for what is no pack, and for one of the game's own data
-    void Uninstall(const CSystemFid& file);
+    bool Uninstall(const CSystemFid& file); // false: it was not
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 

@@ -189,8 +189,9 @@ void SetRemap(CGameSkinnedNod& skinned, u32 index, CSystemFid* fid)
 
 void CGameDrovaTitle::SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known)
 {
-    const auto base = std::ranges::find_if(
-        known, [&](const auto& title) { return title->Id.IsAssigned() && title->Id == desc.BaseId; });
+    const auto base = std::ranges::find_if(known, [&](const auto& title) {
+        return title->Id.IsAssigned() && title->Id == desc.BaseId && title->Id != desc.Id;
+    });
     BaseTitle = base == known.end() ? nullptr : *base;
     Id = desc.Id.IsAssigned() ? desc.Id : CMwId(ToUtf8(desc.Name));
     Name = desc.Name;

@@ -193,6 +193,23 @@ TEST_F(SceneDecals, FindTheirModels)
     }
 }
 
+// Whoever lacks the file of a model stores its name all the same.
+TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
+{
+    const CInstallation system;
+    CClassicBufferMemory buffer, saved;
+    CClassicArchive writer(buffer, CClassicArchive::Writes), rewriter(saved, CClassicArchive::Writes);
+    DoFields(writer, u32(2), u32(1), CFastStringInt(u"Gone.Kvz"), u32(1), u32(0), CMwId(), GmIso4(), GmVec3(), 0.5f,
+             false);
+    CClassicBufferMemory file(buffer.Bytes);
+    CClassicArchive reader(file, CClassicArchive::Reads);
+    std::vector<CMwNodRef<CPlugDecalModel>> models;
+    SDecalLayer layer(0);
+    layer.Archive(reader, *system->GetDataFolder(), models);
+    layer.Archive(rewriter, *system->GetDataFolder(), models);
+    EXPECT_EQ(ToHex(saved.Bytes), ToHex(buffer.Bytes));
+}
+
 // Maps from before there was a light map name their models likewise.
 TEST_F(SceneDecals, OfOlderMapsAreOpaque)
 {

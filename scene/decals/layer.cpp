@@ -14,8 +14,20 @@ namespace {
 constexpr u32 kNoModel = 0xFFFFFFFF;
 constexpr std::u16string_view kNoFile = u"<?}";
 
+// Stands in for a model whose file is missing, and keeps its name for those who have it.
+struct CMissingDecalModel : CPlugDecalModel {
+    explicit CMissingDecalModel(CFastStringInt path) : Path(std::move(path))
+    {
+        DiffuseA = new CPlugBitmap;
+        DiffuseA->SetGeneratedImage({ 1, 0, 1, 1 }, 1, 1);
+    }
+
+    const CFastStringInt Path;
+};
+
 CFastStringInt GetModelPath(const CPlugDecalModel* model, const CSystemFids& folder)
 {
+    if (const auto* const missing = dynamic_cast<const CMissingDecalModel*>(model)) return missing->Path;
     CFastStringInt path;
     return model && model->Fid && model->Fid->GetRelativePath(folder, &path) ? path : CFastStringInt(kNoFile);
 }
@@ -30,14 +42,6 @@ CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)
                              : system                ? system->GetFidByPath(path)
                                                      : nullptr;
     return file ? LoadNodRefFromFid<CPlugDecalModel>(*file) : nullptr;
-}
-
-CMwNodRef<CPlugDecalModel> NewStandIn()
-{
-    const CMwNodRef<CPlugDecalModel> standIn = new CPlugDecalModel;
-    standIn->DiffuseA = new CPlugBitmap;
-    standIn->DiffuseA->SetGeneratedImage({ 1, 0, 1, 1 }, 1, 1);
-    return standIn;
 }
 
 } // namespace
@@ -108,15 +112,15 @@ void SDecalLayer::Archive(CClassicArchive& archive, CSystemFids& folder,
     std::vector<CFastStringInt> paths;
     for (const auto& model : models) paths.push_back(GetModelPath(model.Get(), folder));
     DoList(archive, paths);
-    const CMwNodRef<CPlugDecalModel> standIn = archive.IsWriting ? nullptr : NewStandIn(); // one for all
     if (!archive.IsWriting) {
         models.clear();
         for (const CFastStringInt& path : paths) {
             const CMwNodRef<CPlugDecalModel> model = LoadModel(path, folder);
-            models.push_back(model ? model : standIn);
+            models.push_back(model ? model : new CMissingDecalModel(path));
         }
     }
 
+    CMwNodRef<CPlugDecalModel> unknown; // one for all decals without a model
     constexpr u32 kSmallestDecal = 68;
     archive.DoCount(&m_BitmapDecals, kSmallestDecal);
     for (SBitmapDecal& decal : m_BitmapDecals) {
@@ -129,7 +133,8 @@ void SDecalLayer::Archive(CClassicArchive& archive, CSystemFids& folder,
         if (version >= 1) DoFields(archive, decal.Opacity);
         if (version >= 2) DoFields(archive, decal.FlipU);
         if (archive.IsWriting) continue;
-        decal.Model = index < models.size() ? models[index] : standIn;
+        if (index >= models.size() && !unknown) unknown = new CMissingDecalModel(CFastStringInt(kNoFile));
+        decal.Model = index < models.size() ? models[index] : unknown;
     }
     if (!archive.IsWriting) Invalidate();
 }

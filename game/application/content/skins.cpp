@@ -4,6 +4,7 @@
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/map/catalog/catalog.h"
+#include "game/online/advertising/advertising.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/skin/game_skin.h"
@@ -178,7 +179,10 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
             const CPlugGameSkin* const skin = article->GameSkin.Get();
             const CFastStringInt folder = skin ? GetSkinFolder(skin->DirName) : u"";
             if (folder.empty()) continue;
-            if (ofUser) ofUser->GetOrCreateFolderByPath(PathCanonical(Widen(skin->DirName), true)).CreateOnDisk();
+            const CFastStringInt path = PathCanonical(Widen(skin->DirName), true);
+            if (ofUser) ofUser->GetOrCreateFolderByPath(path).CreateOnDisk();
+            if (app.Advertising)
+                for (CSystemPackDesc* const ad : app.Advertising->GetSkinPackDescs(path)) article->AddSkin(*ad);
             if (!folder.starts_with(FoldCase(collection)) && known.insert(folder).second) shared.push_back(folder);
         }
         InstallFolder(collection, std::span(&chapters.back(), 1));

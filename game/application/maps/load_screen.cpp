@@ -11,6 +11,7 @@
 #include "game/map/custom_content.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/online/advertising/advertising.h"
 #include "game/online/drova_net_resource.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/profile.h"
@@ -84,6 +85,7 @@ void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, 
     if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(overrides)).Get());
     if (image) SetBackgroundImage(*image);
     ShowTips(tips, suffix);
+    if (m_App.Advertising && GetCard()) m_App.Advertising->RegisterDynamicAdvertLabels(*GetCard());
     Show();
     StartLoading(GetExpectedBytes(decoration.Collection));
 }

@@ -2,6 +2,7 @@
 
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "game/application/advertising.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
@@ -41,6 +42,7 @@ void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgre
 {
     constexpr u32 kToolBarOfOverlay = 2;
     app.SystemOverlay->SetToolBarForced(false, kToolBarOfOverlay);
+    SetAdvertisingContext(app, &map);
     static_cast<CGameCtnLoadProgress&>(*app.LoadProgress).ShowForMap(map, tips, background);
     app.SetChallenge(&map);
 }

@@ -2,11 +2,13 @@
 #include "audio/port.h"
 #include "audio/sound.h"
 #include "core/log.h"
+#include "game/application/advertising.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
+#include "game/online/advertising/advertising.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
@@ -123,6 +125,8 @@ void CGameCtnApp::CreateChallengeScene()
     const bool isArvenna = map->Identifier.Collection == GetCollectionId(EGameCollection(6));
     map->VertexCount = isArvenna ? kArvennaVertices : map->Decoration->DecoSize->VertexCount;
     CHmsLightMap* const lightMap = Game.IsServer ? nullptr : map->Decoration->DecoMood->HmsLightMap.GetOrLoad();
+    SetAdvertisingContext(*this, map);
+    RegisterAdvertisingOfScene(*this, *scene);
     SetUpPhysics(*scene, *map);
     SetUpZone(*scene, *map, lightMap);
     if (Viewport) SetUpView(*Viewport, *scene, *map, lightMap, GetMapSceneValue2());
@@ -130,6 +134,7 @@ void CGameCtnApp::CreateChallengeScene()
     GameCamera = AddCamera(*scene, *map, Viewport.Get(), AudioPort.Get());
     GameScene = new CGameScene;
     GameScene->Setup(scene.Get(), GameCamera.Get(), Viewport);
+    if (Advertising) GameScene->OnTreeAdded = [ads = Advertising](CPlugTree& tree) { ads->RegisterTree(tree); };
     GameScene->EnvironmentManager = new CGameEnvironmentManager;
     GameScene->Stage = std::make_shared<CMapStage>(*GameScene, *map);
     CMapStage& stage = *GameScene->Stage;
@@ -162,6 +167,7 @@ void CGameCtnApp::DestroyChallengeScene()
     const CMwNodRef<CGameCamera> camera = std::exchange(GameCamera, {});
     const CMwNodRef<CScene3d> scene = game ? game->GetScene() : nullptr;
     if (!scene) return;
+    SetAdvertisingContext(*this, nullptr);
     if (game->MarksMobil) game->MarksMobil->RemoveFromScene();
     game->MarksMobil = nullptr;
     scene->GetDefaultZone()->DeleteVertexPacker(); // first, for it would follow each block that goes

@@ -1,11 +1,16 @@
 #include "game/dialogs/player/broadcast_settings.h"
 
 #include "control/values/enum.h"
-#include "game/application/ctn_app.h"
+#include "core/commands/cmd.h"
+#include "core/commands/frame_moments.h"
+#include "game/application/drova_sphere.h"
 #include "game/application/maps/translated.h"
+#include "game/application/title_core.h"
 #include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
+#include "game/titles/title.h"
 
 #include <algorithm>
 
@@ -14,7 +19,7 @@ MW_PART_TABLE(CBroadcastSettings, MenusPart<CBroadcastSettings>) = { 0x398, {
     FIELD(DialogBroadcast_Channel),
     FIELD(DialogBroadcast_Login),
     FIELD(DialogBroadcast_Password),
-    FIELD(DialogBroadcast_Resolution),
+    FIELD_THEN(DialogBroadcast_Resolution, DialogBroadcast_OnResolution),
     FIELD(DialogBroadcast_VideoMaxKbps),
     FIELD(DialogBroadcast_VideoTargetFps),
     FIELD(DialogBroadcast_VideoCpuUsage),
@@ -31,6 +36,8 @@ static constexpr struct SPictureSize {
     const char* Name;
 } kSizes[] = { { 1920, 1080, "1920x1080 (16/9)" }, { 1280, 720, "1280x720 (16/9)" }, { 854, 480, "854x480 (16/9)" } };
 
+static const SPictureSize& GetSize(u32 index) { return kSizes[std::min<size_t>(index, std::size(kSizes) - 1)]; }
+
 // The largest one that is not above the stored height.
 static u32 FindSize(u32 height)
 {
@@ -46,6 +53,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
     const auto* const account = GetOwnAccount();
     CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
     if (!frame || !account) return;
+    SetControlVisible(frame, m_Service && m_Service->GetState() == CGameBroadcast::EState::Streaming);
     const auto& stored = account->Broadcast;
     DialogBroadcast_Channel = 0;
     DialogBroadcast_Login = stored.Login;
@@ -83,7 +91,7 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 {
     auto* const account = GetOwnAccount();
     if (!account || !FindControlByName(dialog, "FrameBroadcast")) return;
-    const SPictureSize& size = kSizes[std::min<size_t>(DialogBroadcast_Resolution, std::size(kSizes) - 1)];
+    const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     account->Broadcast = { .Login = DialogBroadcast_Login,
                            .Width = size.Width,
                            .Height = size.Height,
@@ -97,10 +105,72 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
     if (Menus.App) Menus.App->SaveCurrentProfile();
 }
 
+void CBroadcastSettings::DialogBroadcast_OnResolution()
+{
+    if (!m_Service) return;
+    const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
+    const auto usual = m_Service->GetDefaultParams(size.Width, size.Height, DialogBroadcast_VideoTargetFps);
+    DialogBroadcast_VideoMaxKbps = usual.MaxKbps;
+    DialogBroadcast_VideoTargetFps = usual.FramesPerSecond;
+    DialogBroadcast_VideoCpuUsage = usual.CpuUsage;
+}
+
+void CBroadcastSettings::DialogBroadcast_StartStop()
+{
+    if (!m_Service) return;
+    const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
+    if (m_Service->GetState() == CGameBroadcast::EState::Streaming) return m_Service->Stop();
+    m_Service->Start(
+        { DialogBroadcast_Login, DialogBroadcast_Password },
+        { size.Width, size.Height, DialogBroadcast_VideoMaxKbps, DialogBroadcast_VideoTargetFps,
+          DialogBroadcast_VideoCpuUsage },
+        { DialogBroadcast_AudioEnable, DialogBroadcast_AudioVolumePlayback, DialogBroadcast_AudioVolumeRecorder });
+}
+
+// The service.
+
+CBroadcastSettings::~CBroadcastSettings()
+{
+    if (m_PollCmd) m_PollCmd->Stop();
+}
+
+void CBroadcastSettings::BeginService()
+{
+    if (!m_Service) m_Service = std::make_unique<CGameBroadcast>(Menus.App->Viewport);
+    if (!m_Service->Init() || m_PollCmd) return;
+    m_PollCmd = new CMwCmdFastCall(MwBind<&CBroadcastSettings::PollService>(*this));
+    m_PollCmd->SelectBuffer(kMomentUpdate);
+    m_PollCmd->Start();
+}
+
+CFastStringInt CBroadcastSettings::GetGameInfo() const
+{
+    const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(Menus.App.Get());
+    if (!platform || !platform->LoadedDrovaTitle || !platform->LoadedCore) return u"DrovaSphere";
+    return MakeBroadcastGameInfo(platform->LoadedDrovaTitle->Name, Widen(platform->LoadedCore->DisplayName));
+}
+
+void CBroadcastSettings::PollService()
+{
+    m_Service->Poll();
+    m_Service->SetGameInfo(GetGameInfo());
+    DialogBroadcast_UpdateStatus(Menus.FindSystemDialog("FrameDialogGraphicSettings"));
+}
+
 void CBroadcastSettings::DialogBroadcast_UpdateStatus(CControlBase* dialog)
 {
+    using enum CGameBroadcast::EState;
     CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
-    SetControlText(FindControlByName(frame, "ButtonStartStop"), Translated(u"|Broadcasting|Start"));
-    DialogBroadcast_UserOutput = u"Twitch loading failed";
+    if (!m_Service || !frame || !frame->GetIsVisible()) return;
+    const CGameBroadcast::EState state = m_Service->GetState();
+    const bool isConnecting = state >= LoggingIn && state <= Preparing;
+    SetControlText(FindControlByName(frame, "ButtonStartStop"), Translated(state == Streaming ? u"|Broadcasting|Stop"
+                                                                           : isConnecting     ? u"|Broadcasting|Cancel"
+                                                                                          : u"|Broadcasting|Start"));
+    CFastStringInt output;
+    if (state == Streaming) output = Translated(u"|Broadcasting|Streaming");
+    if (isConnecting) output = Translated(u"|Broadcasting|Connecting...");
+    if (!output.empty() && !m_Service->ErrorText.empty()) output += u'\n';
+    DialogBroadcast_UserOutput = output + m_Service->ErrorText;
     RefreshControl(FindControlByName(frame, "EntryUserOutput"));
 }

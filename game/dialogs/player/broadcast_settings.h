@@ -1,19 +1,26 @@
 #pragma once
 
+#include "game/dialogs/player/broadcast.h"
 #include "game/menus/menus_part.h"
 
-// How the player would show his game to others while he plays, in a frame of the display settings. That takes a library
-// which does not exist here: the frame says so, and his settings are kept.
+class CMwCmdFastCall;
+
+// How the player shows his game to others while he plays, in a frame of the display settings.
 class CBroadcastSettings : public CGameMenusPart {
     MW_PART(CBroadcastSettings, CGameCtnMenus)
-    using CGameMenusPart::CGameMenusPart;
+    explicit CBroadcastSettings(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
+    ~CBroadcastSettings() override;
 
     void DialogBroadcast_Load(CControlBase* dialog); // of the player's profile
     void DialogBroadcast_Store(CControlBase* dialog) const;
+    void BeginService(); // which then runs beside the game
     void DialogBroadcast_UpdateStatus(CControlBase* dialog);
 
 private:
-    void DialogBroadcast_StartStop() {} // there is nothing to start
+    void DialogBroadcast_StartStop();
+    void DialogBroadcast_OnResolution();
+    void PollService();
+    CFastStringInt GetGameInfo() const;
 
     u32 DialogBroadcast_Channel = 0, DialogBroadcast_Resolution = 0;
     CFastString DialogBroadcast_Login, DialogBroadcast_Password;
@@ -21,4 +28,7 @@ private:
     bool DialogBroadcast_AudioEnable = false;
     float DialogBroadcast_AudioVolumePlayback = 1, DialogBroadcast_AudioVolumeRecorder = 1;
     CFastStringInt DialogBroadcast_UserOutput;
+
+    std::unique_ptr<CGameBroadcast> m_Service;
+    CMwNodRef<CMwCmdFastCall> m_PollCmd;
 };

@@ -288,6 +288,7 @@ void CDisplaySettings::DialogGraphicSettings_ToggleFrame(const char* name)
 
 void CDisplaySettings::DialogGraphicSettings_OnBroadcast()
 {
+    Menus.Part<CBroadcastSettings>().BeginService();
     DialogGraphicSettings_ToggleFrame("FrameBroadcast");
     Menus.Part<CBroadcastSettings>().DialogBroadcast_UpdateStatus(GetFrame());
 }

@@ -87,6 +87,7 @@ SGameAccountPage CProfilePage::FindChanges() const
 
 void CProfilePage::MenuProfile_OnCheckModifications()
 {
+    if (Menus.CurrentPage != 12) return Menus.ShowPage(1); // nothing is typed elsewhere
     const SGameAccountPage page = FindChanges();
     if (page.HasChanged || page.HaveChunksChanged || page.Zone) {
         Menus.MenuResult = 44;

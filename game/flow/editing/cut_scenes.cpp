@@ -28,7 +28,7 @@ FEdit EditCutScenes(CGameCtnApp& app)
         else if (answer == CCutScenesDialog::kRecordGhost) {
             if (co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) co_return EEdit::Play;
         } else {
-            if (answer == CCutScenesDialog::kEdit) OpenNextEditor(app, EEditorStatus::EditCutScene);
+            if (answer == CCutScenesDialog::kEdit) OpenCutSceneEditor(app);
             break;
         }
     }

@@ -1,4 +1,7 @@
 #include "control/lookup.h"
+#include "game/asset_editors/animation/editor_anim.h"
+#include "game/asset_editors/modeller/editor_block_solid.h"
+#include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
@@ -10,11 +13,14 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/titles/title.h"
 #include "input/keys.h"
 #include "plug/traffic/traffic_graph.h"
 #include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/local_play.h"
+#include "tests/members.h"
 
 namespace {
 
@@ -124,7 +130,7 @@ TEST_F(MapEditing, EditorsTakeTurns)
     Game->MakeEditor = [&] { return ++count, CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
-    EXPECT_EQ(count, 3u) << "nobody has brought an editor of solids";
+    EXPECT_EQ(count, 3u) << "no block was chosen";
 }
 
 TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
@@ -201,6 +207,42 @@ TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
     EXPECT_TRUE(map->IsModified);
 }
 
+TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
+{
+    OpenEditor();
+    const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
+    GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
+    std::vector<CMwNodRef<CGameCtnBlock>> houses;
+    for (const u32 x : { 1, 3, 5 })
+        houses.emplace_back(GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth));
+    const auto getHeight = [&](const CMwNodRef<CGameCtnBlock>& block) {
+        Game->GameScene->Stage->UpdateChallengeBlockMobils();
+        return block && block->Mobil ? block->Mobil->GetTree()->BBox.HalfDiag.y : 0;
+    };
+    const float height = getHeight(houses[0]);
+    ASSERT_GT(height, 0);
+    for (const float scale : { 2.f, 3.f }) {
+        CGameCtnBlock& house = *houses[size_t(scale) - 2];
+        WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
+        ASSERT_EQ(GetEditor().GetStatus(), EEditorStatus::EditSolid);
+        Statuses = { 21 };
+        Frames(5);
+        const CMwNodRef<CGameCtnEditorBlockSolid> editor = dynamic_cast<CGameCtnEditorBlockSolid*>(Game->Editor.Nod());
+        ASSERT_TRUE(editor && editor->EditorModel);
+        for (CCrystalVertex* vertex : editor->EditorModel->GetMesh().Vertices) vertex->Position.y *= scale;
+        editor->EditorModel->GetMesh().MarkDirty();
+        WriteMember(*editor, "SaveAndQuit_OnYes", static_cast<CMwNod*>(nullptr));
+        Frames(5);
+        ASSERT_TRUE(GetMapEditor(*Game)) << "it is back";
+        const SCameraOrbitalKey now = GetEditor().OrbitalCameraControl->GetOrbitKey();
+        EXPECT_LT(Length(now.GetLocation().Transl - view.GetLocation().Transl), 0.1f);
+    }
+    EXPECT_NEAR(getHeight(houses[0]), 2 * height, 0.01f * height);
+    EXPECT_NEAR(getHeight(houses[1]), 3 * height, 0.01f * height);
+    EXPECT_EQ(getHeight(houses[2]), height);
+    EXPECT_TRUE(Game->GetChallenge()->IsModified);
+}
+
 TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
 {
     OpenEditor();
@@ -228,4 +270,42 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     Answer("ButtonSave");
     EXPECT_TRUE(Flow->States.ends_with("6 7"));
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
+}
+
+// Over the map that the title has for it, or without any.
+TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
+{
+    for (const bool hasMap : { true, false }) {
+        Edit({}, { 5 });
+        const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+        if (hasMap) title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+        Game->Game.Title = title.Get();
+        const auto getEditor = [&] { return dynamic_cast<CGameEditorAnim*>(Game->Editor.Nod()); };
+        ASSERT_TRUE(FramesUntil([&] { return getEditor() && getEditor()->GetStatus() == EEditorStatus::Running; }));
+        EXPECT_EQ(bool(Game->GetChallenge()), hasMap);
+        EXPECT_TRUE(Game->GameScene && Game->GameCamera);
+        for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+            ASSERT_TRUE(getEditor());
+            WriteMember(*getEditor(), "Exit", static_cast<CMwNod*>(nullptr));
+            Frames(5);
+            Answer(button);
+        }
+        EXPECT_TRUE(Flow->States.ends_with(" 2 18 2")) << Flow->States;
+        EXPECT_FALSE(Game->Editor || Game->GetChallenge() || Game->GameScene);
+    }
+}
+
+TEST_F(MapEditing, AnimationsLeadBackToTheMap)
+{
+    OpenEditor();
+    const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });
+    Game->Switcher->SetEditor(animations.Get());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    Statuses = { 77 };
+    Frames(5);
+    EXPECT_FALSE(GetMapEditor(*Game));
+    WriteMember(*animations, "Exit", static_cast<CMwNod*>(nullptr));
+    Frames(5);
+    Answer("ButtonYes");
+    EXPECT_TRUE(GetMapEditor(*Game));
 }

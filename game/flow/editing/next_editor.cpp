@@ -5,11 +5,14 @@
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/switcher.h"
+#include "game/asset_editors/animation/editor_anim.h"
+#include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/media_context.h"
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/map_editor_dialogs.h"
+#include "game/flow/editing/block_solids.h"
 #include "game/flow/editing/tasks.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
@@ -86,8 +89,9 @@ static constexpr struct SNextEditor {
     EEditorStatus Status; // of the editor before
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
-    { EEditorStatus::EditCutScene, MakeCutSceneEditor },
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
+    { EEditorStatus::EditSolid, MakeBlockSolidEditor },
+    { CGameEditorAnim::kBackToMap, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
 
@@ -104,15 +108,25 @@ void OpenMapEditor(CGameCtnApp& app)
     EnterEditor(app);
 }
 
+static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
+{
+    if (!editor) return;
+    const CMwNodRef<CGameCtnEditor> former = app.Editor;
+    app.Switcher->SetEditor(editor);
+    EnterEditor(app);
+    CGameCtnEditorCommon* const mapEditor = GetMapEditor(app);
+    if (!mapEditor || !mapEditor->OrbitalCameraControl) return;
+    // It goes on where it was left.
+    if (const auto* const tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(former.Get()))
+        mapEditor->OrbitalCameraControl->SetFromOrbitKey(tracker->InitialCameraLocation.Key);
+    if (const auto* const solidEditor = dynamic_cast<CGameCtnEditorBlockSolid*>(former.Get()))
+        TakeBlockSolid(*mapEditor, *solidEditor->Parameters);
+}
+
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)
 {
     const SNextEditor* const next = std::ranges::find(kNextEditors, status, &SNextEditor::Status);
-    const FEditor editor = next == std::end(kNextEditors) ? nullptr : next->Make(app);
-    if (!editor) return;
-    const CMwNodRef<CGameCtnZizuzUzeveda> former = dynamic_cast<CGameCtnZizuzUzeveda*>(app.Editor.Nod());
-    app.Switcher->SetEditor(editor);
-    EnterEditor(app);
-    const CGameCtnEditorCommon* const mapEditor = GetMapEditor(app);
-    if (former && mapEditor && mapEditor->OrbitalCameraControl) // it goes on where it was left
-        mapEditor->OrbitalCameraControl->SetFromOrbitKey(former->InitialCameraLocation.Key);
+    if (next != std::end(kNextEditors)) ReplaceEditor(app, next->Make(app));
 }
+
+void OpenCutSceneEditor(CGameCtnApp& app) { ReplaceEditor(app, MakeCutSceneEditor(app)); }

@@ -27,13 +27,11 @@ void SortTitles(CGameDrovaSphere& app)
 void CGameDrovaSphere::ScanDiskForDrovaTitles()
 {
     std::erase_if(DrovaTitles, [](const FTitle& title) { return !title->HasPackAuthor; });
-    DiskTitles.clear();
     if (DrovaTitlesFolder) {
         DrovaTitlesFolder->Browse(true);
         for (CSystemFid* const file : DrovaTitlesFolder->GetAllChildFidByClassId(ClassIdOf<CGameDrovaTitle>))
-            if (const auto title = LoadNodRefFromFid<CGameDrovaTitle>(*file)) DiskTitles.push_back(title);
+            if (const auto title = LoadNodRefFromFid<CGameDrovaTitle>(*file)) DrovaTitles.push_back(title);
     }
-    std::ranges::copy(DiskTitles, std::back_inserter(DrovaTitles));
     SortTitles(*this);
 }
 
@@ -61,7 +59,7 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
           .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
           .Checksum = pack.Checksum,
           .IsImpostor = (header.Flags & CPlugFilePack::kImpostor) != 0 },
-        file->Folder, app.DiskTitles);
+        file->Folder, app.DrovaTitles);
     return title;
 }
 

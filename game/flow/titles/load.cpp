@@ -84,6 +84,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
     if (!app.TitleCampaign) return;
     app.TitleCampaign->IsInternal = true;
+    app.TitleCampaign->LoadMaps(true);
     if (std::ranges::find(campaigns, app.TitleCampaign) == campaigns.end()) campaigns.push_back(app.TitleCampaign);
     std::ranges::stable_sort(campaigns, {}, [](const auto& campaign) { return campaign ? campaign->Index : 0; });
 }

@@ -3,7 +3,9 @@
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"
 #include "game/map/document/challenge.h"
+#include "game/online/server_info.h"
 #include "game/replays/replay_record.h"
+#include "game/session/network.h"
 
 #include <algorithm>
 
@@ -29,10 +31,19 @@ CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
     return nod->IsKindOf(ClassIdOf<CGameCtnChallenge>) ? static_cast<CGameCtnChallenge*>(nod) : nullptr;
 }
 
-// A tool or another program wants a networked game, in the title that is there.
+// The player has chosen a server of another title; or a tool or another program wants a networked game, in the title
+// that is there.
 CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
 {
+    const CGameNetServerInfo* const server =
+        Network && Network->PendingJoin ? Network->PendingJoin->Server.Get() : nullptr;
+    if (server) return { .IsThere = true, .Title = CMwId(server->TitleIdName) };
     return { .IsThere = ServerRequest.Kind != SGameServerRequest::None };
+}
+void CGameDrovaSphere::RefuseTitleRequest()
+{
+    if (Network) Network->PendingJoin.reset();
+    ServerRequest = {};
 }
 
 CMwRoutineOf<bool> CGameDrovaSphere::JoinServer(SGamePendingAction how)

@@ -2,6 +2,7 @@
 
 #include "game/application/title_core.h"
 #include "game/flow/main_loop.h"
+#include "game/flow/titles/edit_packs.h"
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/menu_look.h"
@@ -27,7 +28,7 @@ void CPlatformFlow::LocalLoopClose()
 }
 
 // Results of the start page and the title's own.
-enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
+enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kEditPacks, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
@@ -56,11 +57,15 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
         menus.CurrentPage = 31;
         co_return EMenuNext::MainMenu;
     }
+    if (result == kEditPacks) {
+        co_await EditPacks(m_App);
+        co_return EMenuNext::MainMenu;
+    }
     if (result != kJoin && (result < kUseTitle || result > kProfile))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
-        m_App.ServerRequest = {};
+        m_App.RefuseTitleRequest();
         co_return EMenuNext::MainMenu;
     }
     if (result == kUseTitle) {

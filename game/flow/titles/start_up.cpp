@@ -44,7 +44,6 @@ void CGameDrovaSphere::Shutdown()
     PendingTitle = {};
     Stations.clear();
     DrovaTitles.clear();
-    DiskTitles.clear();
     TitleData.Uninstall();
     Packs.UninstallAll();
 }

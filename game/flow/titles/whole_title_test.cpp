@@ -1,29 +1,26 @@
 // A title as its player has it, from the first start of the program to the second.
-#include "control/label.h"
-#include "control/lookup.h"
-#include "core/class_registry.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/local_game.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
-#include "game/application/title_core.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
 #include "game/flow/titles/load.h"
-#include "game/flow/titles/stations.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
-#include "game/map/object_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/session/network.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
-#include "tests/menus.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
+#include "tests/title_game.h"
 
 #include <gtest/gtest.h>
 
@@ -41,125 +38,8 @@ public:
     }
 };
 
-struct WholeTitle : testing::Test, SGameProgram {
-    ~WholeTitle() override { Close(); }
-
-    WholeTitle()
-    {
-        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
-        Title->Id = CMwId("Racing");
-        Title->Name = u"Racing";
-        Title->RootTitleIdText = "Racing";
-        Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
-        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
-        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
-    }
-    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
-    {
-        Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
-        CGameDrovaTitle::FileRef file;
-        file.Set(&nod);
-        return file;
-    }
-
-    void Open()
-    {
-        Close();
-        Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));
-        Equip(*Game);
-        Game->TerminateTarget = { *End, &CEnd::Set };
-        End->IsSet = false;
-        Game->CommandLine.Options.push_back({ "/profile", u"Ann" });
-        Game->Menus->Menus = NewMenu("FrameMain: Button CardBack\nFrameSolo: Button CardBack");
-        Game->Menus->Dialogs = NewMenu("FrameDialogReplayLoaded: Button ButtonWatch");
-        Game->Menus->SystemDialogs = NewMenu("");
-        Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
-            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
-            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
-        Game->Start();
-        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
-        // As if all of it lay in the folders of the game.
-        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
-        Game->DrovaTitles.push_back(Title);
-        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
-                                                                                                   0);
-        Game->RefreshStations();
-    }
-    void Close()
-    {
-        if (Game) Game->Shutdown();
-        Game = nullptr;
-    }
-    template <class F> bool RunUntil(F isDone, u32 frames = 3000)
-    {
-        while (frames-- > 0 && !isDone()) Frame();
-        return isDone();
-    }
-    CFastString GetPage() const
-    {
-        const CMwNodRef<CGameMenu>& menu = Game->Menus->Menus;
-        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
-    }
-    CFastString GetMessage() const
-    {
-        const auto* const label =
-            FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
-        return label ? ToUtf8(label->GetText()) : "";
-    }
-    CFastString GetDialog() const
-    {
-        const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
-        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
-    }
-    CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
-    void Choose(u32 result) // as the pages do
-    {
-        Frames(10);
-        Game->Menus->MenuResult = result;
-        Frames(10);
-    }
-    bool Launch() // as the start page does
-    {
-        static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
-        Choose(62);
-        const bool isLoaded = RunUntil([&] { return Game->LoadedDrovaTitle && !Game->BasicDialogs->IsDialogShown(); });
-        Frames(10);
-        return isLoaded && GetPage() == "FrameMain";
-    }
-
-    static void Answer(const CMwNodRef<CGameMenu>& menu, const char* button)
-    {
-        CControlBase* const found = FindControlByName(menu->GetCurrentFrame(), button);
-        ASSERT_TRUE(found) << button;
-        found->OnAction();
-    }
-    void Press(SDL_Scancode key)
-    {
-        for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
-    }
-    bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
-    bool Drive() // to the finish
-    {
-        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
-        Frames(5);
-        Key(SDL_SCANCODE_UP, true);
-        const bool isThere = RunUntil([&] { return !IsIn(CGameSwitcher::EMode::Playground); });
-        Key(SDL_SCANCODE_UP, false);
-        Frames(10);
-        return isThere;
-    }
-
-    struct CEnd : CMwNod {
-        void Set() { IsSet = true; }
-        bool IsSet = false;
-    };
-    const CMwNodRef<CEnd> End = new CEnd;
-    const CLogCapture Lines;
-    SStagedEnvironment Environment;
-    const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
-    const CMwNodRef<CGameDrovaTitle> Title = new CGameDrovaTitle;
-    const CMwNodRef<CRacingCore> Core = new CRacingCore;
-    CMwNodRef<CGameDrovaSphere> Game;
+struct WholeTitle : testing::Test, STitleGame {
+    WholeTitle() : STitleGame(new CRacingCore) {}
 };
 
 } // namespace
@@ -213,6 +93,37 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
+}
+
+TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
+{
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->MapName = name;
+        map->ChallengeParameters->MapType = u"Race";
+        map->CreateUid();
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile((u"Maps\\" + CFastStringInt(name) + u".Map.Kvz").c_str(), *map,
+                                                     CSystemEngine::s_Instance->GetUserFolder()));
+    }
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
+        Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
+    Game->LocalGameKind = kLocalPlaylist;
+    Choose(17);
+    const auto isOn = [&](const char16_t* name) {
+        return RunUntil([&] {
+            return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
+                   Game->GetChallenge()->MapName == name;
+        });
+    };
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        ASSERT_TRUE(isOn(name)) << GetState();
+        ASSERT_TRUE(Drive()) << GetState();
+    }
+    ASSERT_TRUE(isOn(u"Bay")) << GetState();
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
 // Each time it is chosen.
@@ -311,6 +222,24 @@ TEST_F(WholeTitle, HasMusicInItsMenus)
         EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
         EXPECT_TRUE(Game->LoadedDrovaTitle);
     }
+}
+
+// The player has chosen one while he was elsewhere.
+TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
+{
+    Open();
+    const CMwNodRef<CGameNetServerInfo> server = Game->Network->CreateServerInfo();
+    const auto join = [&](const char* title) {
+        server->TitleIdName = title;
+        Game->Network->PendingJoin = { CGameNetwork::EMenuAction::Join, server };
+        return RunUntil([&] { return !Game->Network->PendingJoin; });
+    };
+    ASSERT_TRUE(join("Nowhere"));
+    EXPECT_EQ(GetMessage(), "Could not find the title Nowhere.");
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_FALSE(Game->LoadedDrovaTitle);
+    ASSERT_TRUE(join("Racing")) << GetState();
+    EXPECT_EQ(Game->LoadedDrovaTitle, Title);
 }
 
 TEST_F(WholeTitle, CoresTakeTurns)

@@ -106,6 +106,16 @@ TEST_F(MapDecals, AreInTheMapOnceTheirModeIsLeft)
     EXPECT_TRUE(Map->DecalsData.empty());
 }
 
+TEST_F(MapDecals, AreInTheMapThatIsSavedMeanwhile)
+{
+    Enter();
+    Paint();
+    Editor->Suspend();
+    EXPECT_FALSE(Map->DecalsData.empty());
+    Editor->Resume();
+    EXPECT_TRUE(Editor->EditorDecals);
+}
+
 TEST_F(MapDecals, AreChosenInTheInventory)
 {
     CGameCtnEditorDecals& decals = Enter();

@@ -33,7 +33,11 @@ CGameControlGridCard* CHotSeatPage::FindGrid() const
     return FindNamed<CGameControlGridCard>(Menus.FindPage(kPage), "GridPlayerProfiles");
 }
 
-void CHotSeatPage::Clean() { EmptyPageGrid(FindGrid()); }
+void CHotSeatPage::Clean()
+{
+    EmptyPageGrid(FindGrid());
+    m_AreSettingsLoaded = false; // the next visit may be another player's
+}
 
 // The page.
 
@@ -68,7 +72,6 @@ void CHotSeatPage::MenuHotSeatCreate_OnBack()
 {
     if (Menus.App) Menus.App->SaveCurrentProfile();
     Clean();
-    m_AreSettingsLoaded = false;
     Menus.ShowPage(27);
 }
 

@@ -6,9 +6,11 @@
 #include "game/map/document/map_kinds.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/menu_pages/local/hot_seat_page.h"
 #include "game/menu_pages/local/replay_browser.h"
 #include "game/menu_pages/local/screen_devices.h"
 #include "game/menu_pages/local/split_screen_pages.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "input/device.h"
@@ -22,6 +24,7 @@ struct LocalPages : testing::Test, SOnlineMenus {
     {
         Menus->Menus = NewMenu(R"(FrameMain:
             FrameEditors: Button CardBack
+            FrameConfigureInputs: Button CardBack
             FramePlayChallenge2: Button CardBack, Button ButtonOk
             FrameMultiLocal: Button ButtonCancel, Button ButtonOk, Button ButtonPlayersCount2, Button ButtonPlayersCount3
             FrameHotSeatCreate: Button CardBack, Button CardOk, Frame FrameTimeLimit, Frame FrameRounds
@@ -239,6 +242,13 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     stored[0] = "eve", stored[3] = "ann", stored[5] = "bob", stored[6] = "gone", stored[7] = "bob";
     Menus->RunAction("MenuHotSeatCreate_Start");
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
+    PressOnCard(grid, 3, "ButtonRemove");
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - - - bob - - ");
+    PressOnCard(grid, 3);
+    EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 10u);
+    EXPECT_TRUE(Menus->Part<CHotSeatPage>().SeatPlayer(*Profile));
+    Menus->ShowPage(Menus->CurrentPage);
+    EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
     PressPage("CardOk");
     EXPECT_EQ(stored, (std::array<CFastString, 8>{ "eve", "ann", "bob" }));
     EXPECT_EQ(Profile->HotSeat.Mode, 1u);
@@ -430,6 +440,21 @@ TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob eve ");
     PressPage("ButtonPlayersCount2");
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob ");
+    Menus->RunAction("MenuMultiLocal_OnConfigureInputs");
+    PressPage("CardBack");
+    EXPECT_EQ(GetPage(), "FrameMultiLocal");
     PressPage("ButtonCancel");
+    EXPECT_EQ(GetPage(), "FrameMain");
+}
+
+// Nothing was typed on the page of his profile, which he has not seen.
+TEST_F(LocalPages, ALinkLeavesTheKeysAndTheProfileAsTheyAre)
+{
+    Profile->EnsureAccountSettings().NickName = u"Ann";
+    Menus->ShowPage(27);
+    Menus->RunAction("MenuMultiLocal_OnConfigureInputs");
+    EXPECT_EQ(GetPage(), "FrameConfigureInputs");
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(Menus->MenuResult, 0u);
     EXPECT_EQ(GetPage(), "FrameMain");
 }

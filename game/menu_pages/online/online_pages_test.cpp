@@ -1,3 +1,4 @@
+#include "control/label.h"
 #include "core/text/i18n.h"
 #include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
@@ -36,7 +37,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             FrameLoadingChallengeInfo:)");
         Menus->Dialogs = NewMenu(R"(
             FrameDialogInternetBrowse: Button ButtonClose
-            FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
+            FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel, Label LabelPlayersTotal
             FrameDialogChooseEnvironmentFilter:)");
         Menus->Network = static_cast<CGameCtnNetwork*>(Game->Network.Get());
         AddCardType("ClassicServer", ClassIdOf<CGameControlCardCtnNetServerInfo>, { "ButtonSelection" });
@@ -78,6 +79,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
     }
     CInternetPage& Open()
     {
+        Client.IsPlayingOnline = true;
         Menus->Part<CSessionMenus>().ShowInternetPage(true);
         return Menus->Part<CInternetPage>();
     }
@@ -99,18 +101,17 @@ struct OnlinePages : testing::Test, SOnlineMenus {
     // Two maps, as if the player had picked them in the browser.
     void ChooseMaps()
     {
-        CGameControlGridCard& grid = AddGrid(Menus->FindPage("FramePlayChallenge2"), "GridChallenges");
-        AddCardType("ClassicChallengeInfo", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
         auto& browser = Menus->Part<CMapBrowser>();
-        for (const char16_t* name : { u"Bay", u"Oasis" }) {
-            const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
-            map->Name = name;
-            browser.ExtraMaps.push_back(map);
+        if (browser.ExtraMaps.empty()) {
+            AddGrid(Menus->FindPage("FramePlayChallenge2"), "GridChallenges");
+            AddCardType("ClassicChallengeInfo", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+            for (const char16_t* name : { u"Bay", u"Oasis" })
+                browser.ExtraMaps.emplace_back(new CGameCtnChallengeInfo)->Name = name;
         }
         Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true };
         Menus->RunAction("MenuChooseChallenge_Show");
-        ASSERT_EQ(grid.GetItemCount(), 2u);
         WriteMember(*Menus, "SelectAll", true);
+        ASSERT_EQ(browser.GetSelection().size(), 2u);
     }
 
     CGamePlayerProfileChunk_AccountSettings& Account = Profile->EnsureAccountSettings();
@@ -155,6 +156,12 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kJoin);
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
+
+    // A link leads him away.
+    Menus->RunAction("MenuInternetLeague_BrowseServers");
+    Menus->CurrentPage = 10;
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kBack);
 }
 
 TEST_F(OnlinePages, BeginInTheCountryOfThePlayer)
@@ -197,6 +204,10 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
     EXPECT_EQ(getName(), u"Brest");
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuInternetLeague_CurrentLeagueDescription"), u"By the sea");
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuInternet_Path"), u"World / France / Bretagne / Brest");
+    Menus->Part<CInternetPage>().Clean(); // he looks at a server, and does not join
+    Menus->Part<CSessionMenus>().ShowInternetPage(false);
+    EXPECT_EQ(getName(), u"Brest");
+    AwaitItems(lists.Zones, 1);
     Menus->RunAction("MenuInternetLeague_OnHierarchyUp");
     AwaitItems(lists.Zones, 1);
     PressOnCard(*lists.Zones, 0);
@@ -328,11 +339,12 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
     }
 }
 
-// As the session runs it: from the list of servers to a game of one's own.
+// As the session runs it: from the list of servers to a game of one's own. The player is online, but this is in the
+// local network; and he has played on other maps before.
 TEST_F(OnlinePages, PlayersMakeServers)
 {
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
-    Game->Game.IsConnectedToMasterServer = false;
+    ChooseMaps();
     const CSessionMenus::CUse use(*Menus, Session);
     Menus->CurrentPage = 10;
     CGameNetwork::SMenuChoice choice;
@@ -345,9 +357,13 @@ TEST_F(OnlinePages, PlayersMakeServers)
         return routine.Resume();
     };
     ASSERT_TRUE(goOn());
-    Press(Menus->Menus, "CardCreate");
-    ASSERT_TRUE(goOn());
-    ASSERT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
+    for (const auto& [button, page] : { std::pair("CardCreate", "FrameNetworkCreate"),
+                                        { "CardBack", "FrameNetworkLan" },
+                                        { "CardCreate", "FrameNetworkCreate" } }) {
+        Press(Menus->Menus, button);
+        ASSERT_TRUE(goOn());
+        ASSERT_EQ(GetShown(Menus->Menus), page);
+    }
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.ServerName", CFastStringInt(u"A"));
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.NextMaxPlayerCount", 0u);
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.LadderServerLimitMin", 2.f);
@@ -381,6 +397,8 @@ TEST_F(OnlinePages, PlayersSayHowTheyJoin)
         const auto wait = [](auto inner, auto* out) -> CMwRoutine { *out = co_await std::move(inner); };
         CMwRoutine waiting = wait(std::move(question), &answer);
         EXPECT_TRUE(waiting.Resume());
+        EXPECT_EQ(FindNamed<CControlLabel>(Menus->FindDialog("FrameDialogJoin"), "LabelPlayersTotal")->GetText(),
+                  u"/16");
         Press(Menus->Dialogs, button);
         EXPECT_FALSE(waiting.Resume());
         EXPECT_EQ(answer, role) << button;

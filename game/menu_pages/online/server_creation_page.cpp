@@ -29,7 +29,7 @@ MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x490, {
 static bool IsLadderAllowed()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    return CurrentGame().IsConnectedToMasterServer && server && server->HasFeature("LadderMatchCreate");
+    return CSessionMenus::IsOnInternet() && server->HasFeature("LadderMatchCreate");
 }
 
 static CGamePlayerProfileChunk_GameSettings* GetOwnGameSettings()
@@ -55,7 +55,7 @@ void CServerCreationPage::CreateServer()
 void CServerCreationPage::MenuMultiPlayerNetworkCreate()
 {
     CGameMenuFrame* const frame = GetFrame();
-    const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+    const bool isOnline = CSessionMenus::IsOnInternet();
     Menus.SetupCardHeader(frame, Translated(isOnline ? u"Multiplayer" : u"Local Network"),
                           Translated(u"Create a server"), isOnline ? "Multiplayer" : "Lan");
     BindMenuControls(Menus, frame,
@@ -152,7 +152,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnBack()
 {
     Menus.Part<CMapBrowser>().ClearSelection();
-    Menus.RunAction(CurrentGame().IsConnectedToMasterServer ? "MenuInternetLeague" : "MenuMultiPlayerNetworkLan");
+    Menus.Part<CSessionMenus>().ShowServers();
 }
 
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()

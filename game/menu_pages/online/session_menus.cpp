@@ -4,9 +4,11 @@
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/online/internet_page.h"
 #include "game/menu_pages/online/lan_page.h"
+#include "game/menu_pages/platform/server_info_card.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_list.h"
 
@@ -18,6 +20,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
+    menus.Part<CMapBrowser>().ClearSelection(); // which was for another game
     if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
     m_Session = static_cast<CGameCtnNetwork*>(&network);
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
@@ -35,6 +38,14 @@ CSessionMenus::CUse::~CUse()
 }
 
 // Finding a game.
+
+bool CSessionMenus::IsOnInternet()
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server && server->IsPlayingOnline;
+}
+
+void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : ShowLanPage(); }
 
 void CSessionMenus::Join(CGameNetServerInfo& server)
 {
@@ -106,12 +117,15 @@ private:
 
 } // namespace
 
-CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, bool)
+CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+                                                                   bool isOnInternet)
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
     if (!frame) co_return EGameRole::Player;
     const CShownServer shown(frame, *server);
+    if (server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
+        FillServerInfoCard(static_cast<const CGameCtnNetServerInfo&>(*server), *menus, frame.Get(), isOnInternet);
     BindMenuControls(*menus, frame.Get(),
                      { { "ButtonJoin", "Dialog_OnValidate" },
                        { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },

@@ -23,6 +23,10 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
         CMwNodRef<CGameCtnNetwork> m_Session;
     };
 
+    // Where servers are looked for, else in the local network. Whoever is online may do either.
+    static bool IsOnInternet();
+    void ShowServers(); // again
+
     void Join(CGameNetServerInfo& server);
     void ForgetResult();
     CGameCtnMenus::CAnswer OpenSearch; // of a server or a player, while it is open

@@ -168,15 +168,23 @@ bool CPlatformScene::IsPageCurrent() const
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
 }
 
+// It may still stand where it was shown last.
+static void MoveTo(CScene& scene, CGameMenuFrame& frame)
+{
+    if (frame.Scene == &scene) return;
+    frame.RemoveFromScene();
+    scene.AddObject(frame);
+}
+
 void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
 {
     if (IsPlatformFrame(frame)) {
-        if (!frame.IsInScene) m_Menu->Overlay->AddObject(frame);
+        MoveTo(*m_Menu->Overlay, frame);
         if (IsMainFrame(frame)) return ShowStations();
         ShowPage(nullptr);
         return View.FocusGroup(m_Empty);
     }
-    if (!frame.IsInScene) View.GetScene()->AddObject(frame);
+    MoveTo(*View.GetScene(), frame);
     ShowPage(&frame);
     View.FocusGroup(m_Page.Group);
 }

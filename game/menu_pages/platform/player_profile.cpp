@@ -10,6 +10,7 @@
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/zone_flags.h"
 #include "game/mobils/skinned_mobils.h"
 #include "game/mobils/skins.h"
 #include "game/online/master_server.h"
@@ -90,6 +91,7 @@ CMwRoutine CPlayerProfileDialog::Run()
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
         if (request != ERequest::None && target && co_await Carry(request, target)) co_return;
         TurnVehicle();
+        if (m_Shown) ShowZoneFlags(FindNamed<CControlContainer>(m_Frame.Get(), "FrameZone"), m_Shown->ZonePath);
         co_await NextFrame();
     }
 }
@@ -190,7 +192,6 @@ void CPlayerProfileDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
 {
     BindControlMember(Find("EntryCountryTown"), &player, "ZonePath");
     SetControlVisible(Find("EntryCountryTown"), true);
-    SetControlVisible(Find("FrameZone"), false);
     static constexpr std::pair<const char*, const char*> kEntries[] = {
         { "EntryTeamName", "StrLadderTeamName" },
         { "EntryRanking", "StrLadderRanking" },

@@ -1,8 +1,13 @@
 #include "game/menu_pages/platform/player_profile.h"
 
+#include "control/label.h"
 #include "game/players/player_info.h"
+#include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
 #include "scene/objects/mobil.h"
+#include "system/packs/data.h"
 #include "tests/game_menus.h"
 
 namespace {
@@ -17,7 +22,8 @@ struct PlayerProfiles : testing::Test, SGameMenus {
     PlayerProfiles()
     {
         Menus->Dialogs =
-            NewMenu("FramePlayerProfile: Button ButtonOk, Button ButtonPrev, Button ButtonNext, Button ButtonKick");
+            NewMenu("FramePlayerProfile: Button ButtonOk, Button ButtonPrev, Button ButtonNext, Button ButtonKick, "
+                    "Frame FrameZone");
         Menus->Network = Network.Get();
         Network->IsHosting = true;
         for (const char* login : { "ann", "relay", "bob" }) {
@@ -70,6 +76,35 @@ TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
     SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes");
     Frames(2);
     EXPECT_EQ(Network->Kicked, "ann ");
+}
+
+// The smallest zone that has a flag; it may come while he is shown.
+TEST_F(PlayerProfiles, ShowTheirFlag)
+{
+    const CMwNodRef<CGameLeagueManager> zones = new CGameLeagueManager;
+    Game->Game.Zones = zones.Get();
+    const CMwNodRef<CPlugFileImg> flag = new CPlugFileImg;
+    for (const char16_t* path : { u"World", u"World|France", u"World|France|Bretagne" }) {
+        const CMwNodRef<CGameLeague> zone = new CGameLeague;
+        zone->Path = SplitZonePath(path).Parent;
+        zone->Name = SplitZonePath(path).Name;
+        zones->AddLeague(zone);
+    }
+    static_cast<CGamePlayerInfo&>(*Network->PlayerInfos[0]).ZonePath = u"World|France|Bretagne";
+    auto* const frame = static_cast<CControlContainer*>(Find(Menus->Dialogs, "FrameZone"));
+    const auto picture = CreateControl<CControlLabel>();
+    frame->AddControl(*picture);
+    Frames(2);
+    EXPECT_TRUE(frame->GetIsVisible());
+    EXPECT_FALSE(picture->GetIsVisible());
+    const CMwNodRef<CSystemData> logo = new CSystemData;
+    logo->Data = flag.Get();
+    zones->FindLeagueByZonePath(u"World|France")->Logo = logo;
+    Frames(2);
+    ASSERT_TRUE(picture->GetIsVisible());
+    EXPECT_EQ(picture->Bitmap->Image, flag);
+    Press("ButtonNext");
+    EXPECT_FALSE(frame->GetIsVisible());
 }
 
 TEST(PlayerProfile, TheVehicleTurnsSlowly)

@@ -26,6 +26,8 @@
 
 #include <algorithm>
 
+static constexpr u32 kHomePage = 32;
+
 // clang-format off
 MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
     ACTION(MenuDrovaSphere_Show),
@@ -48,7 +50,6 @@ void CStartPage::EnterMenus()
     constexpr u32 kSkinPages[] = { 14, 15 }; // which have scenes of their own
     if (!m_Scene && std::ranges::count(kSkinPages, Menus.CurrentPage) == 0)
         m_Scene = CPlatformScene::Create(GetMenus());
-    if (!m_Scene) return;
     WatchedMenu = Menus.Menus.Get();
     SGameMenuInput::s_Current = this;
 }
@@ -60,8 +61,7 @@ void CStartPage::LeaveMenus()
     m_ChosenStation = nullptr;
     if (m_Scene || m_Frame) ShowNews(false);
     m_Frame = {};
-    if (!m_Scene) return;
-    SGameMenuInput::s_Current = nullptr;
+    if (SGameMenuInput::s_Current == this) SGameMenuInput::s_Current = nullptr;
     m_Scene = nullptr;
     m_LastUpdate.reset();
 }
@@ -191,10 +191,20 @@ bool CStartPage::GoBack(bool canQuit)
     return true;
 }
 
+static bool IsCancelled(const SInputValue& event) { return event.Input == Input("_Escape") && event.Value != 0; }
+
+bool CStartPage::OnInputBefore(const SInputValue& event)
+{
+    const bool isAtHome = Menus.CurrentPage == kHomePage && Menus.Menus->GetCurrentFrame() == Menus.CurrentFrame.Get();
+    if (isAtHome && IsCancelled(event)) return HomePage_OnBack(), true;
+    return m_Scene && m_Scene->View.OnKey(event);
+}
+
 bool CStartPage::OnInputAfter(const SInputValue& event)
 {
+    if (!m_Scene) return false;
     if (m_Scene->View.OnPointer(event)) return true;
-    const bool isCancelled = event.Input == Input("_Escape") && event.Value != 0;
+    const bool isCancelled = IsCancelled(event);
     const bool isBack = (event.Input == Input("_MouseButRight") && event.Value != 0) ||
                         (event.Input == Input("_TextChar") && event.Value == SInputKey("BACK") << 16);
     return (isCancelled || isBack) && GoBack(isCancelled);
@@ -225,14 +235,14 @@ void CStartPage::ShowNews(bool isShown) const
     CGameSystemOverlay* const overlay = Menus.App ? Menus.App->SystemOverlay.Get() : nullptr;
     if (!overlay) return;
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const SGameNamedValue* const link = isShown && server ? server->FindLinkEntry("TavokLiveNews") : nullptr;
+    const bool hasBoard = isShown && CurrentGame().Resources && CurrentGame().Resources->BulletinBoardTabletFid.Fid;
+    const SGameNamedValue* const link = hasBoard && server ? server->FindLinkEntry("TavokLiveNews") : nullptr;
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     constexpr u32 kToolBarMask = 4;
     overlay->SetDrovaBarMode(isShown, !isShown);
     overlay->SetToolBarForced(isShown, kToolBarMask);
     overlay->SetBulletinHidden(!isShown);
-    overlay->ShowBulletinBoard(isShown && CurrentGame().Resources &&
-                               CurrentGame().Resources->BulletinBoardTabletFid.Fid);
+    overlay->ShowBulletinBoard(hasBoard);
     overlay->SetBulletinPage(link ? GetNewsAddress(link->Text, title ? title->GetTitleId() : CFastString()) : u"",
                              false);
 }
@@ -382,9 +392,10 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
 
 // The home of a title.
 
+// Out of the title: to the start page, or else out of the program.
 void CStartPage::MenuDrovaSphere_AskQuit()
 {
-    if (!GetPlatform() || !GetPlatform()->HasStartupTitle())
+    if (GetPlatform() && !GetPlatform()->HasStartupTitle() && Menus.FindPage("FrameDrovaSphereMain"))
         Menus.MenuResult = 60;
     else if (!IsLocked() && Menus.BasicDialogs)
         Menus.BasicDialogs->DoAskYesNo({ .Message = kQuitQuestion, .OnYes = { *this, &CStartPage::QuitNow } });
@@ -402,8 +413,9 @@ void CStartPage::HomePage_Open()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
-    Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, Widen(title->MenuMainDrovalinkUrl));
-    Menus.CurrentPage = 32;
+    if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, Widen(title->MenuMainDrovalinkUrl)))
+        return Menus.Part<CMainPage>().ShowMainPage(); // no screen for it
+    Menus.CurrentPage = kHomePage;
 }
 
 // In the scene the header has no texts of its own.

@@ -38,7 +38,7 @@ private:
     void RefreshButtons();
     void ShowNews(bool isShown) const;
     bool GoBack(bool canQuit); // false: there is no way back in the scene
-    bool OnInputBefore(const SInputValue& event) override { return m_Scene->View.OnKey(event); }
+    bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
 
     void MenuDrovaSphere_AskQuit();

@@ -1,5 +1,6 @@
 #include "game/menu_pages/platform/start_page.h"
 
+#include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/platform/station_grid.h"
 #include "game/menus/menu_frame.h"
@@ -62,13 +63,14 @@ struct CTestPlatform : SGameMenusPlatform {
         station->Desc->TitleId = {};
         co_return true;
     }
+    bool HasStartupTitle() const override { return IsForOneTitle; }
     bool IsLocked() const override { return IsOnShow; }
 
     const CMwNodRef<CGameCoverFlowDesc> Desc = new CGameCoverFlowDesc;
     CFastBuffer<CMwNodRef<CGameDrovaTitle>> Titles;
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
     CFastString Log;
-    bool IsOnShow = false;
+    bool IsOnShow = false, IsForOneTitle = false;
 };
 
 struct StartPage : testing::Test, SGameMenus {
@@ -138,6 +140,17 @@ TEST_F(StartPage, PutsATitleIntoAStation)
     EXPECT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetStations());
 }
 
+TEST_F(StartPage, ExplainsEmptyStationsSixTimes)
+{
+    const auto& uses = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+    for (u32 i = 0; i < 6; ++i) {
+        EXPECT_TRUE(uses.IsStationsCounterBelowLimit()) << i;
+        Choose(GetScene().GetStations(), 1);
+        Answer("ButtonYes");
+    }
+    EXPECT_FALSE(uses.IsStationsCounterBelowLimit());
+}
+
 TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
 {
     Platform.Stations[1]->Desc->TitleId = CMwId("Desert");
@@ -186,6 +199,21 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
     Play();
     EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
     EXPECT_EQ(Result, 9u);
+}
+
+TEST_F(StartPage, TitlesLeadBackToIt)
+{
+    const auto goBack = [this] {
+        Menus->Part<CMainPage>().ShowMainPage(), Play();
+        SGameMenus::Press(Menus->Menus, "CardBack"), Play();
+    };
+    Platform.IsForOneTitle = true; // there is nothing else
+    goBack();
+    EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
+    EXPECT_EQ(Result, 0u);
+    Platform.IsForOneTitle = false;
+    goBack();
+    EXPECT_EQ(Result, 60u);
 }
 
 TEST_F(StartPage, PagesStandInTheScene)

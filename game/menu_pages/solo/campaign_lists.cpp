@@ -98,8 +98,7 @@ void CCampaignLists::MenuCampaigns_OpenCampaign(CGameCtnCampaign* campaign)
     if (!campaign) return TellNoCampaign();
     const CMwNodRef<CGameCtnCampaign> held = campaign;
     Clean();
-    Menus.Part<CCampaignPage>().IsFromList = true;
-    Menus.Part<CCampaignPage>().OpenCampaign(campaign, CCampaignPage::EForm::Solo);
+    Menus.Part<CCampaignPage>().OpenCampaign(campaign, CCampaignPage::EForm::Solo, true);
 }
 
 void CCampaignLists::MenuSolo_OnBrowse()

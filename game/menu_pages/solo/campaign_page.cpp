@@ -92,19 +92,16 @@ const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& CCampaignPage::GetMaps() co
     return group ? group->Maps : s_None;
 }
 
-void CCampaignPage::OpenCampaign(CGameCtnCampaign* campaign, EForm form)
+void CCampaignPage::OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList)
 {
+    m_IsFromList = isFromList;
     SetCampaign(campaign);
     m_Page = 0;
     m_Group = kNoGroup;
     MenuCampaign_Show(form);
 }
 
-void CCampaignPage::ResetCampaignSelection()
-{
-    IsFromList = false;
-    OpenCampaign(GetCampaign(), EForm::Solo);
-}
+void CCampaignPage::ResetCampaignSelection() { OpenCampaign(GetCampaign(), EForm::Solo); }
 
 // The page.
 
@@ -178,7 +175,7 @@ void CCampaignPage::MenuCampaign_OnBack()
     Menus.CurrentFrame = {};
     Menus.RunAction(m_Form == EForm::Group  ? "MenuGroupCampaigns_Show"
                     : m_Form == EForm::Coop ? "MenuCoopCampaign"
-                    : IsFromList            ? "MenuCampaigns_Show"
+                    : m_IsFromList          ? "MenuCampaigns_Show"
                                             : "MenuMain");
     if (!Menus.CurrentFrame) Menus.ShowPage(1);
 }

@@ -11,10 +11,9 @@ class CCampaignPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back leads
-    void OpenCampaign(CGameCtnCampaign* campaign, EForm form);
+    enum class EForm : u32 { Solo, Coop, Group };                                       // says where the way back leads
+    void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false); // else from the main page
     void MenuCampaign_Show(EForm form);
-    bool IsFromList = false; // of campaigns, else from the main page
     void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);
 
 private:
@@ -54,6 +53,7 @@ private:
     const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // of the group
 
     EForm m_Form = EForm::Solo;
+    bool m_IsFromList = false;
     u32 m_Group = kNoGroup, m_Page = 0;
     CMwNodLink<CGameCtnChallengeInfo> m_Marked, m_Removed;
 };

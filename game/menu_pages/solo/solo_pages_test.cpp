@@ -16,6 +16,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
     SoloPages()
     {
         Menus->Menus = NewMenu(R"(FrameMain:
+            FramePlayChallenge2: Button CardBack
             FrameSoloCampaign: Button CardBack, Button CardBrowse
             FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
         for (const char* picture :
@@ -171,6 +172,21 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     Press(Menus->Menus, "CardBack");
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
+    Open(); // that of a title
+    Press(Menus->Menus, "CardBack");
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
+}
+
+TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
+{
+    for (const auto& [id, page] : { std::pair(23u, "FrameSoloCampaign"), { 17u, "FrameSolo" } }) {
+        Menus->ShowPage(id);
+        Menus->RunAction("MenuPlayChallenge_OnMyMaps");
+        Menus->ShowPage(Menus->CurrentPage); // as after a game
+        EXPECT_EQ(GetShown(Menus->Menus), "FramePlayChallenge2");
+        Press(Menus->Menus, "CardBack");
+        EXPECT_EQ(GetShown(Menus->Menus), page);
+    }
 }
 
 TEST_F(SoloPages, FriendsStandByTheirMedals)

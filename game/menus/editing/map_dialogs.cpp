@@ -8,6 +8,7 @@
 #include "game/map/document/challenge.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/zone_flags.h"
 #include "hms/lightmap/quality.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/image_codecs.h"
@@ -173,7 +174,7 @@ void CMapDialogs::FillChallengeCard(CControlContainer* card)
     };
     for (const auto& [control, member] : members)
         BindControlMemberAndState(FindControlByName(card, control), map, member, { .IsDisabled = true });
-    SetControlVisible(FindControlByName(card, "FrameZone"), false);
+    ShowZoneFlags(FindNamed<CControlContainer>(card, "FrameZone"), map->Author.ZonePath);
 
     const auto quality = map->GetLightMapQuality();
     const std::pair<const char*, bool> marks[] = {

@@ -132,16 +132,14 @@ CMwRoutine WarnOfAvatars(FSession session)
     profile->InterfaceSettings->WarnUserForAvatars = false;
 }
 
-CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session)
+CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
 {
     co_await WarnOfAvatars(session);
-    bool searchesAnew = true;
     while (!session->IsQuitting && session->NetMenus) {
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
         u32 result = co_await WaitForMenus(session);
         if (result == SGameNetMenus::kShowCard && session->NetMenus)
-            result = co_await session->NetMenus->ShowServerInfoCard() == SGameNetMenus::kJoin ? SGameNetMenus::kJoin
-                                                                                              : SGameNetMenus::kNone;
+            result = co_await session->NetMenus->ShowServerInfoCard();
         if (!session->NetMenus || result == SGameNetMenus::kBack) break;
         searchesAnew = result == SGameNetMenus::kRefresh;
         if (result == SGameNetMenus::kCreate) {
@@ -192,13 +190,14 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
+    bool searchesAnew = true; // else whoever has not joined goes on where he was
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SCommand> command = std::exchange(Command, {});
         SMenusResult result;
         if (command)
             result = co_await ApplyCommand(held, *command);
         else if (IsPlayingOnInternet(*this))
-            result = co_await ChooseOnInternet(held);
+            result = co_await ChooseOnInternet(held, std::exchange(searchesAnew, false));
         else
             result = co_await ChooseInLan(held);
         if (result.Action == EMenuAction::Quit) break;

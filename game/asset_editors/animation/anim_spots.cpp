@@ -1,0 +1,152 @@
+// Spots of an item, and where on it they begin.
+#include "game/application/ctn_app.h"
+#include "game/asset_editors/animation/anim_screen.h"
+#include "game/asset_editors/animation/anim_tasks.h"
+#include "game/asset_editors/animation/editor_anim.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/editor_trigger.h"
+#include "game/asset_editors/animation/spots/spots.h"
+#include "game/cameras/game_camera.h"
+#include "game/scene/game_scene.h"
+#include "input/port.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+CPlugMapObjectPhyModel* CGameEditorAnim::GetItemModel() const { return GetAnimatedModel(m_Item.Get()); }
+
+void CGameEditorAnim::SelectPhase(u32 phase)
+{
+    m_Phase = phase;
+    if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(phase);
+}
+
+void CGameEditorAnim::SelectSpot(u32 spot)
+{
+    if (spot != m_Spot && m_Triggers) SwitchTriggers();
+    m_Spot = spot;
+    SelectPhase(0);
+    if (m_Screen && m_Screen->Spots) m_Screen->Spots->SelectCard(spot);
+}
+
+// Others would take the places of its clips.
+void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
+{
+    if (!HasSpot()) return;
+    CloseClipEditor();
+    change(*AnimFile, m_Spot);
+    SelectPhase(0);
+}
+
+void CGameEditorAnim::AddSpot()
+{
+    CloseClipEditor();
+    const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(ToUtf8(m_ItemName)));
+    if (spot == kNoAnimIndex) return;
+    SelectSpot(spot);
+    AddTrigger();
+}
+
+void CGameEditorAnim::RemoveSelectedSpot()
+{
+    if (!HasSpot() || AnimFile->PhasedClips.size() == 1) return;
+    if (CPlugMapObjectPhyModel* const model = GetItemModel()) SetTriggersOf(*model, GetSpotName(), {});
+    ChangeSpot(RemoveSpot);
+    SelectSpot(0);
+}
+
+void CGameEditorAnim::SwitchSpotType()
+{
+    if (!IsSingleClip(AnimFile->PhasedClips[m_Spot])) return PostTask(SAnimTasks::SwitchSpotType);
+    ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, false); });
+}
+
+void CGameEditorAnim::JoinSelectedPhase()
+{
+    ClipEditor->TakeUndoState();
+    JoinPhase(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
+    ClipEditor->MarkPosesChanged();
+}
+
+// The preview of a spot plays one phase after the other.
+
+void CGameEditorAnim::StartSpotPreview()
+{
+    ClipEditor->State.Options.PreviewLoop = false;
+    SelectPhase(0);
+    m_PreviewedPhase = 0;
+    UpdateClipEditor();
+    if (ClipEditor) ClipEditor->PlayFromStart(true);
+}
+
+void CGameEditorAnim::UpdateSpotPreview()
+{
+    if (!m_PreviewedPhase || (ClipEditor && !ClipEditor->WasPlayedThrough())) return;
+    const u32 next = *m_PreviewedPhase + 1;
+    const bool isOver = !HasSpot() || next >= GetPhaseCount(AnimFile->PhasedClips[m_Spot]);
+    SelectPhase(isOver ? 0 : next);
+    m_PreviewedPhase = isOver ? std::nullopt : std::optional(next);
+    UpdateClipEditor();
+    if (!isOver && ClipEditor) ClipEditor->PlayFromStart(true);
+}
+
+// Items.
+
+void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name)
+{
+    const CPlugAnimFile* const character = m_Character.Animations.Get();
+    const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
+    if (!skel) return; // nobody could use it
+    CloseClipEditor();
+    m_ShownItem = nullptr;
+    m_Item = item;
+    m_ItemName = std::move(name);
+    PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
+    AnimFile = GetItemModel()->AnimFile;
+    m_HasOwnFile = true;
+    if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)
+        m_ShownItem = std::make_unique<CShownItem>(*GameScene, *map, *item);
+    SelectSpot(0);
+}
+
+// Triggers.
+
+void CGameEditorAnim::SwitchTriggers()
+{
+    if (std::exchange(m_Triggers, {})) return;
+    const CPlugMapObjectPhyModel* const model = GetItemModel();
+    if (!model || !ClipEditor) return;
+    m_Triggers = new CGameEditorTrigger({ .InputPort = GetInputPort(),
+                                          .Camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr,
+                                          .GameScene = GameScene,
+                                          .ClipEditor = ClipEditor.Get(),
+                                          .Offset = m_ShownItem ? m_ShownItem->GetPosition() : GmVec3(),
+                                          .Spot = GetSpotName() });
+    m_Triggers->SetTriggers(GetTriggersOf(*model, GetSpotName()));
+}
+
+void CGameEditorAnim::AddTrigger()
+{
+    CPlugMapObjectPhyModel* const model = GetItemModel();
+    if (!model || !HasSpot()) return;
+    std::vector<SPlugAnimPhasedClipRef> triggers = GetTriggersOf(*model, GetSpotName());
+    const SPlugAnimPhasedClipRef added = MakeTrigger(GetSpotName());
+    const auto liesThere = [&](const SPlugAnimPhasedClipRef& each) {
+        return each.Position.IsNearlyEqual(added.Position);
+    };
+    if (std::ranges::any_of(triggers, liesThere)) return;
+    triggers.push_back(added);
+    SetTriggersOf(*model, GetSpotName(), triggers);
+    if (m_Triggers) m_Triggers->SetTriggers(triggers);
+}
+
+// The item has them as they are edited, and the character stands at the one that was selected last.
+void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
+{
+    m_Triggers->Update();
+    m_Triggers->Draw(context);
+    if (CPlugMapObjectPhyModel* const model = GetItemModel())
+        SetTriggersOf(*model, GetSpotName(), m_Triggers->GetTriggers());
+    if (m_ShownItem && ClipEditor) ClipEditor->SetLocation(m_Triggers->GetCurrentLocation());
+}

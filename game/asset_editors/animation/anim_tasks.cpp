@@ -1,0 +1,188 @@
+#include "game/asset_editors/animation/anim_tasks.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/animation/editor_anim.h"
+#include "game/asset_editors/animation/editor_anim_clip.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/spots.h"
+#include "game/menus/dialog_answers.h"
+#include "game/user_folders.h"
+#include "plug/anim/import/bvh.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+using FEnd = SAnimTasks::FEnd;
+using ELayer = SPlugAnimEditionClip::ELayer;
+using enum SGameEditorNotices::EColor;
+
+void CGameEditorAnim::PostTask(FTask task)
+{
+    SetStatus(EEditorStatus::NeverRun);
+    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task; // a recording asks nobody
+}
+
+CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()
+{
+    const CMwNodRef<CGameEditorAnim> held = this;
+    for (;;) {
+        m_Task = nullptr;
+        EEditorStatus status = co_await CGameCtnEditor::RunEditor();
+        if (m_Task) status = co_await m_Task(held);
+        if (status != EEditorStatus::Running) co_return status;
+    }
+}
+
+CMwRoutineOf<bool> SAnimTasks::IsSure(FEditor editor, const char16_t* question)
+{
+    return AskYesNo(editor->App->BasicDialogs, { .Message = Translated(question) });
+}
+
+// Leaving.
+
+FEnd SAnimTasks::ReturnToMenu(FEditor editor)
+{
+    co_return co_await IsSure(editor, u"Return to menu?") ? EEditorStatus::Quit : EEditorStatus::Running;
+}
+
+// Characters would stand still, or see nothing, on the way to a spot without these tracks.
+static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
+{
+    CPlugAnimFile* const file = editor.AnimFile.Get();
+    const bool hasSpot = editor.HasSpot();
+    const u32 count = hasSpot ? GetPhaseCount(file->PhasedClips[editor.GetSpot()]) : 1;
+    const auto isEmpty = [&](ELayer layer) {
+        for (u32 phase = 0; phase < count; ++phase) {
+            const SPlugAnimEditionClip* const clip = hasSpot             ? FindPhaseClip(*file, editor.GetSpot(), phase)
+                                                     : editor.ClipEditor ? editor.ClipEditor->GetClip()
+                                                                         : nullptr;
+            if (clip && clip->GetKeyTimes(layer).empty()) return true;
+        }
+        return false;
+    };
+    if (isEmpty(ELayer::RootMotionLayer))
+        return count == 1 ? u"RootMotion is empty.\nAre you sure you want to return to map editor?"
+                          : u"One of the RootMotions is empty.\nAre you sure you want to return to map editor?";
+    if (isEmpty(ELayer::CameraLayer))
+        return count == 1 ? u"FirstPersonCamera is empty.\nAre you sure you want to return to map editor?"
+                          : u"One of the FirstPersonCameras is empty.\nAre you sure you want to return to map editor?";
+    return u"Return to map editor?";
+}
+
+FEnd SAnimTasks::ReturnToMap(FEditor editor)
+{
+    const bool isSure = co_await IsSure(editor, GetReturnQuestion(*editor));
+    co_return isSure ? CGameEditorAnim::kBackToMap : EEditorStatus::Running;
+}
+
+// Files.
+
+CMwRoutineOf<CMwNodRef<CSystemFid>> SAnimTasks::ChooseFile(FEditor editor, s32 kind, u32 classId, const char16_t* title,
+                                                           const char16_t* name)
+{
+    const CMwNodRef<CGameDialogs> dialogs = editor->App->BasicDialogs;
+    const auto answer =
+        dialogs->DoDialogOpen({ .Kind = kind, .ClassId = classId }, { .Message = Translated(title), .Name = name });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return nullptr;
+    co_return UserFolders().FindFid(kind, PathCanonical(dialogs->GetPath(), true) + dialogs->GetChosenName());
+}
+
+// A file that is protected may be freed for it. In an archive, that is the file.
+CMwRoutine SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
+{
+    if (IsWriteProtected(*file) && file->Exists()) {
+        const CMwNodRef<CSystemFid> onDisk = &file->GetFidOnDisk();
+        const CFastStringInt question = FormatArgs(Translated(u"Make writable?\n%1"), { onDisk->GetFullFileName() });
+        if (!co_await AskYesNo(editor->App->BasicDialogs, { .Message = question }))
+            co_return editor->Notice(u"Failed to save. Read-only file.", Red);
+        if (!onDisk->CanWrite()) co_return editor->Notice(u"Could not save file.", Red);
+    }
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
+    isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
+}
+
+FEnd SAnimTasks::OpenModel(FEditor editor)
+{
+    const auto file = co_await ChooseFile(editor, kSkinsFolder, ClassIdOf<CPlugFileZip>, u"Open a model...", u"");
+    if (file) editor->WearSkin(file.Get());
+    co_return EEditorStatus::Running;
+}
+
+// Tells the user what there is; nothing else can be edited here than what the character has.
+FEnd SAnimTasks::OpenAnimations(FEditor editor)
+{
+    co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
+    co_return EEditorStatus::Running;
+}
+
+FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
+{
+    const CMwNodRef<CGameDialogs> dialogs = editor->App->BasicDialogs;
+    const auto answer = dialogs->DoDialogSave({ .Kind = kMediaFolder, .ClassId = ClassIdOf<CPlugAnimFile> },
+                                              { .Message = Translated(u"Save animation file as..."), .Name = u"Anim" });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEditorStatus::Running;
+    const CFastStringInt name =
+        PathStripExtensions(PathSanitize(dialogs->GetChosenName(), 0), ".Anim.Kvz") + u".Anim.Kvz";
+    const CMwNodRef<CSystemFid> file =
+        UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetPath(), true) + name, true);
+    const CMwNodRef<CPlugAnimFile> animations = editor->AnimFile;
+    if (!file || !animations) co_return EEditorStatus::Running;
+    if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
+    if (IsWriteProtected(*file) || co_await MayOverwrite(dialogs, file, name))
+        co_await Save(editor, file, animations.Get());
+    co_return EEditorStatus::Running;
+}
+
+FEnd SAnimTasks::ImportClip(FEditor editor)
+{
+    const auto file = co_await ChooseFile(editor, kSkinsFolder, 0xFFFFFFFF, u"Import AnimClip...", u"Anim");
+    if (!file || !editor->ClipEditor) co_return EEditorStatus::Running;
+    const CMwNodRef<CPlugAnimFile> imported = new CPlugAnimFile;
+    CFastStringInt log;
+    const u32 clip = AnimBvhRead(*file, *imported, &log);
+    if (!log.empty()) Log(ToUtf8(log));
+    if (clip == kNoAnimIndex) co_return EEditorStatus::Running;
+    const SPlugAnimBakedClip& source = imported->BakedClips[clip];
+    editor->ClipEditor->RetargetImportedClip(source, *imported->Skels[imported->JointGroups[source.JointGroup].Skel]);
+    co_return EEditorStatus::Running;
+}
+
+// Items.
+
+FEnd SAnimTasks::OpenItem(FEditor editor)
+{
+    const auto file =
+        co_await ChooseFile(editor, kBlocksFolder, ClassIdOf<CGameCtnObjectInfo>, u"Import object...", u"Object");
+    const auto item = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
+    if (item) editor->ImportItem(item, PathStripAllExtensions(file->FileName));
+    co_return EEditorStatus::Running;
+}
+
+FEnd SAnimTasks::SaveItem(FEditor editor)
+{
+    const CMwNodRef<CGameCtnObjectInfo> item = editor->m_Item;
+    if (!item || !item->Fid || !editor->AnimFile) co_return EEditorStatus::Running;
+    if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
+    SetAnimations(*item, *editor->AnimFile);
+    co_await Save(editor, item->Fid, item.Get());
+    co_return EEditorStatus::Running;
+}
+
+constexpr const char16_t* kLosesPhases = u"This will delete your \"Idle\" and \"Turn\" animations. Are you sure?";
+
+FEnd SAnimTasks::SwitchSpotType(FEditor editor)
+{
+    if (co_await IsSure(editor, kLosesPhases))
+        editor->ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, true); });
+    co_return EEditorStatus::Running;
+}
+
+FEnd SAnimTasks::ConcatClips(FEditor editor)
+{
+    if (co_await IsSure(editor, kLosesPhases)) editor->ChangeSpot(ConcatPhases);
+    co_return EEditorStatus::Running;
+}

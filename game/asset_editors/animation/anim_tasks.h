@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/editors/editor.h"
+
+class CGameEditorAnim;
+
+// What the editor of animations asks its user while it rests. Each answers why the editor ends; Running: it goes on.
+struct SAnimTasks {
+    using FEditor = CMwNodRef<CGameEditorAnim>;
+    using FEnd = CMwRoutineOf<EEditorStatus>;
+
+    static FEnd ReturnToMenu(FEditor editor);
+    static FEnd ReturnToMap(FEditor editor);
+    static FEnd OpenModel(FEditor editor);
+    static FEnd OpenAnimations(FEditor editor);
+    static FEnd SaveAnimationsAs(FEditor editor);
+    static FEnd ImportClip(FEditor editor);
+    static FEnd SwitchSpotType(FEditor editor);
+    static FEnd ConcatClips(FEditor editor);
+    static FEnd OpenItem(FEditor editor);
+    static FEnd SaveItem(FEditor editor);
+
+private:
+    static CMwRoutineOf<bool> IsSure(FEditor editor, const char16_t* question);
+    static CMwRoutineOf<CMwNodRef<CSystemFid>> ChooseFile(FEditor editor, s32 kind, u32 classId, const char16_t* title,
+                                                          const char16_t* name);
+    static CMwRoutine Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod);
+};

@@ -1,0 +1,271 @@
+#include "game/asset_editors/animation/editor_anim.h"
+
+#include "control/lists/list_item.h"
+#include "core/gm/gm_real.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/animation/anim_screen.h"
+#include "game/asset_editors/animation/editor_anim_clip.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/asset_editors/animation/spots/editor_trigger.h"
+#include "game/asset_editors/animation/spots/spots.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/game_camera.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/scene/game_scene.h"
+#include "game/undo_stack.h"
+#include "game/user_folders.h"
+#include "input/port.h"
+#include "plug/character/char_phy_model.h"
+#include "plug/geometry/solid2_model.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameEditorAnim) = {
+    .ClassId = 0x03157000,
+    .Members = {
+        NODE(ClipList_Items, CControlListItem, .Access = kRead),
+        NODE(SpotList_Items, CControlListItem, .Access = kRead),
+        NODE(TrackList_Items, CControlListItem, .Access = kRead),
+    },
+};
+
+// Those that come after the commands.
+struct SAnimEditorMembers {
+    using Self = CGameEditorAnim;
+    using Whole = CGameEditorAnim;
+    static constexpr CMwClassInfo& ClassInfo = CGameEditorAnim::ClassInfo;
+    static SMwPartInfo PartInfo;
+};
+MW_PART_TABLE(SAnimEditorMembers, [](CGameEditorAnim& editor) { return &editor; }) = {
+    3 + CGameEditorAnim::kCommandCount,
+    {
+        METHOD(ModelOpenFromName, "Name"),
+        METHOD(ClipSelect, "Name"),
+        NODE(ClipEditor, CGameEditorAnimClip, .Access = kRead),
+        NODE(AnimFile, CPlugAnimFile, .Access = kRead),
+        FIELD(ClipIndex, .Access = kRead),
+    },
+};
+// clang-format on
+
+CGameEditorAnim::CGameEditorAnim(SStart start) : m_Start(std::move(start)) {}
+CGameEditorAnim::~CGameEditorAnim() { CloseClipEditor(); }
+
+void CGameEditorAnim::InitEditor(CGameCtnApp& app)
+{
+    CGameCtnEditor::InitEditor(app);
+    AnimFile = m_Start.AnimFile;
+    m_HasOwnFile = bool(AnimFile);
+    m_Spot = m_Start.Spot;
+    m_Location = GetStartLocation();
+    m_Screen = std::make_unique<CAnimScreen>(*this);
+    FrameRoot = m_Screen->GetRoot();
+    WearSkin(nullptr);
+    ConvertClip();
+}
+
+void CGameEditorAnim::UninitEditor()
+{
+    CloseClipEditor();
+    SetFullScreen(true); // the next one sets the view as it wants it
+    m_Body = nullptr;
+    m_ShownItem = nullptr;
+    FrameRoot = nullptr;
+    StatusLabel = {};
+    m_Screen = nullptr;
+    AnimFile = nullptr;
+    m_Character = {};
+    CGameCtnEditor::UninitEditor();
+}
+
+void CGameEditorAnim::Suspend()
+{
+    CGameCtnEditor::Suspend();
+    if (m_Screen) m_Screen->SetShown(false);
+}
+
+void CGameEditorAnim::Resume()
+{
+    CGameCtnEditor::Resume();
+    SetFullScreen(m_IsFullScreen);
+}
+
+void CGameEditorAnim::SetFullScreen(bool isFull)
+{
+    m_IsFullScreen = isFull;
+    if (m_Screen) m_Screen->SetShown(!isFull);
+    if (GameCamera && GameCamera->SceneCamera)
+        GameCamera->SceneCamera->GetHmsCamera().DrawRect = isFull ? GmRect{ -1, -1, 1, 1 } : GetViewRect();
+}
+
+void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColor color)
+{
+    Notices.Add(Translated(text), color);
+}
+
+// The character.
+
+// High above a corner of the map, unless somebody has said where.
+GmIso4 CGameEditorAnim::GetStartLocation() const
+{
+    const GmVec3& given = m_Start.Location.Transl;
+    if (!RealsAreNearlyEqual(given.x, 0) || !RealsAreNearlyEqual(given.y, 0) || !RealsAreNearlyEqual(given.z, 0))
+        return m_Start.Location;
+    const GmVec3 up{ 0, 1, 0 };
+    const CGameCtnChallenge* const map = App->GetChallenge();
+    if (!map || !map->Grid) return { GmMat3().SetRotYQuarterTurns(2), up };
+    constexpr u32 kFromCorner = 3;
+    const GmNat3 cell{ map->Size.x - kFromCorner, map->Size.y, map->Size.z - kFromCorner };
+    return { GmMat3().SetRotYQuarterTurns(2), map->Grid->GetCells().CellCenterToWorld(cell) + up };
+}
+
+void CGameEditorAnim::WearSkin(CSystemFid* skin)
+{
+    SAnimCharacter character = LoadAnimCharacter(*App, skin);
+    if (!character.Model) return;
+    CloseClipEditor();
+    m_Body = nullptr;
+    m_Character = std::move(character);
+    m_RefBox = { { 0, 0.1f, 0 }, { 0.1f, 0.1f, 0.1f } };
+    if (!m_HasOwnFile) {
+        AnimFile = m_Character.Animations;
+        ClipIndex = AnimFile ? 0 : kNoAnimIndex;
+    }
+    m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
+}
+
+EMwParamResult CGameEditorAnim::ModelOpenFromName(const CFastStringInt& name)
+{
+    if (CSystemFid* const skin = UserFolders().FindFidByAbsolutePath(name, kSkinsFolder)) WearSkin(skin);
+    return kParamDone;
+}
+
+// Its clips.
+
+EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
+{
+    if (AnimFile) ClipIndex = AnimFile->FindClip(CMwId(name));
+    return kParamDone;
+}
+
+void CGameEditorAnim::SelectClip(u32 clip)
+{
+    ClipIndex = clip;
+    if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(clip);
+    if (!m_HasOwnFile) ConvertClip();
+}
+
+void CGameEditorAnim::ConvertClip()
+{
+    if (!AnimFile || ClipIndex >= AnimFile->Clips.size()) return;
+    const SPlugAnimClip& clip = AnimFile->Clips[ClipIndex];
+    if (clip.BakedClip != kNoAnimIndex && clip.EditionClip == kNoAnimIndex) AnimFile->ConvertClipToEdition(ClipIndex);
+}
+
+void CGameEditorAnim::CloseClipEditor()
+{
+    m_Opened = {};
+    m_Triggers = nullptr;
+    const CMwNodRef<CGameEditorAnimClip> closed = std::exchange(ClipEditor, {});
+    if (!closed) return;
+    if (closed->OrbitalCamera) m_View = closed->OrbitalCamera->GetOrbitKey();
+    closed->Release();
+    m_ClipOptions = closed->State.Options;
+    m_UndoStack = nullptr;
+}
+
+// Whatever else is to be edited now gets a new one. The user goes on as he was.
+void CGameEditorAnim::UpdateClipEditor()
+{
+    if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
+    const SOpened wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
+    if (wanted == m_Opened) return;
+    CloseClipEditor();
+    m_Opened = wanted;
+    if (!AnimFile || ClipIndex >= AnimFile->Clips.size() || AnimFile->Clips[ClipIndex].EditionClip == kNoAnimIndex)
+        return;
+    m_UndoStack = std::make_shared<SUndoStack>([this](CClassicArchive& archive) { ArchiveState(archive); });
+    ClipEditor = new CGameEditorAnimClip;
+    ClipEditor->Setup({ .Editor = this,
+                        .GameScene = GameScene,
+                        .Camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr,
+                        .InputPort = GetInputPort(),
+                        .UndoStack = m_UndoStack },
+                      m_Screen->ForClips,
+                      { .Model = m_Character.Model,
+                        .Instance = m_Body ? m_Body->GetInstance() : 0xFFFFFFFF,
+                        .Location = m_Location,
+                        .Physics = m_Character.Physics,
+                        .RefBox = m_RefBox },
+                      *AnimFile, ClipIndex);
+    ClipEditor->State.Options = m_ClipOptions;
+    if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
+    if (m_Item) SwitchTriggers();
+}
+
+void CGameEditorAnim::ArchiveState(CClassicArchive& archive)
+{
+    archive.DoBool(&m_IsFullScreen);
+    bool hasTriggers = bool(m_Triggers);
+    archive.DoBool(&hasTriggers);
+    if (hasTriggers != bool(m_Triggers)) SwitchTriggers();
+    if (m_Triggers) m_Triggers->ArchiveState(archive);
+    if (ClipEditor) ClipEditor->ArchiveState(archive);
+    if (!archive.IsWriting) SetFullScreen(m_IsFullScreen);
+}
+
+// A frame.
+
+bool CGameEditorAnim::IsBusy() const
+{
+    return m_PreviewedPhase || (ClipEditor && ClipEditor->IsBusy()) || (m_Triggers && m_Triggers->IsBusy());
+}
+
+void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
+{
+    const CMwNodRef<CGameScene> scene = GameScene.Get();
+    if (scene) scene->BeginFrame(context.TimeMs, context.Period);
+    RunQueue();
+    UpdateSpotPreview();
+    UpdateClipEditor();
+    if (m_Triggers) UpdateTriggers(context);
+    if (ClipEditor) {
+        ClipEditor->Update(context.TimeMs, context.Period);
+        ClipEditor->Draw(context);
+    }
+    FillLists();
+    m_Screen->UpdateButtons();
+    m_Screen->ShowClipFrames(bool(ClipEditor));
+    if (!scene) return;
+    scene->UpdateManagers();
+    scene->UpdateMapColoring();
+    scene->UpdateVisuals();
+}
+
+void CGameEditorAnim::FillLists()
+{
+    std::vector<CFastString> clips, spots, poses;
+    if (HasSpot()) {
+        const SPlugAnimPhasedClip& spot = AnimFile->PhasedClips[m_Spot];
+        for (u32 phase = 0; phase < GetPhaseCount(spot); ++phase) clips.push_back(spot.ClipNames[phase].GetText());
+    } else if (AnimFile) {
+        for (const SPlugAnimClip& clip : AnimFile->Clips) clips.push_back(clip.Name.GetText());
+    }
+    if (AnimFile)
+        for (const SPlugAnimPhasedClip& spot : AnimFile->PhasedClips) spots.push_back(spot.Name.GetText());
+    for (size_t pose = 0; AnimFile && pose < AnimFile->SkelPoses.size(); ++pose)
+        poses.push_back("Pose_" + Grouped(pose + 1));
+    FillNames(m_Screen->Clips.Get(), ClipList_Items, clips, { *this, &CGameEditorAnim::OnClipRow });
+    FillNames(m_Screen->Spots.Get(), SpotList_Items, spots, { *this, &CGameEditorAnim::SelectSpot });
+    FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, { *this, &CGameEditorAnim::OnPoseRow });
+}
+
+void CGameEditorAnim::ReleaseInputs()
+{
+    if (ClipEditor) ClipEditor->ReleaseInputs();
+    if (m_Triggers) m_Triggers->ReleaseInputs();
+}

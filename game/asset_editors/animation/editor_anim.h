@@ -1,0 +1,151 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "game/asset_editors/animation/clip_state.h"
+#include "game/asset_editors/animation/shown_body.h"
+#include "game/editors/editor.h"
+#include "plug/anim/anim_file.h"
+
+class CAnimScreen;
+class CControlListItem;
+class CGameEditorAnimClip;
+class CGameEditorTrigger;
+class CPlugMapObjectPhyModel;
+class CShownItem;
+class SUndoStack;
+
+// Edits an animation file on a character, clip by clip, in a clip editor of its own. For an item these are the clips of
+// its spots, and triggers say where on it they begin. What the user does is one of 59 commands: buttons and keys queue
+// them, and the next frame runs them. Those that ask him something end the run for a moment.
+class CGameEditorAnim : public CGameCtnEditor {
+    MW_CLASS(CGameEditorAnim, CGameCtnEditor)
+
+    struct SStart {
+        CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
+        u32 Spot = kNoAnimIndex;
+        GmIso4 Location = {}; // at the origin: above the map
+        bool IsFromMapEditor = false;
+    };
+    CGameEditorAnim() : CGameEditorAnim(SStart()) {}
+    explicit CGameEditorAnim(SStart start);
+    ~CGameEditorAnim() override;
+
+    void InitEditor(CGameCtnApp& app) override;
+    void UninitEditor() override;
+    void Suspend() override;
+    void Resume() override;
+    static constexpr EEditorStatus kBackToMap{ 15 };
+    CMwRoutineOf<EEditorStatus> RunEditor() override; // anim_tasks.cpp
+    bool OnInputEvent(const SInputValue& event) override;
+    void ReleaseInputs() override;
+    void DrawHelpers(const SEditorHelperDrawContext& context) override;
+
+    // By its place in the table, as members from 0x03157003 on have it: anim_commands.cpp
+    static constexpr u32 kCommandCount = 59;
+    struct SCommandState {
+        bool IsShown, IsAvailable;
+    };
+    static const char* GetCommandName(u32 command);
+    static const char16_t* GetCommandToolTip(u32 command);
+    SCommandState GetCommandState(u32 command) const;
+    void QueueCommand(u32 command) { m_Queue.push_back(command); }
+    bool IsBusy() const; // something is dragged or previewed
+
+    // The indices of what is selected, kNoAnimIndex for none.
+    void SelectClip(u32 clip);
+    void SelectSpot(u32 spot);
+    void SelectPhase(u32 phase);
+    u32 GetSpot() const { return m_Spot; }
+    bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
+    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it edits the game's
+
+    void WearSkin(CSystemFid* skin); // null: as the character comes
+    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name);
+
+    CMwNodRef<CPlugAnimFile> AnimFile;
+    CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
+    u32 ClipIndex = kNoAnimIndex;
+    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // the last stays empty
+
+private:
+    friend struct SAnimCommands;
+    friend struct SAnimTasks;
+    friend struct SAnimEditorMembers;
+    using FTask = CMwRoutineOf<EEditorStatus> (*)(CMwNodRef<CGameEditorAnim>); // Running: the editor goes on
+
+    void PostTask(FTask task);
+    void RunQueue();
+    EMwParamResult ModelOpenFromName(const CFastStringInt& name);
+    EMwParamResult ClipSelect(const CFastString& name);
+
+    void FillLists();
+    void OnClipRow(u32 row) { HasSpot() ? SelectPhase(row) : SelectClip(row); }
+
+    // The character and its clip.
+    GmIso4 GetStartLocation() const;
+    void ConvertClip(); // so that there is something to edit
+    void CloseClipEditor();
+    void UpdateClipEditor();
+    void ArchiveState(CClassicArchive& archive);
+    void SetFullScreen(bool isFull);
+
+    // Spots: anim_spots.cpp
+    void AddSpot();
+    void RemoveSelectedSpot();
+    void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // the selected one, and so its clips
+    void SwitchSpotType();
+    void JoinSelectedPhase();
+    void StartSpotPreview();
+    void UpdateSpotPreview();
+    void SwitchTriggers();
+    void AddTrigger();
+    void UpdateTriggers(const SEditorHelperDrawContext& context);
+    CPlugMapObjectPhyModel* GetItemModel() const;
+    CMwId GetSpotName() const { return HasSpot() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
+
+    // Poses that are kept: anim_poses.cpp
+    void CopyPose();
+    void PastePose();
+    void StorePose();
+    void RemoveStoredPose();
+    void PasteStoredPose(bool keepsHips);
+    void OnPoseRow(u32 pose);
+
+    void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
+
+    const SStart m_Start;
+    bool m_HasOwnFile = false;
+    u32 m_Spot = kNoAnimIndex, m_Phase = 0, m_StoredPose = kNoAnimIndex;
+    bool m_IsFullScreen = false;
+    std::vector<u32> m_Queue;
+    FTask m_Task = nullptr;
+
+    SAnimCharacter m_Character;
+    GmBoxAligned m_RefBox;
+    GmIso4 m_Location;
+    std::unique_ptr<CShownBody> m_Body;
+    struct SOpened {
+        CPlugAnimFile* File = nullptr;
+        CPlugSolid2Model* Model = nullptr;
+        u32 Clip = kNoAnimIndex;
+        bool operator==(const SOpened&) const = default;
+    } m_Opened; // in the clip editor
+    SGameEditorAnimClipOptions m_ClipOptions;
+    std::shared_ptr<SUndoStack> m_UndoStack;
+    std::optional<SCameraOrbitalKey> m_View; // of the clip before
+    std::unique_ptr<CAnimScreen> m_Screen;
+    CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
+
+    CMwNodRef<CGameCtnObjectInfo> m_Item;
+    CFastStringInt m_ItemName;
+    std::unique_ptr<CShownItem> m_ShownItem;
+    CMwNodRef<CGameEditorTrigger> m_Triggers; // while they are edited, in place of poses
+    std::optional<u32> m_PreviewedPhase;
+
+    struct SCopiedPose {
+        SAnimClipMoment Moment;
+        CMwNodRef<CPlugSkel> Skel;
+        CFastBuffer<u32> Joints; // that were selected
+    };
+    std::optional<SCopiedPose> m_CopiedPose;
+};

@@ -1,0 +1,406 @@
+#include "game/asset_editors/animation/editor_anim.h"
+
+#include "control/editors/time_line.h"
+#include "control/label.h"
+#include "control/lists/list_card.h"
+#include "control/lookup.h"
+#include "game/application/maps/map_start.h"
+#include "game/asset_editors/animation/editor_anim_clip.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/load_progress.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/zone.h"
+#include "plug/container/file_zip.h"
+#include "plug/physics/surface.h"
+#include "tests/application.h"
+#include "tests/full_disk.h"
+#include "tests/members.h"
+#include "tests/menus.h"
+#include "tests/skinned_vehicles.h"
+#include "tests/staged_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Layer = SPlugAnimEditionClip::ELayer;
+
+// In a game with one character, over a map of 8 x 16 x 8 cells. The test is its user.
+struct AnimEditor : testing::Test, SGameProgram {
+    AnimEditor()
+    {
+        CreateUserFolders();
+        Equip(*Game);
+        Game->LoadProgress->Overlay = NewScene<CScene2d>();
+        Characters.AddCharacter(*Game, "Runner");
+        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
+        Game->Start();
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
+                                              "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
+                                              "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
+                                              "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
+        Frames(20); // until the window's focus counts
+    }
+    ~AnimEditor() override
+    {
+        Close();
+        Game->UnloadChallenge();
+        Game->Shutdown();
+    }
+    // From a file, as all screens are.
+    void GiveScreen()
+    {
+        Screen = CreateControl<CControlFrame>();
+        for (const char* const list : { "ListCardClip", "ListCardSpot", "ListCardPose" })
+            AddToScreen(list, CreateControl<CControlListCard>().Get());
+        AddToScreen("TimeLine2", CreateControl<CControlTimeLine2>().Get());
+        for (const char* const button : { "ButtonExit", "ButtonSpotAdd", "ButtonSpotRemove", "ButtonAnimNew" })
+            AddToScreen(button, CreateControl(ClassIdOf<CControlButton>).Get());
+        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+        CSystemFid& file = Environment.Files->GetDataFolder()->AddFid(u"Anim.ControlFrame.Kvz");
+        file.AttachNod(*Screen);
+        Game->Resources->EditorAnimInterfaceFid.Fid = &file;
+    }
+    void AddToScreen(const char* name, CControlBase* control) const
+    {
+        control->Id = CMwId(name);
+        Screen->AddControl(*control);
+    }
+    CControlBase* Find(const char* name) const { return FindControlByName(Screen.Get(), name); }
+    const CTemporaryFolder& GetDisk() const { return Environment.Files.Disk; }
+    void StartMap()
+    {
+        CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
+        while (start.Resume()) SGameProgram::Frame();
+    }
+    void Open(CGameEditorAnim::SStart start = {})
+    {
+        Close();
+        Editor = new CGameEditorAnim(std::move(start));
+        Editor->InitEditor(*Game);
+        Editor->Activate();
+        Run = Editor->RunEditor();
+        Frame();
+        Frame();
+    }
+    void Close()
+    {
+        Run = {};
+        if (!Editor) return;
+        Editor->Deactivate();
+        Editor->UninitEditor();
+        Editor = {};
+    }
+    bool Frame() // false: the editor was left
+    {
+        const bool isRunning = Run.Resume();
+        SGameProgram::Frame();
+        return isRunning;
+    }
+    bool Do(const char* command)
+    {
+        WriteMember(*Editor, command, static_cast<CMwNod*>(nullptr));
+        Frame();
+        return Frame();
+    }
+    CFastStringInt GetQuestion() const
+    {
+        if (!Game->BasicDialogs->IsDialogShown()) return {};
+        CControlBase* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        return FindNamed<CControlLabel>(frame, "LabelMessage")->GetText();
+    }
+    bool Answer(const char* button)
+    {
+        CControlBase* const control = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), button);
+        EXPECT_TRUE(control) << button;
+        if (control) control->OnAction();
+        Frame();
+        return Frame();
+    }
+    void Answer(const char* button, const char16_t* file)
+    {
+        Game->BasicDialogs->String = file;
+        Answer(button);
+    }
+
+    // With a shape to touch, and nothing else.
+    CSystemFid& SaveItem(const char16_t* name)
+    {
+        const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
+        item->ObjectInfoType = EObjectInfoType::Ornament;
+        const CMwNodRef<CPlugSurface> surface = new CPlugSurface;
+        surface->OnCreate();
+        item->PhyModel = surface.Get();
+        CSystemFid& file = *UserFolders().FindFid(kBlocksFolder, CFastStringInt(name) + u".ObjectInfo.Kvz", true);
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *item));
+        return file;
+    }
+    void ImportItem(const char16_t* name)
+    {
+        SaveItem(name);
+        Do("ObjectInfoOpen");
+        Answer("ButtonSave", (CFastStringInt(name) + u".ObjectInfo.Kvz").c_str());
+        Frame();
+    }
+
+    SStagedEnvironment Environment;
+    SSkinnedVehicles Characters;
+    const CMwNodRef<CGameCtnApp> Game = new CGameCtnApp;
+    const CMwNodRef<CGameCtnChallenge> Map = Environment.NewMap();
+    CMwNodRef<CControlFrame> Screen;
+    CMwNodRef<CGameEditorAnim> Editor;
+    CMwRoutineOf<EEditorStatus> Run;
+};
+
+} // namespace
+
+TEST_F(AnimEditor, ShowsTheClipsOfTheCharacter)
+{
+    StartMap();
+    Open();
+    ASSERT_TRUE(Editor->ClipEditor);
+    EXPECT_EQ(Editor->ClipEditor->GetClip()->Duration, 0.2f) << "it was made to be edited";
+    EXPECT_EQ(Editor->ClipList_Items.size(), 1u);
+    EXPECT_EQ(Member<u32>(*Editor, "ClipIndex"), 0u);
+    EXPECT_EQ(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().size(), 1u);
+    Close();
+    EXPECT_TRUE(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().empty());
+}
+
+TEST_F(AnimEditor, IsWorkedByItsScreen)
+{
+    StartMap();
+    GiveScreen();
+    for (u32 i = 0; i < 2; ++i) {
+        Open();
+        const auto getRows = [&](const char* list) {
+            return static_cast<CControlListCard*>(Find(list))->GetListCardCount();
+        };
+        EXPECT_EQ(getRows("ListCardClip"), 1u);
+        EXPECT_FALSE(Find("ButtonSpotAdd")->GetIsVisible()) << "characters have none";
+        EXPECT_FALSE(Find("ButtonAnimNew")->GetIsVisible());
+        ImportItem(u"Bench");
+        EXPECT_EQ(getRows("ListCardClip"), 3u) << "the phases of the first spot";
+        Find("ButtonSpotAdd")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(getRows("ListCardSpot"), 2u);
+        Editor->SelectSpot(0);
+        Find("ButtonSpotRemove")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(getRows("ListCardSpot"), 1u);
+
+        Do("SwitchFullScreen");
+        EXPECT_FALSE(Screen->GetIsVisible());
+        Do("SwitchFullScreen");
+        EXPECT_TRUE(Screen->GetIsVisible());
+        Find("ButtonExit")->OnAction();
+        Frame(), Frame();
+        EXPECT_EQ(GetQuestion(), u"Return to menu?");
+        Answer("ButtonYes");
+        Close();
+        EXPECT_EQ(getRows("ListCardSpot"), 0u);
+    }
+}
+
+// With all that an undo brings back: what was posed, and that triggers were edited.
+TEST_F(AnimEditor, LookingAtASpotChangesNothing)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    for (const u32 phase : { 0, 1 }) {
+        Editor->SelectPhase(phase);
+        Frame();
+        Editor->ClipEditor->KeySet();
+    }
+    Editor->SelectPhase(0);
+    Frame();
+    const CMwNodRef<CPlugAnimFile> file = Editor->AnimFile;
+    const std::vector<u8> before = Save(*file);
+    Editor->ClipEditor->KeysRemoveAll();
+    Do("SwitchToTrigger");
+    Do("Undo");
+    for (const u32 phase : { 1, 2, 0 }) {
+        Editor->SelectPhase(phase);
+        Frame();
+    }
+    Close();
+    EXPECT_EQ(Save(*file), before);
+}
+
+// Without map, without character, or without anything to edit.
+TEST_F(AnimEditor, NoCommandDoesHarm)
+{
+    for (u32 i = 0; i < 4; ++i) {
+        if (i == 1) StartMap();
+        const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
+        if (i == 2) file->AddSkel(CMwId("Skel")), file->AddPhasedClip("Lean");
+        Open({ .AnimFile = i >= 2 ? file : nullptr, .Spot = i == 2 ? 0 : kNoAnimIndex });
+        for (u32 command = 0; command < Editor->kCommandCount; ++command) {
+            SCOPED_TRACE(Editor->GetCommandName(command));
+            Do(Editor->GetCommandName(command));
+            Game->BasicDialogs->HideDialogs();
+            Frame();
+        }
+    }
+}
+
+TEST_F(AnimEditor, TheMapKeepsItsItems)
+{
+    StartMap();
+    for (u32 i = 0; i < 3; ++i) Map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+    const auto items = Map->AnchoredObjects;
+    Open();
+    for (const char16_t* const name : { u"Bench", u"Chair" }) {
+        ImportItem(name);
+        EXPECT_EQ(Map->AnchoredObjects.size(), 4u);
+        ASSERT_TRUE(Editor->HasSpot());
+        EXPECT_EQ(Editor->AnimFile->PhasedClips[0].Name.GetText(), ToUtf8(name));
+    }
+    Close();
+    EXPECT_TRUE(Map->AnchoredObjects == items);
+}
+
+TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    CSystemFid& fid = *UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz");
+    const CMwNodRef<CGameCtnObjectInfo> item = static_cast<CGameCtnObjectInfo*>(fid.Nod);
+    Editor->ClipEditor->KeySet();
+    Do("PoseListCopy");
+    Do("SpotAdd");
+    ASSERT_EQ(Editor->AnimFile->PhasedClips.size(), 2u);
+    auto& triggers = GetAnimatedModel(item.Get())->AnimPlacements;
+    ASSERT_EQ(triggers.size(), 2u);
+    triggers.insert(triggers.begin(), MakeTrigger(CMwId("Gone")));
+    Do("ObjectInfoSaveAs");
+    EXPECT_EQ(GetQuestion(), u"");
+
+    const std::string bytes = GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz");
+    CClassicBufferMemory buffer;
+    buffer.Bytes.assign(bytes.begin(), bytes.end());
+    const CMwNodRef<CMwNod> copy = CSystemArchiveNod::LoadNodFromBuffer(buffer);
+    ASSERT_TRUE(copy);
+    const CPlugMapObjectPhyModel& model = *GetAnimatedModel(static_cast<CGameCtnObjectInfo*>(copy.Get()));
+    ASSERT_EQ(model.AnimPlacements.size(), 2u) << "without that of a spot that is gone";
+    EXPECT_EQ(model.AnimPlacements[0].ClipName, Editor->AnimFile->PhasedClips[0].Name);
+    EXPECT_EQ(model.AnimFile->PhasedClips.size(), 2u);
+    EXPECT_EQ(model.AnimFile->Clips.size(), 6u);
+    EXPECT_EQ(model.AnimFile->SkelPoses.size(), 1u);
+    EXPECT_EQ(model.AnimFile->EditionClips[0].GetKeyTimes(Layer::JointLayer).size(), 1u);
+
+    // A full disk leaves the file as it was.
+    {
+        const CFullDisk full(100);
+        Do("ObjectInfoSaveAs");
+    }
+    EXPECT_EQ(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
+
+    // One that is protected stays so unless the user says otherwise.
+    const std::filesystem::path path = GetDisk().Host / "user/Blocks/Bench.ObjectInfo.Kvz";
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    Editor->ClipEditor->SetTime(0.5f);
+    Editor->ClipEditor->KeySet();
+    for (const char* const button : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_EQ(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
+        Do("ObjectInfoSaveAs");
+        EXPECT_EQ(GetQuestion(), u"Make writable?\n" + fid.GetFullFileName());
+        Answer(button);
+    }
+    EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
+}
+
+TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
+{
+    StartMap();
+    SaveItem(u"Bench");
+    const CTemporaryFolder& disk = GetDisk();
+    disk.Write("user/Blocks/All.zip",
+               ZipOf({ { "Chair.ObjectInfo.Kvz", disk.Read("user/Blocks/Bench.ObjectInfo.Kvz") } }));
+    const std::string before = disk.Read("user/Blocks/All.zip");
+    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
+    folder->Browse(false);
+    const auto zip = LoadNodRefFromFid<CPlugFileZip>(*folder->GetFidByPath(u"All.zip"));
+    ASSERT_TRUE(zip && zip->Install(folder, true));
+    const auto item =
+        LoadNodRefFromFid<CGameCtnObjectInfo>(*zip->GetRootFolder()->GetFidByPath(u"Chair.ObjectInfo.Kvz"));
+    ASSERT_TRUE(item);
+    Open();
+    Editor->ImportItem(item, u"Chair");
+    Frame();
+    Do("ObjectInfoSaveAs");
+    EXPECT_TRUE(GetQuestion().ends_with(u"All.zip")) << ToUtf8(GetQuestion());
+    Answer("ButtonYes");
+    EXPECT_EQ(disk.Read("user/Blocks/All.zip"), before);
+}
+
+TEST_F(AnimEditor, APreviewOfASpotEnds)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    for (const bool removesRootMotion : { false, true }) {
+        Editor->ClipEditor->State.Options.RemoveRootMotion = removesRootMotion;
+        Do("SpotPreviewStart");
+        std::vector<u32> clips;
+        for (u32 frame = 0; frame < 1000 && Editor->IsBusy(); ++frame) {
+            if (clips.empty() || clips.back() != Editor->ClipIndex) clips.push_back(Editor->ClipIndex);
+            Frame();
+        }
+        EXPECT_EQ(clips, (std::vector<u32>{ 0, 1, 2 }));
+        EXPECT_FALSE(Editor->IsBusy());
+    }
+    Do("Exit");
+    EXPECT_EQ(GetQuestion(), u"Return to menu?");
+    EXPECT_TRUE(Answer("ButtonNo"));
+    Do("Exit");
+    EXPECT_FALSE(Answer("ButtonYes"));
+}
+
+TEST_F(AnimEditor, KeepsPoses)
+{
+    StartMap();
+    Open();
+    SPlugAnimPose& pose = Editor->ClipEditor->State.Edited.Pose;
+    const CPlugSkel& skel = *Editor->ClipEditor->GetSkel();
+    const auto turn = [&](float angle) {
+        pose.Locals[3].Rot = GmQuat().SetFromEuler(angle, 0, 0);
+        pose.UpdateGlobals(skel);
+    };
+    Editor->ClipEditor->State.Options.JointLimits = false;
+    turn(0.2f);
+    const SPlugAnimPose copied = pose;
+    Do("PoseCopy");
+    Do("PoseListCopy");
+    EXPECT_EQ(Editor->AnimFile->SkelPoses.size(), 1u);
+    turn(0.4f);
+    Do("PosePaste");
+    EXPECT_TRUE(pose.Equals(copied));
+    Do("Undo");
+    EXPECT_FALSE(pose.Equals(copied));
+}
+
+// Whatever the user was asked.
+TEST_F(AnimEditor, CanBeEndedAtAnyTime)
+{
+    StartMap();
+    const size_t itemCount = Map->AnchoredObjects.size(), lookCount = Game->Mobils->Looks.GetCount();
+    for (const char* const command : { "Exit", "ModelOpen", "ObjectInfoOpen", "ClipImport", "ConcatClips" }) {
+        Open();
+        ImportItem(u"Bench");
+        Do(command);
+        EXPECT_TRUE(Game->BasicDialogs->IsDialogShown()) << command;
+        Run = {};
+        EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << command;
+        Close();
+        EXPECT_EQ(Map->AnchoredObjects.size(), itemCount);
+        EXPECT_EQ(Game->Mobils->Looks.GetCount(), lookCount);
+        EXPECT_TRUE(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().empty());
+    }
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "plug/anim/anim_phased_clip_ref.h"
+#include "plug/physics/gm_surf.h"
+
+#include <deque>
+
+class CGameControlEdit;
+class CGameEditorAnimClip;
+enum class EGameControlDrag : u32;
+struct SEditorHelperDrawContext;
+struct SInputValue;
+
+// Edits the triggers of a spot: capsules in the scene, in which characters begin to use it. The user selects, moves and
+// turns them, and changes their size with Ctrl.
+class CGameEditorTrigger : public CMwNod {
+    MW_CLASS(CGameEditorTrigger, CMwNod)
+
+    struct SHost {
+        CMwNodLink<CInputPort> InputPort = {};
+        CMwNodLink<CSceneCamera> Camera = {};
+        CMwNodLink<CGameScene> GameScene = {};
+        CMwNodLink<CGameEditorAnimClip> ClipEditor = {}; // has the camera's control and the steps for undo
+        GmVec3 Offset = {};                              // of the item that they belong to
+        CMwId Spot = {};
+    };
+    explicit CGameEditorTrigger(const SHost& host);
+    ~CGameEditorTrigger() override;
+
+    const CFastBuffer<SPlugAnimPhasedClipRef>& GetTriggers() const { return m_Triggers; }
+    void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
+    GmIso4 GetCurrentLocation() const; // of the one that was selected last
+    void ArchiveState(CClassicArchive& archive);
+
+    bool OnInput(const SInputValue& event); // true: it was meant for the triggers
+    void ReleaseInputs();                   // somebody else gets them now
+    bool IsBusy() const;
+    void Update();
+    void Draw(const SEditorHelperDrawContext& context) const;
+
+    enum EAction : u32 { AddTrigger, RemoveTrigger, CenterCameraOnSelection, DrawHelp, kActionCount };
+    void RunAction(u32 action);
+
+private:
+    struct SAction;
+    static const SAction s_Actions[kActionCount];
+
+    void Synchronise();
+    GmVec3 GetSelectionCenter() const;
+    GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
+    void OnSelectionChanged();
+    bool TrackDrag(EGameControlDrag phase); // true: what is dragged follows the pointer now
+    void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
+    void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
+    void AddAtPointer();
+    void RemoveSelected();
+    void CenterCamera();
+    void ToggleHelp() { m_ShowsHelp = !m_ShowsHelp; }
+
+    const SHost m_Host;
+    CFastBuffer<SPlugAnimPhasedClipRef> m_Triggers, m_DragStart;
+    CFastBuffer<u32> m_Selection;
+    u32 m_Current = 0;
+    bool m_ShowsHelp = false;
+    std::vector<u32> m_ActionQueue;
+    CMwNodRef<CGameControlEdit> m_Gizmos;
+    std::deque<GmSurfCapsule> m_Capsules; // that can be picked, one for each
+};

@@ -1,0 +1,204 @@
+#include "game/asset_editors/modeller/editor_block_solid.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/modeller/editor_block_solid_interface.h"
+#include "game/asset_editors/modeller/editor_model.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/game_camera.h"
+#include "game/map/blocks/block.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/quit_modeler_dialog.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/user_folders.h"
+#include "input/port.h"
+#include "plug/geometry/solid.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnEditorBlockSolid) = {
+    .ClassId = 0x03123000,
+    .Factory = MwNew<CGameCtnEditorBlockSolid>,
+    .Members = {
+        NODE(EditorBlockSolidInterface, CGameCtnEditorBlockSolidInterface, .Access = kRead),
+        NODE(EditorModel, CGameEditorModel, .Access = kRead),
+        NODE(BlockSolid, CPlugSolid, .Access = kRead),
+        ACTION(ButtonBackOnClick),
+        ACTION(ButtonSaveOnClick),
+        ACTION(SaveAndQuit_OnYes),
+        ACTION(SaveAndQuit_OnDiscard),
+        ACTION(SaveAndQuit_OnCancel),
+        ACTION(ButtonVertexAndEdgeMode_OnClick),
+        ACTION(ButtonFaceMode_OnClick),
+        ACTION(ButtonPreviewMode_OnClick),
+    },
+};
+// clang-format on
+
+// The cells of the block, in its own space: whichever way it is turned, its place turns them along.
+static GmVec3 GetInnerSize(const CGameCtnBlock& block)
+{
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    const GmNat3 cells = variant ? variant->Size : GmNat3{ 1, 1, 1 };
+    const SGameCtnGrid& grid = g_GameCtnGrid;
+    return { float(cells.x) * grid.SquareSize, float(cells.y) * grid.SquareHeight, float(cells.z) * grid.SquareSize };
+}
+
+void CGameCtnEditorBlockSolid::InitEditor(CGameCtnApp& app)
+{
+    CGameCtnEditor::InitEditor(app);
+    CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr;
+    if (!scene || !GameCamera || !Parameters || !Parameters->Solid || !Parameters->Solid->GetTree()) return;
+    BlockSolid = CloneNodViaArchive(*Parameters->Solid);
+    if (!BlockSolid) return;
+    BlockSolid->DropModel();
+
+    const CMwNodRef<CGameResources> resources = app.Resources ? app.Resources : CMwNodRef(new CGameResources);
+    EditorModel = new CGameEditorModel;
+    EditorModel->Init({ .Camera = GameCamera->SceneCamera.Get(),
+                        .Scene = scene,
+                        .InputPort = GetInputPort(),
+                        .PointBitmapFid = resources->EditorModelSpritesBitmapFid.Fid.Get(),
+                        .FaceMaterialFid = resources->EditorModelDefaultMaterialFid.Fid.Get() });
+    const CGameCtnBlock& block = *Parameters->Block;
+    EditorModel->InitFromSolid(*BlockSolid, { .Location = block.GetLocation(), .BlockSize = GetInnerSize(block) },
+                               &Parameters->Camera);
+    EditorBlockSolidInterface = new CGameCtnEditorBlockSolidInterface;
+    EditorBlockSolidInterface->Load(*this, resources->InterfaceBlockEditorFid.GetOrLoad());
+    ButtonVertexAndEdgeMode_OnClick();
+}
+
+void CGameCtnEditorBlockSolid::UninitEditor()
+{
+    ShowSceneMobils();
+    EditorBlockSolidInterface = {};
+    if (EditorModel) EditorModel->Stop();
+    EditorModel = {};
+    BlockSolid = {};
+    CGameCtnEditor::UninitEditor();
+}
+
+void CGameCtnEditorBlockSolid::Suspend()
+{
+    CGameCtnEditor::Suspend();
+    if (EditorBlockSolidInterface) EditorBlockSolidInterface->SetVisible(false);
+}
+
+void CGameCtnEditorBlockSolid::Resume()
+{
+    CGameCtnEditor::Resume();
+    if (EditorBlockSolidInterface) EditorBlockSolidInterface->SetVisible(true);
+}
+
+CMwRoutineOf<EEditorStatus> CGameCtnEditorBlockSolid::RunEditor()
+{
+    const auto held = Hold(this);
+    if (!EditorModel) co_return EEditorStatus::LeaveSolid;
+    co_return co_await CGameCtnEditor::RunEditor();
+}
+
+bool CGameCtnEditorBlockSolid::OnInputEvent(const SInputValue& event)
+{
+    if (!EditorModel) return false;
+    const bool isTaken = EditorBlockSolidInterface->OnInputEvent(event) || EditorModel->OnInputEvent(event);
+    if (event.Input != Input("_H") || !event.Value || !GetInputPort()->GetInputState(Input("_LControl")).Value)
+        return isTaken;
+    m_IsIsolated = !m_IsIsolated;
+    m_IsIsolated ? HideSceneMobils(EditorModel->GetMobilHelper()) : ShowSceneMobils();
+    return isTaken;
+}
+
+void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& context)
+{
+    if (!EditorModel) return;
+    const CMwNodRef<CGameScene> scene = GameScene.Get();
+    scene->BeginFrame(context.TimeMs, context.Period);
+    EditorModel->Update();
+    scene->UpdateManagers();
+    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // without what helps to edit the map
+    scene->UpdateMapColoring();
+    scene->UpdateVisuals();
+}
+
+// What is shown.
+
+void CGameCtnEditorBlockSolid::ButtonVertexAndEdgeMode_OnClick()
+{
+    if (!EditorModel) return;
+    EditorModel->SetComponentMode(CGameEditorModel::kVerticesAndEdges);
+    EditorModel->HelpersShown = true;
+    EditorBlockSolidInterface->SelectMode(false);
+}
+
+void CGameCtnEditorBlockSolid::ButtonFaceMode_OnClick()
+{
+    if (!EditorModel) return;
+    EditorModel->SetComponentMode(CGameEditorModel::kFaces);
+    EditorModel->HelpersShown = true;
+    EditorBlockSolidInterface->SelectMode(true);
+}
+
+void CGameCtnEditorBlockSolid::ButtonPreviewMode_OnClick()
+{
+    if (!EditorModel) return;
+    EditorModel->HelpersShown = false;
+    EditorBlockSolidInterface->SelectMode(false);
+}
+
+// Saving, and the end.
+
+bool CGameCtnEditorBlockSolid::SaveSolid()
+{
+    if (!EditorModel) return false;
+    EditorModel->SaveToSolid();
+    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, u"temp.solid.kvz", true);
+    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *BlockSolid, kSaveForReading | kSaveCompressed)) {
+        App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
+        return false;
+    }
+    file->UnlinkNod(); // the next block's solid goes there, too
+    Parameters->Solid = BlockSolid;
+    Parameters->IsSaved = true;
+    return true;
+}
+
+// Where nobody can be asked, nothing is lost.
+void CGameCtnEditorBlockSolid::ButtonBackOnClick()
+{
+    if (!EditorModel) return;
+    const SQuitActions answers = { .Save = "SaveAndQuit_OnYes",
+                                   .Discard = "SaveAndQuit_OnDiscard",
+                                   .Cancel = "SaveAndQuit_OnCancel" };
+    if (!App->Menus || !DialogQuitModeler(*App->Menus, *this, answers)) SaveAndQuit_OnYes();
+}
+
+void CGameCtnEditorBlockSolid::SaveAndQuit_OnCancel()
+{
+    if (App && App->Menus) App->Menus->QuitMenus();
+}
+
+void CGameCtnEditorBlockSolid::SaveAndQuit_OnYes()
+{
+    SaveAndQuit_OnCancel();
+    if (SaveSolid()) Leave();
+}
+
+void CGameCtnEditorBlockSolid::SaveAndQuit_OnDiscard()
+{
+    if (!EditorModel) return;
+    SaveAndQuit_OnCancel();
+    Parameters->IsSaved = false;
+    Leave();
+}
+
+void CGameCtnEditorBlockSolid::Leave()
+{
+    Parameters->Camera = EditorModel->ControlCameraOrbital->GetOrbitKey();
+    SetStatus(EEditorStatus::LeaveSolid);
+}

@@ -1,0 +1,232 @@
+// A pack is written, registered with the master server, and installed. What was there before stays until then.
+#include "core/text/format.h"
+#include "game/application/content/skins.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/packs/editor_packs.h"
+#include "game/asset_editors/packs/pack_files.h"
+#include "game/map/lists/campaign.h"
+#include "game/menus/dialog_answers.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/font/text_state.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+struct CGameEditorPacks::SPlace {
+    CMwNodRef<CSystemFid> File;
+    CFastString UsageSubDir;
+    bool IsForOneFolder = false; // a skin, or a file of media: it lies where that did
+};
+
+namespace {
+
+// An older pack is not installed while the new one is made. Whichever there is afterwards takes its place.
+class CPackAside {
+public:
+    CPackAside(CGameDrovaSphere& app, CSystemFid& file)
+        : IsInstalled(app.Packs.Uninstall(file)), m_App(&app), m_File(&file)
+    {
+    }
+    CPackAside(const CPackAside&) = delete;
+    ~CPackAside()
+    {
+        if (IsInstalled && m_App) m_App->MountPack(*m_File);
+    }
+
+    bool IsInstalled;
+
+private:
+    const CMwNodLink<CGameDrovaSphere> m_App;
+    const CMwNodRef<CSystemFid> m_File;
+};
+
+// A message with the way it goes, until the player has had enough.
+class CCreationDialog {
+public:
+    explicit CCreationDialog(CGameDialogs& dialogs) : m_Dialogs(dialogs) {}
+
+    void Say(const char16_t* message, float progress)
+    {
+        m_Shown.reset();
+        m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ Translated(message), true, Translated(u"Cancel") }));
+        m_Dialogs.SetProgress(progress);
+    }
+    bool IsCancelled() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
+
+private:
+    CGameDialogs& m_Dialogs;
+    std::optional<CShownDialog> m_Shown;
+};
+
+// Without a text when the player cancels.
+CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
+{
+    CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
+    while (answer.Resume()) {
+        co_await NextFrame();
+        if (dialog->IsCancelled()) co_return SGameMasterEnd{ .Error = -1 };
+    }
+    co_return co_await std::move(answer);
+}
+
+struct SRegistered {
+    SGameMasterEnd End = { .Error = -1 };
+    CFastStringInt Message = {};
+};
+CMwRoutineOf<SRegistered> Register(CCreationDialog* dialog, const SPackRegistration* pack)
+{
+    dialog->Say(u"Please wait, registering pack...", 0.9f);
+    const auto request = RegisterPackage(*pack);
+    SGameMasterEnd end = co_await Ask(dialog, request.Get());
+    const auto followUp = GetPackageRegistration(request->Answer);
+    if (end) end = co_await Ask(dialog, followUp.Get());
+    if (end && pack->CampaignMedals)
+        end = co_await Ask(dialog, RegisterCampaign(pack->Pack.TitleId, *pack->CampaignMedals));
+    co_return SRegistered{ end, followUp->Answer };
+}
+
+// What others see of a title before they have it.
+bool IsForImpostor(const CSystemFid& file, const CSystemFids* folder)
+{
+    constexpr std::u16string_view kNames[] = { u"DrovaSphereTitle.xml", u"contents.xml", u"PackImage.jpg",
+                                               u"Logos.png" };
+    return file.Folder == folder &&
+           std::ranges::any_of(kNames, [&](auto name) { return EqualsNoCase(file.FileName, name); });
+}
+
+CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header, const CSystemFids* folder)
+{
+    constexpr u32 kMaxSize = 0x400000;
+    const CPassingFile file(u"Impostor.Title.Pack.Kvz");
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    pack->Header = std::move(header);
+    pack->Header.Flags |= CPlugFilePack::kImpostor;
+    if (!files.Write(*pack, *file.File, [=](const CSystemFid& each) { return IsForImpostor(each, folder); })) return {};
+    const std::unique_ptr<CClassicBuffer> written = file.File->OpenForReading();
+    if (!written || written->GetSize() > kMaxSize) return {};
+    CFastString bytes(written->GetSize(), '\0');
+    return written->ReadAll(bytes.data(), u32(bytes.size())) ? bytes : CFastString();
+}
+
+CFastStringInt GetFileName(const CFastStringInt& packName) { return PathSanitize(StripStyleCodes(packName), 0); }
+
+} // namespace
+
+// Null: the pack can be made.
+const char16_t* CGameEditorPacks::FindFault()
+{
+    const SDrovaTitleDesc& desc = m_Contents.Desc;
+    if (m_Contents.OfTitle.Get().empty() && m_Contents.Extra.Get().empty())
+        return u"You need to select some data to include in the pack.";
+    if (desc.Name.size() < 2 || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
+    if (!GetIsTitlePack()) return nullptr;
+    if (!UpdateTitleDescription()) return u"Error: couldn't update title description.";
+    const bool hasMaps = m_Contents.Campaign && m_Contents.Campaign->GetMapCount() != 0;
+    return desc.SoloCampaignFolder.empty() || hasMaps ? nullptr : u"Error: invalid campaign.";
+}
+
+CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
+{
+    const SSystemStdFolders& folders = UserFolders();
+    const CFastStringInt name = GetFileName(m_Contents.Desc.Name);
+    CSystemFids& packs = *folders.GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
+    if (GetIsTitlePack()) return { packs.GetOrCreateFidByPath(name + u".Title.Pack.Kvz"), "TitlePack" };
+    const auto& extra = m_Contents.Extra.Get();
+    if (extra.size() == 1 && m_Contents.OfTitle.Get().empty() && m_Needed.Get().empty())
+        for (const auto& [kind, ending] :
+             { std::pair(kSkinsFolder, u".Skin.Pack.Kvz"), { kMediaFolder, u".Media.Pack.Kvz" } }) {
+            CSystemFids& folder = *extra[0].File->Folder;
+            CFastStringInt path;
+            if (!folders.GetFolder(SSystemStdFolders::kOfUser, kind)->IsAncestorOrSelfOf(folder)) continue;
+            folder.GetDirNameRelativeTo(*CSystemEngine::s_Instance->GetUserFolder(), &path);
+            return { folder.GetOrCreateFidByPath(name + ending), ToUtf8(path), true };
+        }
+    return { packs.GetOrCreateFidByPath(name + u".Pack.Kvz"), "" };
+}
+
+bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) const
+{
+    for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
+        for (const CPackContents::SEntry& entry : contents->Get()) {
+            if (contents != &m_Contents.OfTitle && m_Contents.OfTitle.Holds(*entry.File)) continue;
+            CFastStringInt name = entry.File->FileName;
+            if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
+            if (!files->Add(*entry.File, name, place.IsForOneFolder)) return false;
+        }
+    if (!m_Contents.Campaign) return true;
+    CClassicBufferMemory campaign;
+    if (!CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign)) return false;
+    files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
+    return true;
+}
+
+// Nothing: it cannot be written.
+std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, CSystemFid& target) const
+{
+    CPackFiles files;
+    if (!CollectFiles(place, &files) || files.IsEmpty()) return {};
+    const SDrovaTitleDesc& desc = m_Contents.Desc;
+    const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    pack->Header = { .CreationDate = CurrentFileTime(),
+                     .AuthorLogin = author.Login,
+                     .AuthorNickName = author.NickName,
+                     .AuthorZone = author.ZonePath,
+                     .Comment = desc.Desc,
+                     .Url = desc.Url,
+                     .UsageSubDir = place.UsageSubDir,
+                     .TitleId = desc.Id.GetText(true) };
+    pack->IncludedPacks = m_IncludedPacks;
+    if (!files.Write(*pack, target)) return {};
+    return SPackRegistration{
+        .Pack = { ExistingPackId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
+        .BaseTitleId = desc.BaseId.GetText(true),
+        .FileName = place.File->FileName,
+        .FileDigest = ComputeFileDigest(target),
+        .Checksum = pack->Checksum,
+        .Impostor = GetIsTitlePack() ? MakeImpostor(files, pack->Header, m_TitleFile->Folder) : CFastString(),
+        .IncludedPacks = pack->IncludedPacks,
+        .CampaignMedals = m_Contents.Campaign ? std::optional(desc.Medals) : std::nullopt,
+    };
+}
+
+CMwRoutine CGameEditorPacks::DoCreatePack()
+{
+    if (const char16_t* const fault = FindFault()) {
+        co_await ShowMessage(m_Dialogs, Translated(fault));
+        co_return;
+    }
+    const SPlace place = FindPlace();
+    std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
+    std::optional<CPackAside> former(std::in_place, *m_App, *place.File);
+    dialog->Say(u"Please wait, creating pack...", 0.1f);
+    co_await NextFrame();
+    const CPassingFile written(u"Pack.Kvz");
+    const std::optional<SPackRegistration> pack = WritePack(place, *written.File);
+    SRegistered registered;
+    if (pack) registered = co_await Register(&*dialog, &*pack);
+
+    const bool isMade =
+        registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
+    const bool isCancelled = dialog->IsCancelled();
+    dialog.reset();
+    if (isMade && place.IsForOneFolder)
+        InstallSkinFile(*m_App, *place.File);
+    else if (isMade)
+        former->IsInstalled = true;
+    former.reset();
+    const CFastStringInt& fault = registered.End.Text;
+    if (isMade) {
+        OnCreateNew();
+        co_await ShowMessage(m_Dialogs, registered.Message.empty() ? Translated(u"Pack successfully registered")
+                                                                   : registered.Message);
+    } else if (!isCancelled)
+        co_await ShowMessage(m_Dialogs, fault.empty()
+                                            ? Translated(u"Pack creation failed.")
+                                            : FormatArgs(Translated(u"Unable to register pack: %1\n"), { fault }));
+}

@@ -1,0 +1,92 @@
+// What goes into the pack.
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/packs/editor_packs.h"
+#include "game/asset_editors/packs/pack_dependencies.h"
+#include "game/menus/dialog_answers.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/container/file_zip.h"
+#include "system/engine.h"
+#include "system/paths.h"
+
+void CGameEditorPacks::PackInfo_EditContents()
+{
+    ShowFrames({ "FramePackInfo", "FrameContents" });
+    m_Action = EAction::ListContents;
+}
+
+void CGameEditorPacks::ClearContents()
+{
+    Contents_Contents.clear();
+    Contents_IncludedContents.clear();
+    m_Contents.Extra.Clear();
+    m_Needed.Clear();
+    m_IncludedPacks = {};
+}
+
+void CGameEditorPacks::Contents_OnClear()
+{
+    ClearContents();
+    m_Action = EAction::ListContents;
+}
+
+CMwRoutine CGameEditorPacks::AddFile()
+{
+    constexpr u32 kKinds[] = { ClassIdOf<CGameCtnChallenge>,  ClassIdOf<CGameCtnReplayRecord>,
+                               ClassIdOf<CGameCtnObjectInfo>, ClassIdOf<CPlugFileImg>,
+                               ClassIdOf<CPlugFileSnd>,       ClassIdOf<CPlugFileText> };
+    const auto answer = m_Dialogs->DoDialogOpen(
+        { .Kind = SSystemStdFolders::kRoots, .ClassId = ClassIdOf<CPlugFileZip>, .FurtherClassIds = kKinds },
+        { .Message = Translated(u"Select a skin or a map to pack") });
+    if (co_await WaitForAnswer(m_Dialogs, answer) != EDialogAnswer::Yes) co_return;
+    CSystemFid* const file =
+        CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(m_Dialogs->GetPath() + m_Dialogs->GetChosenName());
+    if (!file) co_return;
+    if (EqualsNoCase(file->FileName, u"DrovaSphereTitle.xml"))
+        LoadTitleDescription(*file);
+    else
+        m_Contents.Extra.Add(file, false, true);
+    if (m_Contents.Desc.Name.empty()) m_Contents.Desc.Name = PathStripAllExtensions(file->FileName);
+    co_await ListContents();
+}
+
+CMwRoutine CGameEditorPacks::ListContents()
+{
+    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    std::vector<CMwNodRef<CSystemFid>> files;
+    CFastStringInt hidden, refused;
+    const auto list = [&](const CPackContents& contents) {
+        CFastStringInt shown;
+        for (const CPackContents::SEntry& entry : contents.Get()) {
+            CFastStringInt path;
+            entry.File->GetRelativePath(user, &path);
+            files.push_back(entry.File);
+            if (!entry.IsVisible)
+                hidden += u"$<" + path + u"$>\n";
+            else if (entry.File != m_TitleFile)
+                shown += path + u'\n';
+        }
+        for (const CFastStringInt& path : contents.GetRefused()) refused += path + u'\n';
+        return shown;
+    };
+    const CFastStringInt ofTitle = list(m_Contents.OfTitle);
+    CFastStringInt& text = Contents_Contents = list(m_Contents.Extra);
+    if (!text.empty()) text += u'\n';
+    if (!ofTitle.empty())
+        text +=
+            FormatArgs(u"$<$o====  Title data for %1 ====$>\n", { FromUtf8(m_Contents.Desc.Id.GetText()) }) + ofTitle;
+    if (!text.empty()) text += u'\n';
+    text += hidden;
+    if (!refused.empty()) text += Translated(u"Private files, which are left out:\n") + refused;
+
+    m_Needed.Clear();
+    Contents_IncludedContents.clear();
+    SPackDependencies needed = co_await ComputeDependencies(std::move(files));
+    m_IncludedPacks = std::move(needed.Packs);
+    if (!needed.AreAllThere) Contents_IncludedContents = u"$i$C40(Warning: Could not obtain all dependencies.)$z\n\n";
+    CFastStringInt names;
+    for (const auto& file : needed.Files)
+        if (m_Needed.Add(file.Get(), false, false)) names += file->FileName + u'\n';
+    if (!names.empty()) Contents_IncludedContents += u"Files:\n" + names;
+}

@@ -1,0 +1,169 @@
+// The title that is made: its descriptor, and what that names.
+#include "core/text/format.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/translated.h"
+#include "game/asset_editors/packs/editor_packs.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/scene/menu_scene.h"
+#include "game/menus/system_overlay.h"
+#include "game/user_folders.h"
+#include "plug/geometry/solid.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+#include "system/engine.h"
+#include "system/machine/shell.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
+{
+    m_TitleFile = &file;
+    if (file.IsInContainer()) { // what is on the disk counts
+        m_PacksAside.emplace_back(&file.GetFidOnDisk());
+        m_App->Packs.Uninstall(*m_PacksAside.back());
+    }
+    const STitleContents former = std::exchange(m_Contents, {});
+    CFastString error;
+    if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
+        m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
+    if (!error.empty()) m_Contents = {};
+    // What the player has typed stays.
+    SDrovaTitleDesc& desc = m_Contents.Desc;
+    if (desc.Name.empty()) desc.Name = former.Desc.Name;
+    if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;
+    if (desc.Url.empty()) desc.Url = former.Desc.Url;
+    for (const CPackContents::SEntry& entry : former.Extra.Get())
+        m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+    ShowBaseTitle();
+}
+
+void CGameEditorPacks::SetTitleById(CMwId id)
+{
+    const CFastStringInt folder = PathSanitize(FromUtf8(id.GetText()), 0);
+    CSystemFids* const packs = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
+    if (folder.empty() || !packs) return;
+    LoadTitleDescription(*packs->GetOrCreateFidByPath(folder + u"\\DrovaSphereTitle.xml"));
+    m_Contents.Desc.Id = id;
+}
+
+bool CGameEditorPacks::UpdateTitleDescription()
+{
+    if (!GetIsTitlePack()) return false;
+    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    std::vector<STitlePackItem> files;
+    for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
+        if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
+            files.push_back({ path, entry.IsPublic, !entry.IsVisible });
+    return WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files);
+}
+
+void CGameEditorPacks::PackInfo_EditTitle()
+{
+    if (!GetIsTitlePack()) {
+        CFastStringInt name = m_Contents.Desc.Name;
+        std::ranges::replace_if(
+            name, [](char16_t c) { return c > 127; }, u'_');
+        m_Dialogs->DoAskString({ .Message = Translated(u"Enter the title id"),
+                                 .Text = name,
+                                 .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } });
+        return;
+    }
+    // What the descriptor names may have come since.
+    if (UpdateTitleDescription()) LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
+    ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
+}
+
+void CGameEditorPacks::PackInfo_EditTitle_OnOk()
+{
+    if (m_Dialogs->String.size() < 2) return;
+    CFastStringInt name = PathSanitize(m_Dialogs->String, 0);
+    std::ranges::replace_if(
+        name, [](char16_t c) { return c > 127 || c == u'@'; }, u'_');
+    SetTitleById(CMwId(ToUtf8(name) + '@' + GetAuthorIdentity(*m_App).Login));
+    PackInfo_EditTitle();
+}
+
+// The next one in the list, which it may be based on; after the last, none.
+void CGameEditorPacks::Title_ChooseBaseTitle()
+{
+    CMwId& base = m_Contents.Desc.BaseId;
+    const auto& titles = m_App->DrovaTitles;
+    auto title = std::ranges::find(titles, base, [](const FTitle& each) { return each->Id; });
+    title = title == titles.end() ? titles.begin() : title + 1;
+    if (title != titles.end() && (*title)->Id == m_Contents.Desc.Id) ++title;
+    base = title == titles.end() ? CMwId() : (*title)->Id;
+    ShowBaseTitle();
+}
+
+void CGameEditorPacks::ShowBaseTitle()
+{
+    const auto& titles = m_App->DrovaTitles;
+    const CMwId base = m_Contents.Desc.BaseId;
+    const auto title = std::ranges::find(titles, base, [](const FTitle& each) { return each->Id; });
+    const bool isNone = !base.IsAssigned() || title == titles.end();
+    Title_BaseTitle = isNone ? Translated(u"|Title|None") : (*title)->Name;
+}
+
+void CGameEditorPacks::Title_OnOpenInExplorer()
+{
+    if (!GetIsTitlePack() || !m_TitleFile->Folder) return;
+    CGameSystemOverlay* const overlay = m_App->SystemOverlay.Get();
+    if (overlay && overlay->IsFullScreen()) overlay->GoWindowed();
+    ShellShowInExplorer(m_TitleFile->Folder->GetFullDirName());
+}
+
+CGameEditorPacks::FTitle CGameEditorPacks::MakeTitle() const
+{
+    const FTitle title = new CGameDrovaTitle;
+    title->SetupFromDesc(m_Contents.Desc, {}, m_TitleFile ? m_TitleFile->Folder : nullptr, m_App->DrovaTitles);
+    return title;
+}
+
+CMwRoutine CGameEditorPacks::Preview()
+{
+    const FTitle title = MakeTitle();
+    const CMwNodRef<CGameMenuScene> scene = new CGameMenuScene({ .Viewport = m_App->Viewport });
+    scene->LoadScene(nullptr);
+    scene->SetupCamera({ -1, -1, 1, 1 });
+    const struct {
+        const CMwNodRef<CGameSkinnedNod>& Model;
+        GmVec3 Place;
+    } models[] = { { title->SkinnedBoxCase, { -0.5f, 0.45f, 0 } }, { title->SkinnedLogosStyle, { -0.5f, -0.2f, 0 } } };
+    for (const auto& [model, place] : models)
+        if (const CMwNodRef<CPlugSolid> solid = model ? model->LoadSolidInstance() : nullptr) {
+            const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+            mobil->OnCreate();
+            mobil->SetSolid(solid.Get());
+            GmIso4 location;
+            location.Transl = place;
+            scene->GetScene()->AddObject(*mobil, { location });
+        }
+    ShowFrames({});
+    co_await ShowMessage(m_Dialogs, title->Name);
+    ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
+}
+
+// Files and folders that its descriptor names.
+
+void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
+{
+    m_ChosenPath = path;
+    const CGameDialogs::SFiles files{ .Kind = kind, .ClassId = classId };
+    if (path == &SDrovaTitleDesc::MusicFolder || path == &SDrovaTitleDesc::SoloCampaignFolder)
+        m_Dialogs->DoDialogChooseFolder(files, { .Message = Translated(u"Select folder"),
+                                                 .OnValidate = { *this, &Self::OpenDialogChooseFolder_Yes } });
+    else
+        m_Dialogs->DoDialogOpen(
+            files, { .Message = Translated(u"Select file"), .OnValidate = { *this, &Self::OpenDialogChooseName_Yes } });
+}
+
+void CGameEditorPacks::OpenDialogChooseName_Yes()
+{
+    if (m_ChosenPath) m_Contents.Desc.*m_ChosenPath = m_Dialogs->GetPath() + m_Dialogs->GetChosenName();
+}
+
+void CGameEditorPacks::OpenDialogChooseFolder_Yes()
+{
+    if (m_ChosenPath) m_Contents.Desc.*m_ChosenPath = m_Dialogs->GetPath();
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "game/application/drova_sphere.h"
+#include "game/asset_editors/packs/pack_requests.h"
+#include "game/titles/pack_contents.h"
+
+// Where a player makes a pack of his files: a skin, whatever he has, or a title with all that its descriptor names. The
+// pack is registered with the master server, and installed.
+class CGameEditorPacks : public CMwNod {
+    MW_CLASS(CGameEditorPacks, CMwNod)
+
+    explicit CGameEditorPacks(CGameDrovaSphere& app);
+    ~CGameEditorPacks() override;
+
+    using FTitle = CMwNodRef<CGameDrovaTitle>;
+    // The title that the player wants to try; null when he leaves. In the card is the grid, set up for GetCardStyle.
+    static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
+    static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
+    CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
+
+private:
+    enum class EAction { None, Leave, AddFile, Preview, ListContents, Create, Test };
+    template <EAction Action> void Do() { m_Action = Action; }
+
+    // The card.
+    CControlBase* FindControl(const char* name) const;
+    void ShowCard();
+    void ShowFrames(std::initializer_list<std::string_view> shown);
+    void OnCreateNew();
+    void OnExistingPackSelected();
+    void EditExistingPack(const SExistingPack& pack);
+    void ResetPackInfo();
+
+    // The title: edit_title.cpp
+    bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
+    void LoadTitleDescription(CSystemFid& file);
+    void SetTitleById(CMwId id);
+    bool UpdateTitleDescription();
+    void PackInfo_EditTitle();
+    void PackInfo_EditTitle_OnOk();
+    void Title_ChooseBaseTitle();
+    void ShowBaseTitle();
+    void Title_OnOpenInExplorer();
+    FTitle MakeTitle() const;
+    CMwRoutine Preview();
+
+    using FPath = CFastStringInt SDrovaTitleDesc::*;
+    template <FPath Path, s32 Kind, u32 ClassId> void Choose() { AskForPath(Path, Kind, ClassId); }
+    template <auto Path> void ClearPath() { (m_Contents.Desc.*Path).clear(); }
+    void AskForPath(FPath path, s32 kind, u32 classId);
+    void OpenDialogChooseName_Yes();
+    void OpenDialogChooseFolder_Yes();
+    void TitleMenu_ChooseDrovalinkName() {} // it is typed
+
+    // The contents: edit_contents.cpp
+    void PackInfo_EditContents();
+    void ClearContents();
+    void Contents_OnClear();
+    CMwRoutine AddFile();
+    CMwRoutine ListContents(); // with what they need besides
+
+    // The pack: create_pack.cpp
+    struct SPlace;
+    const char16_t* FindFault();
+    SPlace FindPlace() const;
+    bool CollectFiles(const SPlace& place, class CPackFiles* files) const;
+    std::optional<SPackRegistration> WritePack(const SPlace& place, CSystemFid& target) const;
+    CMwRoutine DoCreatePack();
+
+    const CMwNodLink<CGameDrovaSphere> m_App;
+    const CMwNodRef<CGameDialogs> m_Dialogs;
+    CMwNodLink<CControlContainer> m_Card;
+    EAction m_Action = EAction::None;
+    FExistingPacks m_Existing;
+    FPath m_ChosenPath = nullptr; // that a dialog is open for
+
+    CFastString ExistingPackId; // that the new one takes the place of
+    CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
+    GmColor TitleMenu_Color;
+    CMwNodRef<CSystemFid> m_TitleFile;
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
+    STitleContents m_Contents; // the members show its descriptor
+    CPackContents m_Needed;    // that these depend on
+    CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
+};

@@ -1,0 +1,72 @@
+#include "game/asset_editors/packs/pack_dependencies.h"
+
+#include "core/class_registry.h"
+#include "game/application/content/scripts.h"
+#include "plug/file/file_text_script.h"
+#include "script/engine.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+
+#include <unordered_set>
+
+using FFiles = std::vector<CMwNodRef<CSystemFid>>;
+
+// Other texts that a script is made of.
+static FFiles CollectIncludes(CSystemFid& file, bool* areAllThere)
+{
+    FFiles files;
+    const CScriptEngine* const engine = CScriptEngine::Get();
+    const auto script = engine ? LoadNodRefFromFid<CPlugFileTextScript>(file) : nullptr;
+    if (!script) return files;
+    SScriptCompilationParams params;
+    params.FindText = [=](const CFastStringInt& name, SScriptSource* source) {
+        const bool isFound = FindScriptText(name, source);
+        if (!isFound && !engine->GetLibrary(ToUtf8(name))) *areAllThere = false;
+        return isFound;
+    };
+    for (const SScriptDependency& each : engine->GetScriptDependencies(script->Text, &file, params))
+        if (each.File) files.emplace_back(each.File);
+    return files;
+}
+
+static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
+{
+    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>))
+        return CollectIncludes(file, areAllThere);
+    std::vector<CFastStringInt> missing;
+    FFiles files = CSystemArchiveNod::CollectFileDependencies(file, &missing);
+    if (!missing.empty()) *areAllThere = false;
+    return files;
+}
+
+// The file itself may be one.
+static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
+{
+    CSystemFid& onDisk = file.GetFidOnDisk();
+    if (!IsClassIdKindOf(onDisk.GetContentClassId(), ClassIdOf<CPlugFilePack>)) return {};
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    return pack->LoadFromFid(onDisk) ? pack : nullptr;
+}
+
+CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
+{
+    constexpr size_t kFilesPerFrame = 200;
+    const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
+    SPackDependencies needed;
+    std::unordered_set<const CSystemFid*> known, packs;
+    for (const auto& file : files) known.insert(&file->GetMaster());
+    const size_t askedCount = files.size();
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (i % kFilesPerFrame == kFilesPerFrame - 1) co_await NextFrame();
+        const CMwNodRef<CSystemFid> file = files[i];
+        if (packs.insert(&file->GetFidOnDisk()).second)
+            if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
+        for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
+            CSystemFid& master = other->GetMaster();
+            if (master.Folder && user->IsAncestorOrSelfOf(*master.Folder) && known.insert(&master).second)
+                files.emplace_back(&master);
+        }
+    }
+    needed.Files.assign(files.begin() + s64(askedCount), files.end());
+    co_return needed;
+}

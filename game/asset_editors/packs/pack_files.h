@@ -1,0 +1,44 @@
+#pragma once
+
+#include "plug/container/file_pack.h"
+
+#include <functional>
+#include <unordered_set>
+
+// Exists as long as this does, in the user's folder for such files.
+class CPassingFile {
+public:
+    explicit CPassingFile(std::u16string_view name);
+    CPassingFile(const CPassingFile&) = delete;
+    ~CPassingFile() { File->DeleteOnDisk(true); }
+
+    const CMwNodRef<CSystemFid> File;
+};
+
+// Files under the names that they will have in a pack.
+class CPackFiles {
+public:
+    CPackFiles() = default;
+    CPackFiles(const CPackFiles&) = delete;
+
+    // An archive is packed anew, or its files stand in the pack by themselves. False when it cannot be read.
+    bool Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives);
+    void AddContent(std::span<const u8> content, const CFastStringInt& name);
+    bool IsEmpty() const { return m_Files.empty(); }
+
+    using FIsWanted = std::function<bool(const CSystemFid& file)>;
+    bool Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted = {}) const;
+
+private:
+    void AddAsItIs(CSystemFid& file, const CFastStringInt& name);
+    bool AddFilesOf(CSystemFid& archive, u32 depth);
+
+    struct SFile {
+        CMwNodRef<CSystemFid> Source;
+        CFastStringInt Name;
+    };
+    std::vector<SFile> m_Files;
+    std::unordered_set<std::u16string> m_Names;
+    std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // their files are read when the pack is written
+    std::vector<std::unique_ptr<CPassingFile>> m_Made;
+};

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+#include <functional>
+
+// What sends the picture and sound of the game to a live service. None exists for this system: whoever brings one sets
+// it.
+class CBroadcastKit {
+public:
+    static inline CBroadcastKit* s_Installed = nullptr;
+
+    struct SVideo {
+        u32 Width = 0, Height = 0, MaxKbps = 0, FramesPerSecond = 0;
+        u32 CpuUsage = 0; // 0 to 2
+    };
+    struct SServer {
+        CFastString Name, Url;
+        bool IsDefault = false;
+    };
+    using FServers = std::vector<SServer>;
+    // Errors are above 0, warnings below. What takes long ends within PollTasks.
+    using FDone = std::function<void(s32 error)>;
+
+    virtual s32 Init(const CFastString& clientId, const CFastStringInt& certificates) = 0;
+    virtual void Shutdown() = 0; // nobody is told any more
+    virtual void PollTasks() = 0;
+    virtual void RequestAuthToken(const CFastString& login, const CFastString& password,
+                                  const CFastString& clientSecret, CFastString* token, FDone done) = 0;
+    virtual void GetIngestServers(const CFastString& token, FServers* servers, FDone done) = 0;
+    virtual void PrepareStream(const CFastString& token, const SServer& server, FDone done) = 0;
+    virtual void GetDefaultParams(SVideo& video) = 0; // fills in what follows from size and rate
+    virtual s32 Start(const SVideo& video, bool hasAudio) = 0;
+    virtual void SubmitVideoFrame(std::span<const u8> pixels) = 0; // BGRA
+    virtual void SetVolume(u32 device, float volume) = 0;          // 0: the game, 1: the microphone
+    virtual void PauseVideo() = 0;
+    virtual s32 Stop() = 0;
+    virtual void SetGameInfo(const CFastString& token, const CFastString& text) = 0;
+
+protected:
+    ~CBroadcastKit() = default;
+};
+
+// Shows the game to others while it is played. What goes wrong is told by ErrorText.
+class CGameBroadcast {
+public:
+    explicit CGameBroadcast(const CMwNodLink<CHmsViewport>& source) : m_Source(source) {}
+    CGameBroadcast(const CGameBroadcast&) = delete;
+    ~CGameBroadcast() { Shutdown(); }
+
+    enum class EState { None, Idle, LoggingIn, FindingServer, Preparing, Ready, Streaming };
+    struct SAccount {
+        CFastString Login, Password;
+        bool operator==(const SAccount&) const = default;
+    };
+    struct SAudio {
+        bool IsEnabled = false;
+        float Playback = 0, Microphone = 0;
+    };
+
+    bool Init();
+    void Shutdown();
+    void Start(const SAccount& account, CBroadcastKit::SVideo video, const SAudio& audio);
+    void Stop();
+    void Poll(); // once a frame
+    void SetGameInfo(const CFastStringInt& text);
+    CBroadcastKit::SVideo GetDefaultParams(u32 width, u32 height, u32 framesPerSecond) const;
+    EState GetState() const { return m_State; }
+
+    CFastStringInt ErrorText;
+
+private:
+    void OnToken(s32 error);
+    void OnServers(s32 error);
+    void OnPrepared(s32 error);
+    void StartStreaming();
+    bool Check(s32 result);
+
+    CMwNodLink<CHmsViewport> m_Source;
+    EState m_State = EState::None;
+    CBroadcastKit* m_Kit = nullptr; // while it is initialised
+    SAccount m_Account;
+    CBroadcastKit::SVideo m_Video;
+    SAudio m_Audio;
+    CFastString m_Token, m_GameInfo;
+    CBroadcastKit::FServers m_Servers;
+    bool m_IsPaused = false;
+};
+
+// "Velkan: Night" for the title "Velkan Night" of the game Velkan.
+CFastStringInt MakeBroadcastGameInfo(const CFastStringInt& title, const CFastStringInt& game);

@@ -1,0 +1,26 @@
+#include "game/flow/titles/edit_packs.h"
+
+#include "control/lookup.h"
+#include "game/asset_editors/packs/editor_packs.h"
+#include "game/flow/titles/load.h"
+#include "game/flow/titles/menu_look.h"
+#include "game/menu_pages/page_grids.h"
+#include "game/menu_pages/platform/start_page.h"
+#include "game/menus/menu_frame.h"
+
+CMwRoutine EditPacks(CGameDrovaSphere& app)
+{
+    ApplyTitleMenuSkin(app, nullptr);
+    co_await UnloadAndTeardownDrovaTitle(app);
+    const CMwNodRef<CGameCtnMenus> menus = app.Menus;
+    menus->Part<CStartPage>().LeaveMenus();
+    const CMwNodRef<CGameMenuFrame> card = menus->FindPage(CGameEditorPacks::kCard);
+    app.PendingTitle = nullptr;
+    if (!card) co_return;
+    SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kGrid), CGameEditorPacks::GetCardStyle);
+    menus->ShowPageFrame(card.Get());
+    const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
+    FTitle title = co_await editor->MenuCreatePack(card.Get());
+    app.PendingTitle = title;
+    if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = 30;
+}

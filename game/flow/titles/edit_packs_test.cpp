@@ -1,0 +1,272 @@
+#include "game/flow/titles/edit_packs.h"
+
+#include "control/entry.h"
+#include "game/asset_editors/packs/editor_packs.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/menu_controls.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "game/session/start.h"
+#include "plug/container/file_zip.h"
+#include "system/file_operations.h"
+#include "tests/cards.h"
+#include "tests/map_files.h"
+#include "tests/members.h"
+#include "tests/web_game.h"
+
+#include <algorithm>
+
+namespace {
+
+// A player at the card, with an account that the master server knows.
+struct PackEditor : CWebGame {
+    PackEditor()
+    {
+        CreateUserFolders();
+        Platform->SetConfig(Config.Get());
+        Platform->BasicDialogs = Dialogs;
+        Dialogs->MenuContext = &Menus;
+        Dialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameWaitMessage: Label LabelMessage, Button ButtonAbort
+            FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk
+            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave)");
+        Platform->Game.MakeCurrent();
+        Platform->Game.Dialogs = Dialogs.Get();
+        StartNetwork(*Platform);
+        CGameMasterServer& server = *Platform->Game.MasterServer;
+        server.ServerNonSecurePort = server.ServerSecurePort = Server.Web.Port;
+        server.SetServer("127.0.0.1", "/online_game");
+        server.IsEnabled = server.IsConnected = true;
+        Profile->Init();
+        Profile->AccountSettings->NickName = u"ada";
+        Platform->Game.Profile = Profile.Get();
+        Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>Old skins</n></i></p></c>";
+        Server.Answers["RegisterPackage"] = "<c><i>8</i></c>";
+        Server.Answers["GetPackageRegistration"] = "<c/>";
+        Server.Answers["RegisterCampaign"] = "<c/>";
+        Platform->Menus->BasicDialogs = Dialogs;
+        Platform->Menus->Menus = Pages;
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = "CreditedPackagesGroups";
+        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+        Platform->SetResources(new CGameResources);
+        Platform->Resources->GeneralCardManager = new CGameControlCardManager;
+        Platform->Resources->GeneralCardManager->DataTypes.push_back(type);
+        Grid->Id = CMwId("GridCreditedPackagesGroups");
+        Grid->SetPageSize(4, 1);
+        GetCard()->AddControl(*Grid);
+        EntryName->Id = CMwId("EntryPackName");
+        FindNamed<CControlContainer>(GetCard(), "FramePackInfo")->AddControl(*EntryName);
+        Open();
+    }
+    ~PackEditor() override
+    {
+        Editing = {};
+        EndNetwork(*Platform);
+        Platform->Game.Profile = nullptr;
+        MapInfoCache().ClearCache();
+    }
+    CGameMenuFrame* GetCard() const { return Pages->FindFrame(CMwId("FrameCreatePack")); }
+    void Open()
+    {
+        Editing = EditPacks(*Platform);
+        FramesUntil([&] { return !Step() || EntryName->GetOwner(); });
+        Server.TakeAsked();
+    }
+    CMwNod& GetEditor() const { return *EntryName->GetOwner(); }
+    bool Step()
+    {
+        const bool isOpen = Editing.Resume();
+        Frame();
+        return isOpen;
+    }
+    void Do(const char* action)
+    {
+        ASSERT_TRUE(RunMemberAction(GetEditor(), action)) << action;
+        for (int i = 0; i < 5; ++i) Step();
+    }
+    void AddFile(const CFastStringInt& folder, const CFastStringInt& name) { Choose("Contents_OnAdd", folder, name); }
+    void Choose(const char* action, const CFastStringInt& folder, const CFastStringInt& name)
+    {
+        Do(action);
+        WriteMember(*Dialogs, "DialogSaveAs_Path", folder);
+        WriteMember(*Dialogs, "String", name);
+        ASSERT_TRUE(Press("ButtonSave"));
+        for (int i = 0; i < 5; ++i) Step();
+    }
+    // What the player is told in the end.
+    std::string Create()
+    {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonOk"); });
+        const std::string message = GetMessage();
+        Press("ButtonOk");
+        Step();
+        return message;
+    }
+    bool IsInstalled(const CFastStringInt& path)
+    {
+        return std::ranges::any_of(Platform->Packs.Get(),
+                                   [&](const auto& pack) { return &pack->Fid->GetMaster() == &GetUserFile(path); });
+    }
+    CMwNodRef<CPlugFilePack> Read(const CFastStringInt& path)
+    {
+        CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+        return pack->LoadFromFid(GetUserFile(path)) ? pack : nullptr;
+    }
+    std::string List(const CFastStringInt& path) // of a pack
+    {
+        std::string names;
+        const CMwNodRef<CPlugFilePack> pack = Read(path);
+        CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Nowhere\\");
+        if (!pack || !pack->Install(&folder, false)) return "none";
+        for (const CSystemFid* const file : pack->ListFids()) {
+            CFastStringInt name;
+            file->GetRelativePath(folder, &name);
+            names += ToUtf8(name) + ' ';
+        }
+        return names;
+    }
+
+    const CMwNodRef<CGameDrovaSphere> Platform = new CGameDrovaSphere;
+    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
+    const CMwNodRef<CGameMenu> Pages = NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Frame FramePackInfo");
+    const CMwNodRef<CControlEntry> EntryName = CreateControl<CControlEntry>();
+    const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
+    CMwRoutine Editing;
+};
+
+} // namespace
+
+TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
+{
+    CPlugFileZip zip;
+    Files.Disk.Write("user/Tmp/a.txt", "blue");
+    ASSERT_TRUE(zip.OpenForWriting(GetUserFile(u"Skins\\Vehicles\\Car\\Blue.zip")) &&
+                zip.AddFile(GetUserFile(u"Tmp\\a.txt"), u"Icon.txt") && zip.CloseWriting());
+    EXPECT_EQ(Create(), "You need to select some data to include in the pack.");
+    AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"B"));
+    EXPECT_EQ(Create(), "You need to chose a name for the pack.");
+    EXPECT_TRUE(Server.TakeAsked().empty());
+
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Blue"));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Skins\\Vehicles\\Car\\Blue.Skin.Pack.Kvz"), "Icon.txt ");
+    EXPECT_EQ(Read(u"Skins\\Vehicles\\Car\\Blue.Skin.Pack.Kvz")->Header.UsageSubDir, "Skins\\Vehicles\\Car\\");
+
+    Files.Disk.Write("user/Skins/Horns/a.txt", "horn");
+    AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
+    AddFile(u"Skins\\Horns\\", u"a.txt");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
+    EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
+}
+
+TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
+{
+    const auto make = [&](const char* text) {
+        Files.Disk.Write("user/Maps/a.txt", text);
+        AddFile(u"Maps\\", u"a.txt");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+        return Create();
+    };
+    EXPECT_EQ(make("old"), "Pack successfully registered");
+    const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
+    Server.Answers["RegisterPackage"] = "<e><v>3</v><m>No.</m></e>";
+    EXPECT_EQ(make("new"), "Unable to register pack: No.\n");
+    EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
+    EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
+    EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
+
+    // Wherever he is torn away from it.
+    for (int waits = 1; waits < 30; waits += 3) {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        for (int i = 0; i < waits; ++i) Step();
+        Editing = {};
+        EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
+        EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // nobody listens any more
+        Open();
+        AddFile(u"Maps\\", u"a.txt");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    }
+    EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
+}
+
+TEST_F(PackEditor, UpdatesPacksOfTheAccount)
+{
+    ASSERT_EQ(Grid->GetItemCount(), 1u);
+    CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
+    ASSERT_TRUE(button && FocusControl(*button));
+    button->OnAction();
+    EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
+    Files.Disk.Write("user/Maps/a.txt", "x");
+    AddFile(u"Maps\\", u"a.txt");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    const auto asked = Server.TakeAsked();
+    ASSERT_FALSE(asked.empty());
+    EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
+}
+
+// From the first word to a title that others can play.
+TEST_F(PackEditor, MakesTitles)
+{
+    Files.Disk.Write("user/Scripts/Modes/Race.Script.txt", "main() {}");
+    const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
+    // A descriptor of somebody who is after more than his own files.
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Config\\Ada.Profile.Kvz"), *Profile));
+    Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
+                     R"(<drovasphere_title><files><file name="Config\Ada.Profile.Kvz"/></files>
+                        <folders><folder name=""/><folder name="Config"/></folders></drovasphere_title>)");
+    const auto edit = [&] {
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+        Do("PackInfo_EditTitle");
+        WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+        ASSERT_TRUE(Press("ButtonOk"));
+        ASSERT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+    };
+    edit();
+    Choose("TitleSolo_ChooseMode", u"Modes\\", u"Race.Script.txt");
+    Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
+    WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
+    Do("PackInfo_EditTitle"); // looks for what it names now
+    Do("Title_OnButtonPreview");
+    EXPECT_TRUE(Press("ButtonOk"));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    const auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 3u);
+    EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
+    EXPECT_EQ(asked[2].Name, "RegisterCampaign");
+
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Foo@ada.Campaign.Kvz "
+                                                  "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Modes\\Race.Script.txt ");
+
+    // It needs nothing that its author has beside it.
+    for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",
+                                       u"Packs\\Foo@ada\\DrovaSphereTitle.xml" })
+        ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
+    const CGameEditorPacks::FTitle title = Platform->FindTitle(CMwId("Foo@ada"));
+    ASSERT_TRUE(title);
+    Platform->Packs.OpenTitle(*title->Pack.Fid);
+    title->ResolveDescFiles();
+    EXPECT_EQ(title->MenuMainDrovalinkUrl, "file://Foo.xml");
+    ASSERT_TRUE(title->SoloModeFid.Fid && title->SoloModeFid.Fid->Exists());
+    const auto campaign = LoadNodRefFromFid<CGameCtnCampaign>(*title->SoloCampaignFid.Fid);
+    ASSERT_TRUE(campaign && campaign->LoadMaps());
+    ASSERT_EQ(campaign->GetMapCount(), 1u);
+    EXPECT_TRUE(campaign->GetMapByGlobalIndex(0)->GetFid() && campaign->GetMapByGlobalIndex(0)->GetFid()->Exists());
+    Platform->Packs.CloseTitle();
+
+    edit();
+    WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
+    ASSERT_TRUE(RunMemberAction(GetEditor(), "Title_Test"));
+    FramesUntil([&] { return !Step(); });
+    ASSERT_TRUE(Platform->LoadedDrovaTitle);
+    EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
+    EXPECT_EQ(Platform->Menus->CurrentPage, 30u);
+    EXPECT_TRUE(Platform->IsTitleEdited());
+}

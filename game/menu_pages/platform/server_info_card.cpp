@@ -1,0 +1,85 @@
+#include "game/menu_pages/platform/server_info_card.h"
+
+#include "control/lists/list_card.h"
+#include "control/lookup.h"
+#include "control/values/enum.h"
+#include "core/text/i18n.h"
+#include "core/text/time_text.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/zone_flags.h"
+#include "game/online/ctn_server_info.h"
+#include "game/scores/league.h"
+#include "game/titles/title.h"
+
+using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
+
+// A server that answers itself tells names alone.
+static FMaps GetMaps(const CGameCtnNetServerInfo& server)
+{
+    FMaps maps = server.MapList;
+    for (u32 i = 0; server.MapList.empty() && i < server.MapTexts.size(); ++i)
+        maps.push_back({ .Name = server.MapTexts[i], .GoldTime = kNoPlace, .CopperPrice = 0, .Collection = 0 });
+    return maps;
+}
+
+static void FillMapRows(CControlListCard* list, const FMaps& maps)
+{
+    if (!list || list->CardsModels.empty() || !list->CardsModels[0]) return;
+    list->SetListCards(u32(maps.size()), [list, maps](u32 index) {
+        const CMwNodRef<CSceneMobil> copy = list->CardsModels[0]->Duplicate();
+        const CMwNodRef<CControlBase> row = static_cast<CControlBase*>(copy.Get());
+        const auto& map = maps[index];
+        const bool hasGold = map.GoldTime != kNoPlace;
+        SetControlText(FindControlByName(row.Get(), "LabelName"), map.Name);
+        SetControlText(FindControlByName(row.Get(), "LabelCopper"), Widen(std::to_string(map.CopperPrice)));
+        SetControlText(FindControlByName(row.Get(), "LabelGoldTime"),
+                       hasGold ? Widen(FormatTimeWithHundredths(s32(map.GoldTime))) : u"   ");
+        return row;
+    });
+    list->Draw();
+}
+
+static CFastStringInt GetTitleName(const CGameCtnNetServerInfo& server, const CGameCtnMenus& menus)
+{
+    SGameMenusPlatform* const platform = menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>)
+                                             ? static_cast<const CGameCtnMenusDrovaSphere&>(menus).Platform
+                                             : nullptr;
+    const auto* const titles = platform ? platform->GetTitles() : nullptr;
+    if (server.TitleIdName.empty()) return {};
+    return CGameDrovaTitle::GetTitleDisplayText(CMwId(server.TitleIdName), titles ? *titles : CGameDrovaTitle::List());
+}
+
+void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
+                        bool withLadder)
+{
+    const auto toText = [](u32 number) { return Widen(std::to_string(number)); };
+    const auto& places = server.Places;
+    const bool hasPing = server.RoundTrip != CGameNetServerInfo::kNoRoundTrip;
+    const std::pair<const char*, CFastStringInt> texts[] = {
+        { "LabelServerName", server.ServerName },
+        { "LabelServerVersion", Widen(server.ServerVersionBuild) },
+        { "LabelPlayersCur", toText(places.Players + places.PlayerOffset) },
+        { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.PlayerOffset) },
+        { "LabelLevelText", server.GetLadderLevelHint() },
+        { "LabelNbChallenge", toText(server.NbChallenges) },
+        { "EntryGameMode", server.SettingsName },
+        { "LabelModeVersion", server.SettingsValue },
+        { "EntryPing", toText(hasPing ? server.RoundTrip : 999) },
+        { "LabelComments", server.Comment },
+        { "LabelZoneName", MakeDisplayablePath(server.Description) },
+        { "LabelTitleName", GetTitleName(server, menus) },
+    };
+    for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
+    const std::pair<const char*, u32> values[] = {
+        { "EnumIsPrivate", server.IsPrivate() },
+        { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },
+        { "EnumIsFavorite", server.IsFavourite },
+        { "EnumLevel", server.ServerLevel },
+    };
+    for (const auto& [control, value] : values)
+        if (auto* const shown = FindNamed<CControlEnum>(card, control)) shown->SetEnumIndex(value);
+    SetControlVisible(FindControlByName(card, "LabelLevelText"), withLadder);
+    SetControlVisible(FindControlByName(card, "FrameOfficialTags"), false);
+    ShowZoneFlags(FindNamed<CControlContainer>(card, "FrameZone"), server.Description);
+    FillMapRows(FindNamed<CControlListCard>(card, "ListChallenges"), GetMaps(server));
+}

@@ -1,0 +1,181 @@
+#include "game/online/advertising/advertising.h"
+
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/cmd_fiber.h"
+#include "core/commands/frame_moments.h"
+#include "hms/item.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameAdvertising) = {
+    .ClassId = 0x0303D000,
+    .Factory = MwNew<CGameAdvertising>,
+    .Members = {
+        FIELD(Mode),
+        FIELD(ImpressionHelpers_Enable),
+        FIELD(DisableOcclusion),
+        FIELD(EditionDummies),
+        NODE(Files, CMwNod, .Access = kRead | kAdd | kRemove, ADD(AddFile), SUB(RemoveFile)),
+        NODE(EditonDummyImage, CMwNod),
+        VALUE(CFastString, Identifier, .Access = kRead, GET(GetIdentifier)),
+        VALUE(CFastString, PublicKey, .Access = kRead, GET(GetPublicKey)),
+        FIELD(Radial_Config),
+        FIELD_AS(Impression_Time, m_Limits.Time),
+        FIELD_AS(Impression_Size, m_Limits.Size),
+        FIELD_AS(Impression_CosAngle, m_Limits.Cosine),
+        FIELD(DefaultAdvertisingSuffix),
+        METHOD(Init, "Viewport", "Login", "ZonePath", "MasterServer"),
+        ACTION(Destroy),
+        ACTION(Flush),
+        ACTION(ImpressionHelpers_Update),
+        VALUE(CFastString, ZoneName, GET(GetZoneName), SET(SetZoneName)),
+        FIELD_AS(ZoneAuthor, m_Zone.Author),
+        FIELD_AS(ZoneHost, m_Zone.Host),
+        FIELD(Nation),
+        FIELD_AS(Login, m_Zone.Login),
+        NODE(ZoneElements, CGameAdvertisingElement, .Access = kRead),
+        NODE(ImpressionHelpers_Mobil, CHmsItem, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(CFastString(), CFastString())},
+        {0x001, kSaved, RUNS(DoList(archive, it.Files))},
+        {0x002, kReadOnly, RUNS(SkipNods(archive, ReadField<u32>(archive)))},
+        {0x003, kSaved, STORES(it.Mode)},
+        {0x004, kSaved, STORES(it.Radial_Config)},
+        {0x005, kSavedExceptR, STORES(it.EditonDummyImage)},
+    },
+};
+// clang-format on
+
+CGameAdvertising::~CGameAdvertising() { Destroy(); }
+
+bool CGameAdvertising::IsAllowed()
+{
+    enum : u32 { kDisabled, kConfigurable, kForced };
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
+    if (!config) return false;
+    return config->Advertising_Enabled == kForced ||
+           (config->Advertising_Enabled == kConfigurable && !config->Advertising_DisabledByUser);
+}
+
+void CGameAdvertising::Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
+                            CNetMasterServer* masterServer)
+{
+    Destroy();
+    m_Viewport = viewport;
+    m_MasterServer = masterServer;
+    m_Zone.Login = login;
+    Nation = ToUtf8(zonePath);
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
+        packs->ContentHook = [this](CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found) {
+            return OnFidResolved(desc, owner, found);
+        };
+    m_FlushCmd = new CMwCmdFastCall(MwBind<&CGameAdvertising::PeriodicUpdate>(*this));
+    m_MainLoopCmd = new CMwCmdFiber(MwBind<&CGameAdvertising::MainLoop>(*this));
+    const auto start = [](CMwCmd& command) {
+        command.SelectBuffer(kMomentReceive);
+        command.Start();
+    };
+    start(*m_FlushCmd);
+    start(*m_MainLoopCmd);
+}
+
+void CGameAdvertising::Destroy()
+{
+    if (!IsInitialised()) return;
+    std::exchange(m_FlushCmd, {})->Stop();
+    std::exchange(m_MainLoopCmd, {})->AbortRun();
+    m_Service = nullptr;
+    if (m_Viewport) m_Viewport->OnRenderTree = nullptr;
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->ContentHook = nullptr;
+}
+
+// The images.
+
+void CGameAdvertising::AddFile(CMwNod* nod)
+{
+    const bool isListed =
+        nod && std::ranges::any_of(Files, [=](const auto& file) { return file.Fid.Get() == nod->Fid; });
+    if (nod && nod->Fid && !isListed) Files.emplace_back().Set(nod);
+    IndexFiles();
+}
+
+void CGameAdvertising::RemoveFile(u32 index)
+{
+    if (index < Files.size()) Files.erase(Files.begin() + index);
+    IndexFiles();
+}
+
+void CGameAdvertising::IndexFiles()
+{
+    m_AdFiles.clear();
+    for (const FidNodRef<CMwNod>& file : Files) {
+        if (!file.Fid) continue;
+        CFastStringInt path = file.Fid->FileName;
+        for (char16_t& c : path)
+            if (c == u'+' || c == u'#') c = u'\\';
+        const SPathParts parts = PathSplit(PathCanonical(path));
+        m_AdFiles[&file.Fid->GetMaster()] = { ToAscii(parts.Folder), ToAscii(parts.Name), ToAscii(parts.Extensions) };
+    }
+}
+
+CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
+{
+    if (m_AdFiles.contains(&shown)) return &shown;
+    const CFastString name = GetNameOfDynAd(shown); // a former place may have left its content there
+    if (name.empty()) return nullptr;
+    for (const FidNodRef<CMwNod>& file : Files) {
+        const auto found = file.Fid ? m_AdFiles.find(&file.Fid->GetMaster()) : m_AdFiles.end();
+        if (found != m_AdFiles.end() && EqualsNoCase(found->second.Name, name)) return &file.Fid->GetMaster();
+    }
+    return nullptr;
+}
+
+CGameAdvertisingElement& CGameAdvertising::GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner)
+{
+    SAdFile& ad = m_AdFiles[&adFile];
+    CSystemFid* const dummy = EditionDummies ? EditonDummyImage.Fid.Get() : nullptr;
+    const bool isNew = !ad.Element;
+    if (isNew) {
+        ZoneElements.emplace_back(new CGameAdvertisingElement(ad.Name, dummy ? *dummy : adFile, shown, m_Limits));
+        ad.Element = ZoneElements.back().Get();
+    }
+    ad.Element->AddOwner(owner);
+    if (isNew && dummy) ad.Element->DisplayOrig();
+    return *ad.Element;
+}
+
+std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_view skinFolder)
+{
+    constexpr std::pair<const char*, const char*> kPacks[] = { { "RaceAd2x1A", "Advert1.zip" },
+                                                               { "RaceAd2x1B", "Advert2.zip" },
+                                                               { "RaceAd2x1C", "Advert3.zip" } };
+    std::vector<CSystemPackDesc*> descs;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!packs || skinFolder.empty()) return descs;
+    for (const FidNodRef<CMwNod>& file : Files) {
+        if (!file.Fid) continue;
+        const SAdFile& ad = m_AdFiles[&file.Fid->GetMaster()];
+        if (!EqualsNoCase(ad.Folder, ToAscii(skinFolder))) continue;
+        const auto* const pack = std::ranges::find_if(kPacks, [&](const auto& each) { return ad.Name == each.first; });
+        const CFastString name = pack != std::end(kPacks) ? pack->second : "Dynamic " + ad.Name + ad.Extension;
+        const CFastStringInt path = u"Skins\\" + Widen(ad.Folder + name);
+        // Whoever asks for such a content asks OnFidResolved.
+        CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
+        if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kByUrl, path, file.Fid.Get());
+        desc->Name = path;
+        descs.push_back(desc);
+    }
+    return descs;
+}
+
+CSystemFid* CGameAdvertising::OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found)
+{
+    CSystemFid* const file = desc.GetFid() ? &desc.GetFid()->GetMaster() : nullptr;
+    return found && m_AdFiles.contains(file) ? GetElement(*file, *file, owner).GetFile() : found;
+}

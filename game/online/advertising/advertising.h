@@ -1,0 +1,113 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/online/advertising/known_nods.h"
+#include "game/online/advertising/surface.h"
+#include "game/online/advertising/tavok.h"
+#include "hms/view/viewport.h"
+#include "system/fid_nod_ref.h"
+
+class CGameNetServerInfo;
+class CMwCmdFastCall;
+class CMwCmdFiber;
+class CSystemPackDesc;
+
+// Some images of the game are advertising surfaces. This knows where they stand in the scene, lets them show what fits
+// the place, and measures how they are seen. The player's settings may forbid it all.
+class CGameAdvertising : public CGameNod {
+    MW_CLASS(CGameAdvertising, CGameNod)
+
+    ~CGameAdvertising() override;
+    void OnArchiveRead() override { IndexFiles(); }
+
+    // Once the player has logged in. An ad server is asked only where the program's settings have its key.
+    void Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
+              CNetMasterServer* masterServer);
+    void Destroy();
+    std::function<const CGameNetServerInfo*()> FindServer; // that the player is on; null: none
+    bool IsInitialised() const { return bool(m_FlushCmd); }
+    static bool IsAllowed();
+
+    // Environments and vehicles have advertising of their own. Where the place has no name, or "none" for a suffix,
+    // nothing is shown or counted.
+    struct SPlace {
+        CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
+        CFastString Host = {}, Login = {}, Suffix = {};
+    };
+    void SetZone(const SPlace& place);
+    void RegisterTree(CPlugTree& root); // of an object that comes into the scene
+    void RegisterDynamicAdvertLabels(CControlContainer& frame);
+    void UpdatePacks();
+    void Flush(); // reports all that was seen
+    // What the skins of a folder, "Vehicles\CarCommon\", may take in the place of advertising images.
+    std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
+
+    // What the ad server wants of the game and its service, up to the first thing that is damaged.
+    void ApplyStartUpAnswer(std::string_view body, std::span<const u8, 16> key,
+                            CGameAdvertisingTavok::SSettings* service);
+
+    enum class EMode : u32 { Environement, Vehicle };
+
+private:
+    struct SAdFile { // by its name: "Vehicles+CarCommon+RaceAd2x1A.dds"
+        CFastString Folder, Name, Extension;
+        CMwNodLink<CGameAdvertisingElement> Element = {}; // here
+    };
+    struct SInstance {
+        u32 Id = 0;
+        CMwNodRef<CGameAdvertisingElement> Element = {};
+        bool WasPacked = false; // with others, until it became one
+    };
+
+    CMwRoutine MainLoop();
+    void PeriodicUpdate();
+    void CollectImpressions();
+    void OnRenderTree(const CHmsViewport::STraversal& view);
+    CSystemFid* OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found);
+
+    void IndexFiles();
+    CSystemFid* FindAdFile(CSystemFid& shown) const; // null for any other image
+    CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
+    void ForgetScene();
+    void ImpressionHelpers_Update();
+
+    void AddFile(CMwNod* nod);
+    void RemoveFile(u32 index);
+    const CFastString& GetZoneName() const { return m_Zone.Name; }
+    void SetZoneName(const CFastString& name);
+    CFastString GetIdentifier() const { return m_Service ? m_Service->ReportServer : CFastString(); }
+    CFastString GetPublicKey() const { return m_Service ? m_Service->ReportPath : CFastString(); }
+
+    EMode Mode = EMode::Environement;
+    bool ImpressionHelpers_Enable = false, EditionDummies = false;
+    bool DisableOcclusion = false; // for renderers that measure it
+    CFastBuffer<FidNodRef<CMwNod>> Files;
+    FidNodRef<CMwNod> EditonDummyImage;
+    CFastString Radial_Config, DefaultAdvertisingSuffix, Nation;
+    SImpressionLimits m_Limits;
+    SAdZone m_Zone;
+    CFastBuffer<CMwNodRef<CGameAdvertisingElement>> ZoneElements;
+
+    std::unordered_map<const CSystemFid*, SAdFile> m_AdFiles;
+    CKnownNods<CPlugTree, SInstance> m_Instances;
+    CKnownNods<CPlugVisual, SAdSurface> m_Surfaces;
+    u32 m_NextInstanceId = 1;
+
+    std::unique_ptr<CGameAdvertisingTavok> m_Service; // once the ad server has answered
+    CMwNodRef<CMwCmdFastCall> m_FlushCmd;
+    CMwNodRef<CMwCmdFiber> m_MainLoopCmd;
+    CMwNodLink<CHmsViewport> m_Viewport;
+    CMwNodLink<CNetMasterServer> m_MasterServer;
+
+    struct SHelper { // what was measured, within the zone
+        SAdSurface::SFace Face;
+        GmIso4 Location;
+        bool IsSeen;
+    };
+    std::vector<SHelper> m_Helpers; // since the last update
+    CMwNodLink<CHmsZone> m_HelperZone;
+    CMwNodRef<CHmsItem> ImpressionHelpers_Mobil;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameAdvertising::EMode> = { "CGameAdvertising::EMode::",
+                                                             { "Environement", "Vehicle" } };

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "game/online/advertising/element.h"
+#include "net/master/server.h"
+
+#include <array>
+
+// Where the player is: advertising is chosen and counted for a place.
+struct SAdZone {
+    CFastString Name = {}, Author = {}, Host = {}, Login = {};
+};
+
+// What the ad server and its clients share: 128 bits, the last digits of their text first.
+using SAdKey = std::array<u8, 16>;
+std::optional<SAdKey> ParseAdKey(std::string_view text); // 32 hexadecimal digits, perhaps after "0x"
+
+// Chooses what the advertising images show, and reports what was seen of them.
+class CGameAdvertisingTavok {
+public:
+    struct SSettings {
+        CFastString ReportServer = {}, ReportPath = {}; // without them nothing is reported
+        u32 ReportPort = 80, ReportPeriod = 600000;     // ms
+        CFastString ReportKey = {};
+        CFastString AdXml = {}; // the list of ads
+    };
+    CGameAdvertisingTavok(const SSettings& settings, CNetMasterServer* masterServer);
+    CGameAdvertisingTavok(const CGameAdvertisingTavok&) = delete;
+    ~CGameAdvertisingTavok();
+
+    using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
+    void SetZone(const SAdZone& zone);
+    void ChooseContent(CGameAdvertisingElement& element); // once for each
+    void CollectImpressions(CGameAdvertisingElement& element);
+    void Update(FElements elements, bool mayReport);
+    void SendReport();
+
+    const CFastString ReportServer, ReportPath;
+
+private:
+    struct SItem {
+        u32 ContentId;
+        CFastString Url, Name;
+        CFastString Zone, Author, Host; // patterns of where it is shown; empty: everywhere
+
+        bool Fits(std::string_view name, const SAdZone& zone) const;
+    };
+    struct SRecord {
+        CFastString Name;
+        u64 ContentId;
+        u32 TimeMs, Count;
+    };
+    struct SDownload {
+        CMwNodRef<CNetMasterServerDownload> Transfer;
+        u32 ContentId;
+        CFastStringInt FileName;
+    };
+
+    void ReadItems(const CFastString& xml);
+    CFastString BuildReport() const; // empty when nothing was seen
+    void SetReportPeriod(u32 ms);
+    bool TakeAnswer(const CNetHttpResult& result); // false while it is awaited
+    bool TakeDownload(const SDownload& download, FElements elements);
+
+    SAdZone m_Zone;
+    SAdKey m_ReportKey = {};
+    u32 m_ReportPeriod = 0, m_LastReport = 0; // ms
+    std::vector<SItem> m_Items;
+    std::vector<SRecord> m_Records;
+    std::vector<SDownload> m_Downloads;
+    std::vector<CMwNodRef<CNetHttpResult>> m_PendingReports;
+    CMwNodRef<CNetHttpClient> m_HttpClient;
+    CMwNodLink<CNetMasterServer> m_MasterServer;
+};

@@ -1,0 +1,98 @@
+#include "game/titles/pack_contents.h"
+
+#include "core/class_registry.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+static CSystemFids& GetUserRoot()
+{
+    return *UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
+}
+
+// Descriptors come from others, who may name any file.
+static bool IsForUserAlone(CSystemFid& file, std::u16string_view path)
+{
+    constexpr std::u16string_view kFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
+    return std::ranges::any_of(kFolders, [&](auto name) { return EqualsNoCase(path.substr(0, name.size()), name); }) ||
+           IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGamePlayerProfile>);
+}
+
+bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder)
+{
+    CFastStringInt path;
+    if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
+    CSystemFid& master = file->GetMaster();
+    if (IsForUserAlone(master, path)) {
+        if (std::ranges::find(m_Refused, path) == m_Refused.end()) m_Refused.push_back(path);
+        return false;
+    }
+    const auto [place, isNew] = m_Places.try_emplace(&master, m_Entries.size());
+    const bool isBelow = folder && master.Folder && folder->IsAncestorOrSelfOf(*master.Folder);
+    if (isNew) m_Entries.push_back({ &master, isBelow ? folder : &GetUserRoot() });
+    SEntry& entry = m_Entries[place->second];
+    entry.IsPublic |= isPublic;
+    entry.IsVisible |= isVisible;
+    return true;
+}
+
+void CPackContents::Clear() { *this = {}; }
+
+// Files of the title's own folder stand beside its descriptor, where that looks for them first.
+static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, CPackContents* contents)
+{
+    CSystemFids* const own = descriptor.Folder;
+    const auto add = [&](CSystemFid* file, bool isShown, CSystemFids* elsewhere) {
+        const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
+        contents->Add(file, isShown, isShown, isOwn ? own : elsewhere);
+    };
+    // What the title looks like is seen before its files are installed.
+    CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
+    add(&descriptor, true, own);
+    if (title.SkinnedBoxCase)
+        for (const auto& image : title.SkinnedBoxCase->RemapFids) add(image.Fid.Get(), true, images);
+    add(title.LogosFid.Fid.Get(), true, images);
+    for (const auto member :
+         { &CGameDrovaTitle::MenuBgReplayFid, &CGameDrovaTitle::MenuBgFid, &CGameDrovaTitle::MenuMusicFid,
+           &CGameDrovaTitle::MenuHeaderFid, &CGameDrovaTitle::SoloPlaylistFid, &CGameDrovaTitle::NetPlaylistFid,
+           &CGameDrovaTitle::SplitScreenPlaylistFid, &CGameDrovaTitle::EditorMapTypeFid, &CGameDrovaTitle::SoloModeFid,
+           &CGameDrovaTitle::NetModeFid, &CGameDrovaTitle::SplitScreenModeFid, &CGameDrovaTitle::ModFid })
+        add((title.*member).Fid.Get(), false, nullptr);
+    if (const auto& campaign = title.GeneratedCampaign)
+        for (u32 i = 0; i < campaign->GetMapCount(); ++i)
+            if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
+                contents->Add(map->GetFid(), false, false); // the campaign knows where they stand
+    for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, nullptr);
+}
+
+static void AddListedFiles(const STitlePackItems& items, STitleContents* contents)
+{
+    for (const STitlePackItem& item : items.Files)
+        contents->Extra.Add(GetUserRoot().GetFidByPath(item.Path), item.IsPublic, !item.IsInternal);
+    for (const STitlePackItem& item : items.Folders) {
+        CSystemFids* const folder = item.Path.empty() ? nullptr : GetUserRoot().GetFolderByPath(item.Path);
+        if (!folder || folder == &GetUserRoot()) continue;
+        folder->Browse(true);
+        for (CSystemFid* const file : folder->CollectFids())
+            contents->OfTitle.Add(file, item.IsPublic, !item.IsInternal, folder);
+    }
+}
+
+bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STitleContents* contents,
+                             CFastString* error)
+{
+    *contents = {};
+    STitlePackItems items;
+    if (!ReadTitleDescXml(file, &contents->Desc, error, &items)) return false;
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->SetupFromDesc(contents->Desc, {}, file.Folder, known);
+    title->ResolveDescFiles();
+    AddFilesOfTitle(*title, file, &contents->OfTitle);
+    AddListedFiles(items, contents);
+    contents->Campaign = title->GeneratedCampaign;
+    if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
+    return true;
+}

@@ -1,0 +1,142 @@
+#pragma once
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "game/application/drova_sphere.h"
+#include "game/application/switcher.h"
+#include "game/application/title_core.h"
+#include "game/flow/titles/stations.h"
+#include "game/map/object_info.h"
+#include "game/profile/profile.h"
+#include "tests/application.h"
+#include "tests/menus.h"
+#include "tests/staged_map.h"
+
+#include <stdexcept>
+
+// The platform with a title of this kind of game, as its player has it.
+struct STitleGame : SGameProgram {
+    explicit STitleGame(CMwNodRef<CGameDrovaTitleCore> core) : Core(std::move(core))
+    {
+        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+        Title->Id = CMwId("Racing");
+        Title->Name = u"Racing";
+        Title->RootTitleIdText = "Racing";
+        Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
+        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
+        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
+    }
+    ~STitleGame() { Close(); }
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
+    {
+        Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
+        CGameDrovaTitle::FileRef file;
+        file.Set(&nod);
+        return file;
+    }
+
+    void Open()
+    {
+        Close();
+        Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));
+        Equip(*Game);
+        Game->TerminateTarget = { *End, &CEnd::Set };
+        End->IsSet = false;
+        Game->CommandLine.Options.push_back({ "/profile", PlayerName });
+        Game->Menus->Menus = NewMenu(Pages);
+        Game->Menus->Dialogs = NewMenu(Dialogs);
+        Game->Menus->SystemDialogs = NewMenu("");
+        Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
+        Game->Start();
+        if (!RunUntil([&] { return GetPage() == "FrameMain"; })) throw std::runtime_error(GetState());
+        // As if all of it lay in the folders of the game.
+        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
+        Game->DrovaTitles.push_back(Title);
+        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
+                                                                                                   0);
+        Game->RefreshStations();
+    }
+    void Close()
+    {
+        if (Game) Game->Shutdown();
+        Game = nullptr;
+    }
+    template <class F> bool RunUntil(F isDone, u32 frames = 3000)
+    {
+        while (frames-- > 0 && !isDone()) Frame();
+        return isDone();
+    }
+    CFastString GetPage() const
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->Menus->Menus;
+        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
+    }
+    CFastString GetMessage() const
+    {
+        const auto* const label =
+            FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+        return label ? ToUtf8(label->GetText()) : "";
+    }
+    CFastString GetDialog() const
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
+        return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
+    }
+    CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
+    void Choose(u32 result) // as the pages do
+    {
+        Frames(10);
+        Game->Menus->MenuResult = result;
+        Frames(10);
+    }
+    bool Launch() // as the start page does
+    {
+        static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
+        Choose(62);
+        const bool isLoaded = RunUntil([&] { return Game->LoadedDrovaTitle && !Game->BasicDialogs->IsDialogShown(); });
+        Frames(10);
+        return isLoaded && GetPage() == "FrameMain";
+    }
+
+    static void Answer(const CMwNodRef<CGameMenu>& menu, const char* button)
+    {
+        CControlBase* const found = FindControlByName(menu->GetCurrentFrame(), button);
+        if (!found) throw std::runtime_error(CFastString("no button ") + button);
+        found->OnAction();
+    }
+    void Press(SDL_Scancode key)
+    {
+        for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
+    }
+    bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
+    bool Drive() // to the finish
+    {
+        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
+        Frames(5);
+        Key(SDL_SCANCODE_UP, true);
+        const bool isThere = RunUntil([&] { return !IsIn(CGameSwitcher::EMode::Playground); });
+        Key(SDL_SCANCODE_UP, false);
+        Frames(10);
+        return isThere;
+    }
+
+    CFastStringInt PlayerName = u"Ann";
+    std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
+    std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
+
+    struct CEnd : CMwNod {
+        void Set() { IsSet = true; }
+        bool IsSet = false;
+    };
+    const CMwNodRef<CEnd> End = new CEnd;
+    const CLogCapture Lines;
+    SStagedEnvironment Environment;
+    const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
+    const CMwNodRef<CGameDrovaTitle> Title = new CGameDrovaTitle;
+    const CMwNodRef<CGameDrovaTitleCore> Core;
+    CMwNodRef<CGameDrovaSphere> Game;
+};
