@@ -10,6 +10,9 @@
 #include "plug/file/bitmap.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
+#include "scene/scene3d.h"
+#include "scene/sector.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
