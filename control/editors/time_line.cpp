@@ -134,6 +134,15 @@ void CControlTimeLine2::SetTrackLook(u32 count, float height, GmVec2 keySize, Gm
     std::tie(KeyHighLightWidth, KeyHighLightHeight) = std::pair(markedKeySize.x, markedKeySize.y);
 }
 
+void CControlTimeLine2::SetCompactLook()
+{
+    constexpr float kKey = 0.031f;
+    SetTrackLook(1, 0.03f, { kKey, kKey }, { kKey, kKey });
+    Height = 0.06f;
+    BlockHeight = 0.028f;
+    RulerHeight = TimeCursorHeight = 0.03f;
+}
+
 void CControlTimeLine2::FitTimeRange()
 {
     SIo* const io = GetIo();

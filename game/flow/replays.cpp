@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
+#include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
@@ -25,6 +26,7 @@
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "hms/view/viewport.h"
+#include "input/keys.h"
 #include "input/port.h"
 #include "platform/text.h"
 #include "system/archive_nod.h"
@@ -146,6 +148,8 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
 {
     DeleteInternalDefaultGhosts();
     app.Flow->SetGameState(isSimple ? kStateReplayClipEditor : kStateReplayEditor);
+    const bool asksForMood = !isSimple && app.InputPort && app.InputPort->IsKeyDown(SInputKey("RCONTROL"));
+    if (asksForMood && !co_await ChooseChallengeMood(app, replay->GetChallenge())) co_return;
     co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
     if (!app.GetChallenge() || !app.Switcher) co_return;
     const struct SStage {

@@ -27,6 +27,19 @@ static void StretchInnerKeys(CGameCtnMediaBlock& block, float start, float end)
     }
 }
 
+void MoveBlock(CGameCtnMediaTrack& track, u32 index, float time)
+{
+    CGameCtnMediaBlock& block = *track.Blocks[index];
+    block.MoveTo(time);
+    const float min = index > 0 ? track.Blocks[index - 1]->GetEnd() : -FLT_MAX;
+    const float max = index + 1 < track.Blocks.size() ? track.Blocks[index + 1]->GetStart() : FLT_MAX;
+    if (min > max || (block.GetStart() >= min && block.GetEnd() <= max)) return;
+    for (u32 key = 0; key < block.GetKeyCount(); ++key)
+        block.SetKeyTime(key, std::clamp(block.GetKeyTime(key), min, max));
+    block.SetStart(std::max(block.GetStart(), min));
+    block.SetEnd(std::min(block.GetEnd(), max));
+}
+
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 index, float time)
 {
     if (index >= track.Blocks.size() || !IsRealValid(time)) return false;
@@ -146,6 +159,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time)
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->GameCamId = first.GameCamId;
     camera->GhostId = first.GhostId;
+    camera->Free = first.Free;
     if (time < end) InsertBlock(track, *camera, time, end);
 }
 

@@ -5,6 +5,7 @@
 // Changes of a clip as its editor makes them. Blocks of a track stay in the order of time and never overlap, and the
 // keys of a block never pass each other: what would break that is refused, and changes nothing.
 
+void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time); // where it fits: no rounding makes it overlap
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 // Where a new block ends that begins there: after some seconds, or just before the next one.

@@ -5,6 +5,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip_viewer.h"
 #include "game/clips/config_script.h"
+#include "game/hud/hud3d.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/block_editor.h"
@@ -17,6 +18,8 @@
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/game_scene.h"
+#include "scene/scene3d.h"
 
 // What the editor has while it is active. It edits the clips of the map themselves.
 
@@ -76,6 +79,7 @@ void CGameCtnZizuzUzeveda::Activate()
     MediaClipPlayer->SetMediaContext(scene.Get());
     MediaClipPlayer->SetEndCallback(MwBind<&CGameCtnZizuzUzeveda::OnEndOfClip>(*this));
     ZizuzUzevedaGhostRefIndex = 0;
+    ShowPlayerNames(false);
     ChooseDocument();
     Cameras->Start(InitialCameraLocation);
     Screen = std::make_unique<CTrackerScreen>(*this);
@@ -115,6 +119,9 @@ void CGameCtnZizuzUzeveda::Deactivate()
     if (CGamePlayerProfile* const profile = App ? App->Game.Profile.Get() : nullptr; profile && profile->GameStats)
         profile->GameStats->TotalTimeInEditReplay += (MwGetTime(EMwClock::Computer) - m_StartTimeMs) / 1000;
 
+    m_HighQuality = m_Stereo = nullptr;
+    m_PlayerNames = {};
+    if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true; // of the game that goes on
     PopupMenu = {};
     SafeFrame = {};
     FrameRoot = {};

@@ -2,6 +2,7 @@
 #include "core/text/format.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
@@ -9,6 +10,7 @@
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/clip_viewer.h"
+#include "game/hud/hud3d.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
@@ -16,12 +18,17 @@
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/safe_frame.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
+#include "hms/zone.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/picker_manager.h"
+#include "system/fid.h"
+#include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/media_tracker.h"
+#include "tests/plain_codec.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -30,6 +37,29 @@ namespace {
 
 struct MediaTracker : testing::Test, SMediaTrackerStage {
     const CGameCtnZizuzUzeveda::SSelection& Selected() const { return Editor->GetSelection(); }
+
+    // With the left button, on the time line.
+    void Drag(u32 track, float from, float to)
+    {
+        auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
+        const float min = Member<float>(line, "TimeMin"), max = Member<float>(line, "TimeMax");
+        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+        const auto point = [&](float time) {
+            constexpr float kTrackHeight = 0.05f;
+            const GmVec3 place = { (min - time) / (max - min), -(float(track) + 0.5f) * kTrackHeight, 0 };
+            picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
+            picker.Picker->Result.Tree = line.GetDisplayTree();
+            picker.SetInput({ 0, 0 }, true);
+            picker.ProcessHover();
+            picker.Picker->Result.PickPosZ = GmVec3(place).MultIso4(line.GetLocation());
+        };
+        point(from);
+        line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+        Frame();
+        point(to);
+        line.OnInputEvent({ ::Input("_MouseX"), 0 });
+        line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+    }
 };
 
 u32 GetMemberId(CMwNod& nod, const char* name)
@@ -132,30 +162,56 @@ TEST_F(MediaTracker, ADraggedBlockPlaysUpToItsNewEnd)
 {
     const auto& block = Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
-    auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
-    WriteMember(line, "TimeMax", 20.f);
+    WriteMember(*Find("TimeLine2"), "TimeMax", 20.f);
     Frames(2);
-    CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
-    const auto point = [&](float time) {
-        constexpr float kFirstTrack = -0.025f;
-        picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
-        picker.Picker->Result.Tree = line.GetDisplayTree();
-        picker.SetInput({ 0, 0 }, true);
-        picker.ProcessHover();
-        picker.Picker->Result.PickPosZ = GmVec3{ -time / 20, kFirstTrack, 0 }.MultIso4(line.GetLocation());
-    };
-    point(2);
-    line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
-    Frame();
-    point(8);
-    line.OnInputEvent({ ::Input("_MouseX"), 0 });
-    line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+    Drag(0, 2, 8);
     ASSERT_NEAR(block.GetEnd(), 10, 0.01f);
     Editor->SetTime(7);
     WriteMember(*Editor, "ButIsLooping", false);
     Do({ "TimePlay" });
     Frame();
     EXPECT_TRUE(Editor->MediaClipPlayer->IsPlaying());
+}
+
+TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
+{
+    struct CDisplay : CRecordingViewport {
+        void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2) override
+        {
+            const auto [width, height] = std::pair(bitmap.Image->Layout().Width, bitmap.Image->Layout().Height);
+            bitmap.Image->SetPixels({ EPlugImgFormat::Bgra, 4, width, height }, std::vector<u8>(width * height * 4));
+        }
+    } display;
+    const CPlainCodec png(EImageCodec::Png);
+    const auto& map = Add<CGameCtnMediaBlockFxCameraMap>(0, 4);
+    Open();
+    Editor->Select(0, 0);
+    const auto shoot = [&](CHmsViewport& viewport) {
+        Set("ButFxCameraMapScreenShot");
+        Game->Viewport = &viewport;
+        EditorRun.Resume();
+        Game->Viewport = &Viewport;
+        Frames(2);
+    };
+    shoot(Viewport);
+    Answer("ButtonOk"); // nothing was drawn
+    EXPECT_FALSE(map.ImageFile);
+    shoot(display);
+    ASSERT_TRUE(map.ImageFile);
+    EXPECT_TRUE(map.ImageFile->GetFid()->OpenForReading());
+    EXPECT_EQ(map.Camera.Location, Game->GameCamera->GetCameraState().Desc.Location);
+    EXPECT_TRUE(map.GetIsInstalled());
+}
+
+TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)
+{
+    Open();
+    WriteMember(*Editor, "IsDisplayPlayerNames", true);
+    ASSERT_TRUE(Game->GameScene->Hud3d);
+    WriteMember(*Editor, "IsDisplayPlayerNames", false);
+    EXPECT_FALSE(Game->GameScene->Hud3d->Settings.Players);
+    Close();
+    EXPECT_FALSE(Game->GameScene->Hud3d) << "it was the editor's own";
 }
 
 TEST_F(MediaTracker, ColorsAreEditedNearOrFar)
@@ -303,7 +359,10 @@ TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
 TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
 {
     Add<CGameCtnMediaBlockText>(0, 4);
+    Clip->ConfigScript = "BoShieldSizeScale = 2.;";
     Open();
+    const float& shields = Game->GameScene->GetZone()->LightingState.BoShieldSizeScale;
+    EXPECT_EQ(shields, 2);
     const GmRect whole = { -1, -1, 1, 1 };
     const GmRect& shown = Game->GameCamera->SceneCamera->GetHmsCamera().DrawRect;
     Do({ "SafeFrameSwitch" });
@@ -322,6 +381,7 @@ TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
         EXPECT_FALSE(Editor->ClipViewer);
         if (!isAborted) EXPECT_TRUE(shown == Editor->GetViewRect() && shown != whole && Editor->SafeFrame->IsEnabled());
         EXPECT_EQ(Editor->GetTime(), 1);
+        EXPECT_EQ(shields, 2);
         EXPECT_EQ(Selected().Block, 0);
         EXPECT_TRUE(Clip->Tracks[0]->Blocks[0]->GetIsInstalled());
     }
@@ -381,6 +441,9 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
     static constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockText>,
                                       ClassIdOf<CGameCtnMediaBlockCameraPath>, ClassIdOf<CGameCtnMediaBlockSound>,
                                       ClassIdOf<CGameCtnMediaBlockTriangles2D> };
+    static constexpr SInputName kInputs[] = { "_Delete",       "_Escape",         "_MouseButLeft", "_MouseButRight",
+                                              "_Return",       "_Back",           "_Home",         "_End",
+                                              "_NumpadDivide", "_NumpadMultiply", "_Tab",          "_Prior" };
     static constexpr const char* kMembers[] = { "BlockStart", "BlockEnd", "ReplayTime" };
     static constexpr const char* kActions[] = { "BlockRemove_Ok", "TrackRemove_Ok", "ButSmoothSpeed",
                                                 "ButNextFrame",   "ButPrevFrame",   "ButTriggerMode" };
@@ -396,8 +459,8 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
         }
         return true;
     };
-    for (u32 step = 0; step < 3000; ++step) {
-        const u32 what = draw(8);
+    for (u32 step = 0; step < 4000; ++step) {
+        const u32 what = draw(10);
         const std::string did = Format("step %u: %u", step, what);
         if (what == 0 && Clip->Tracks.size() < 6) Editor->AddTrack(new CGameCtnMediaTrack);
         if (what == 1) Editor->InsertNewBlock(Selected().Track, kKinds[draw(std::size(kKinds))]);
@@ -405,7 +468,9 @@ TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
         if (what == 3) Editor->Select(s32(draw(7)) - 1, s32(draw(4)) - 1, s32(draw(4)) - 1);
         if (what == 4) WriteMember(*Editor, kMembers[draw(std::size(kMembers))], s32(draw(30000)));
         if (what == 5 && draw(4) == 0) Set(kActions[draw(std::size(kActions))]);
-        if (what >= 6) Editor->RunCommand(draw(Editor->kCommandCount));
+        if (what == 6) Drag(draw(6), float(draw(30)), float(draw(30)));
+        if (what == 7) Editor->OnInputEvent({ ::Input(kInputs[draw(std::size(kInputs))]), 1 });
+        if (what >= 8) Editor->RunCommand(draw(Editor->kCommandCount));
         if (Editor->GetStatus() != EEditorStatus::Running) Editor->SetStatus(EEditorStatus::Running);
         if (step % 10 == 0) SGameProgram::Frame();
         ASSERT_TRUE(isInOrder()) << did;

@@ -1,5 +1,7 @@
 #include "core/class_registry.h"
+#include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/drovalink.h"
@@ -8,13 +10,19 @@
 #include "game/clips/blocks/text.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/clips/cameras/effect_tracking.h"
+#include "game/hud/ghost_names.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/media_tracker/tasks.h"
+#include "game/media_tracker/video_shooter.h"
 #include "game/replays/race_ghost.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
@@ -137,6 +145,12 @@ void ReloadPicture(Editor& editor)
     editor.OnClipChanged(); // which installs it with that picture
 }
 
+void Toggle(std::shared_ptr<void>& look, const Editor& editor,
+            std::shared_ptr<void> (*show)(const CGameCtnMediaContext&))
+{
+    look = look || !editor.ZizuzUzevedaContext ? nullptr : show(*editor.ZizuzUzevedaContext->MediaContext);
+}
+
 void ChooseReferenceGhost(Editor& editor, u32 ghost)
 {
     if (ghost >= editor.GhostList.size() || editor.IsModal()) return;
@@ -154,6 +168,35 @@ template <>
 inline constexpr SMwEnum EnumOf<EMediaTriggerCondition> = {
     "", { "None", "RaceTime <", "RaceTime >", "Already Triggered", "Speed <", "Speed >", "Not Already Triggered" }
 };
+
+const CFastBuffer<CMwNodRef<CGameCtnMediaClip>>& CGameCtnZizuzUzeveda::ListClips() const
+{
+    static const CFastBuffer<CMwNodRef<CGameCtnMediaClip>> s_None;
+    return EditedClipGroup ? EditedClipGroup->Clips : s_None;
+}
+
+const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>>& CGameCtnZizuzUzeveda::ListTracks() const
+{
+    static const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> s_None;
+    return EditedClip ? EditedClip->Tracks : s_None;
+}
+
+bool CGameCtnZizuzUzeveda::ShowsPlayerNames() const
+{
+    const CGameHud3d* const names = GameScene ? GameScene->Hud3d.Get() : nullptr;
+    return names && names->Settings.Players;
+}
+
+void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
+{
+    if (!GameScene || !GameScene->GetScene() || !GameCamera) return;
+    if (areShown && !GameScene->Hud3d) {
+        m_PlayerNames =
+            new CGhostNames(*GameScene, *GameCamera, App->Resources ? App->Resources->InterfaceFont.Get() : nullptr);
+        GameScene->Hud3d = m_PlayerNames.Get();
+    }
+    if (GameScene->Hud3d) GameScene->Hud3d->Settings.Players = areShown;
+}
 
 // clang-format off
 #define DOES(name, ...) \
@@ -202,8 +245,8 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     EDITS(bool, SnapTimeToFrames, e.SnapTimeToFrames, e.SnapTimeToFrames = value; e.Refresh()),
     FIELD(DrawGhostPaths),
     FIELD(DrawCameraPaths),
-    DOES(ButClipCam, e.IsCameraClip = true),
-    DOES(ButFreeCam, e.Cameras->StartFree()),
+    DOES(ButClipCam, e.IsCameraClip = true; e.Refresh()),
+    DOES(ButFreeCam, e.Cameras->StartFree(); e.Refresh()),
     DOES(ButResetDir, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetPitch, &SCameraFreeKey::Pitch)),
     DOES(ButResetRoll, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetRoll, &SCameraFreeKey::Roll)),
     DOES(ButCamAnchorPrev, e.Cameras->ForEachKeyControl(&CGameCtnEdControlCam::PreviousAnchor)),
@@ -283,5 +326,13 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
                    out.Ptr = static_cast<CMwNod*>(static_cast<Editor&>(nod).GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectInertialTracking>());
                }, EMwParam::Class } },
     FIELD(FxColorsZMode),
+    VALUE(CFastBuffer<CMwNodRef<CGameCtnMediaClip>>, Clips, .Access = kRead, GET(ListClips)),
+    VALUE(CFastBuffer<CMwNodRef<CGameCtnMediaTrack>>, Tracks, .Access = kRead, GET(ListTracks)),
+    VALUE(CGameCtnMediaTrack*, SelTrack, .Access = kRead, GET(GetSelectedTrack)),
+    EDITS(bool, RenderHq, bool(e.m_HighQuality), if (value != bool(e.m_HighQuality)) Toggle(e.m_HighQuality, e, ShowInHighQuality)),
+    DOES(But3dPreview, if (e.CanEdit()) Toggle(e.m_Stereo, e, ShowInStereo)),
+    VALUE(bool, IsDisplayPlayerNames, GET(ShowsPlayerNames), SET(ShowPlayerNames)),
+    DOES(ButGhostSkinSelect, if (e.GetSelectedGhost()) Request(e, MediaTask::ChooseSkin)),
+    DOES(ButFxCameraMapScreenShot, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockFxCameraMap>()) Request(e, MediaTask::ShootCameraMap)),
 } };
 // clang-format on

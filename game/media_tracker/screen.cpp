@@ -44,7 +44,7 @@ public:
     void SetBlockStart(u32 track, u32 block, float time) override
     {
         if (!CanEdit()) return;
-        GetBlock(track, block).MoveTo(time);
+        MoveBlock(GetTrack(track), block, time);
         m_Editor.OnClipChanged(); // it may end later now
     }
     void SetKeyTime(u32 track, u32 block, u32 key, float time) override
@@ -138,6 +138,8 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameGeneral", "ButtonShootVideo", "ButShootVideo" },
     { "FrameGeneral", "ButtonShootScreen", "ButShootScreen" },
     { "FrameGeneral", "ButtonComputeShadows", "ButComputeShadows" },
+    { "FrameGeneral", "ButtonDisplayPlayerNames", "IsDisplayPlayerNames" },
+    { "FrameGeneral", "Button3dPreview", "But3dPreview" },
     { "FrameAdvancedGeneral", "ButtonImportClip", "ButImportClip" },
     { "FrameAdvancedGeneral", "ButtonImportGhosts", "ButImportGhosts" },
     { "FrameAdvancedGeneral", "ButtonExportClip", "ButExportClip" },
@@ -248,6 +250,7 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameBlockTransitionFade", "SliderOpacityTransFade", "TransFadeOpacity" },
     { "FrameBlockGhost", "EntryGhostName", "GhostName" },
     { "FrameBlockGhost", "EntryGhostSkin", "GhostSkin", kNever },
+    { "FrameBlockGhost", "ButtonGhostSkinSelect", "ButGhostSkinSelect" },
     { "FrameBlockGhost", "EntryGhostRaceTime", "GhostRaceTime", kNever },
     { "FrameBlockGhost", "EntryStartOffset", "GhostStartOffset" },
     { "FrameBlockGhost", "ButtonNoDamage", "GhostNoDamage" },
@@ -270,6 +273,7 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameBlockTimeSpeed", "EntryTimeSpeed", "TimeSpeedValue" },
     { "FrameBlockDrovalink", "EntryDrovalink", "DrovalinkURL" },
     { "FrameBlockFxCameraMap", "EntryFileName", "FxCameraMapFileName" },
+    { "FrameBlockFxCameraMap", "ButtonScreenShot", "ButFxCameraMapScreenShot" },
     { "FrameBlockFxCameraMap", "ButtonReloadFile", "ButFxCameraMapReloadFile" },
     { "FrameBlockDirtyLens", "SliderDirtIntensity", "DirtyLensIntensity" },
     { "FrameBlockColoringCapturable", "EntryCapturableIndex", "ColoringCapturableIndex" },
@@ -306,6 +310,7 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";
     m_TimeLine = FindNamed<CControlTimeLine2>(FindControlByName(m_Root.Get(), timeLineFrame), "TimeLine2");
     if (m_TimeLine) m_TimeLine->SetIo(m_Io.get());
+    if (m_TimeLine && editor.IsSimpleMode) m_TimeLine->SetCompactLook();
     m_Clips = FindNamed<CControlListCard>(m_Root.Get(), "ListCardClip");
     m_Tracks = FindNamed<CControlListCard>(m_Root.Get(), "ListCardTrack");
     BindControls();

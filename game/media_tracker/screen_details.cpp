@@ -62,6 +62,12 @@ void CTrackerScreen::RefreshDetails() const
     for (const char* const frame : { "FrameTimeLine", "FrameSimpleTimeLine" })
         SetControlText(FindControlByName(FindControlByName(m_Root.Get(), frame), "LabelReplayTime"),
                        Translated(m_Editor.SnapTimeToFrames ? u"|TimelineUnit|Frames" : u"|TimelineUnit|Time"));
+    const bool canImport = m_Editor.ZizuzUzevedaContext->CanImport, isCameraClip = m_Editor.IsCameraClip;
+    for (const auto& [control, hasUse] : { std::pair("ButtonCamClip", !isCameraClip),
+                                           { "ButtonCamFree", isCameraClip },
+                                           { "ButtonImportClip", canImport },
+                                           { "ButtonImportGhosts", canImport } })
+        if (!hasUse) SetControlReadOnly(FindControlByName(m_Root.Get(), control), true);
     if (const auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>(); text && m_TextColor)
         m_TextColor->SetColor(text->GetColor());
     if (const auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();

@@ -4,6 +4,9 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/translated.h"
 #include "game/application/script_editor.h"
+#include "game/cameras/game_camera.h"
+#include "game/clips/blocks/camera_map.h"
+#include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/image.h"
 #include "game/clips/blocks/shoot.h"
 #include "game/clips/blocks/sound.h"
@@ -12,6 +15,8 @@
 #include "game/clips/clip_viewer.h"
 #include "game/clips/config_script.h"
 #include "game/clips/replay_clip.h"
+#include "game/map/catalog/article.h"
+#include "game/map/catalog/catalog.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/map_modes.h"
@@ -20,6 +25,11 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/dialog_answers.h"
 #include "game/replays/race_ghost.h"
+#include "game/scene/stage/thumbnail.h"
+#include "hms/view/viewport.h"
+#include "plug/file/file_img.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
 #include "system/archive_nod.h"
 #include "system/packs/pack_desc.h"
 
@@ -43,6 +53,9 @@ public:
     ~CRestingPlayer()
     {
         if (!m_Editor->MediaClipPlayer) return; // it was left
+        const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
+        if (context.ClipWithScript) // others have reset what it had set
+            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipWithScript->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
         if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
@@ -204,7 +217,9 @@ CMwRoutine EditClipScript(FEditor editor)
     const auto text = co_await EditText(editor, former, ClassIdOf<CContext>);
     if (!text) co_return;
     clip->ConfigScript = *text;
-    CContext(editor->ZizuzUzevedaContext->MediaContext.Get()).Run(*text);
+    CContext context(editor->ZizuzUzevedaContext->MediaContext.Get());
+    context.Reset();
+    context.Run(*text);
 }
 
 template <class Block, class F>
@@ -238,6 +253,50 @@ CMwRoutine ChooseSound(FEditor editor)
                                                  });
 }
 
+// Of the car that the ghost drives. The player's own one keeps its skin.
+CMwRoutine ChooseSkin(FEditor editor)
+{
+    CGameCtnApp& app = *editor->App;
+    const CMwNodRef<CGameCtnMediaBlockGhost> block = editor->GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
+    const CMwNodRef<CGameCtnGhost> ghost = editor->GetSelectedGhost();
+    CGameCtnArticle* const article =
+        ghost && app.GlobalCatalog ? app.GlobalCatalog->FindArticle(ghost->Driver.Vehicle) : nullptr;
+    if (!article) co_return;
+    const struct SArticle {
+        explicit SArticle(CGameCtnArticle* article) : Nod(article), Former(article->CurrentSkin) {}
+        ~SArticle() { Nod->CurrentSkin = Former; }
+        const CMwNodRef<CGameCtnArticle> Nod;
+        const u32 Former;
+    } car(article);
+    const auto& skins = ghost->Driver.Skins;
+    article->SetCurrentSkin(skins.empty() ? nullptr : skins[0].Get());
+    if (!co_await app.DialogChooseSkin(car.Nod)) co_return;
+    ghost->Driver.SetSkin(car.Nod->GetCurrentSkin());
+    block->Reattach();
+    editor->OnClipChanged();
+}
+
+// What is seen now becomes the picture of the block, which lays it over the scene from there.
+CMwRoutine ShootCameraMap(FEditor editor)
+{
+    constexpr u32 kSize = 512;
+    const CMwNodRef<CGameCtnMediaBlockFxCameraMap> block =
+        editor->GetSelectedBlockOfKind<CGameCtnMediaBlockFxCameraMap>();
+    const CMwNodRef<CGameCamera> camera = editor->GameCamera.Get();
+    CHmsViewport* const viewport = editor->App->Viewport.Get();
+    if (!block) co_return;
+    const CMwNodRef<CPlugFileImg> picture =
+        viewport && camera ? RenderPicture(*camera->SceneCamera, *viewport, kSize) : nullptr;
+    if (!picture) {
+        co_await ShowMessage(editor->App->BasicDialogs, Translated(u"There is no display to take the picture from."));
+    } else if (!block->StorePicture(*picture, camera->GetCameraState().Desc)) {
+        co_await ShowMessage(editor->App->BasicDialogs, Translated(u"Could not save file."));
+    } else {
+        block->Uninstall();
+        editor->OnClipChanged();
+    }
+}
+
 // Whatever is in no table goes straight on.
 constexpr struct SMediaTask {
     EEditorStatus Status;
@@ -253,6 +312,8 @@ constexpr struct SMediaTask {
     { MediaTask::EditClipScript, EditClipScript },
     { MediaTask::ChooseImage, ChooseImage },
     { MediaTask::ChooseSound, ChooseSound },
+    { MediaTask::ChooseSkin, ChooseSkin },
+    { MediaTask::ShootCameraMap, ShootCameraMap },
 };
 constexpr EEditorStatus kEnds[] = { EEditorStatus::Quit, EEditorStatus::SaveSimple, EEditorStatus::LeaveCutScene };
 

@@ -5,5 +5,6 @@
 // What the editor of cut scenes interrupts its run for, and then goes on: tasks.cpp has the table.
 namespace MediaTask {
 constexpr EEditorStatus DestroyKeys{ 12 }, ComputeShadows{ 17 }, ShootVideo{ 18 }, ShootPicture{ 19 }, Preview{ 20 },
-    RecordGhost{ 24 }, EditEffectScript{ 26 }, EditClipScript{ 31 }, ChooseImage{ 100 }, ChooseSound{ 101 };
+    RecordGhost{ 24 }, EditEffectScript{ 26 }, EditClipScript{ 31 }, ChooseImage{ 100 }, ChooseSound{ 101 },
+    ChooseSkin{ 102 }, ShootCameraMap{ 103 };
 }

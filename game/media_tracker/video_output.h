@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "core/text/text.h"
 #include "hms/view/view_rect.h"
 
@@ -18,6 +19,7 @@ public:
     virtual void AddVideoFrame() = 0;                 // the next one that is drawn
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;
+    virtual CMwNodRef<CPlugBitmap> GetPicture() = 0; // what it has last written into a file; null: it keeps none
 
 protected:
     ~CVideoOutput() = default;

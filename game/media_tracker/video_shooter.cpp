@@ -6,6 +6,7 @@
 #include "game/application/maps/translated.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/clip_viewer.h"
+#include "game/media_tracker/picture_preview.h"
 #include "game/media_tracker/video_output.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
@@ -14,6 +15,7 @@
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/effects/view/super_sample.h"
 #include "scene/scene3d.h"
+#include "system/file_operations.h"
 
 #include <algorithm>
 #include <cmath>
@@ -211,8 +213,24 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
     const CHmsViewport::ECapture kind = GetPictureKind(params);
-    if (const CSystemFids* const folder = GetFolder()) viewport.MakeScreenShotName(*folder, kind);
+    if (const CSystemFids* const folder = GetFolder()) {
+        if (kind == CHmsViewport::ECapture::Exr)
+            viewport.ScreenShotFullName = folder->GetFullDirName() + folder->MakeNumberedFileName("ScreenShot", "exr");
+        else
+            viewport.MakeScreenShotName(*folder, kind);
+    }
     viewport.RequestCapture(kind);
+}
+
+// Once its user has seen the picture he may do without it. One in several files he looks at there.
+CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
+{
+    const bool isSplit = params->TileSplit && params->TileCountX * params->TileCountY > 1;
+    auto* const output = dynamic_cast<CVideoOutput*>(context->Viewport.Get());
+    const CMwNodRef<CPlugBitmap> picture = output && !isSplit ? output->GetPicture() : nullptr;
+    if (!picture) co_return;
+    const CFastStringInt file = context->Viewport->ScreenShotFullName;
+    if (!co_await PreviewPicture(context, picture)) DeleteFileForced(file, false);
 }
 
 // Whole moments of the shot, in nanoseconds: nothing adds up wrong, however long it is.
@@ -309,15 +327,72 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
     } playing(shot);
     for (const SMediaShot::SRange range : shot.Ranges)
         if (!co_await ShootRange(shot, range, playing.Viewer)) co_return false;
+    if (shot.Params->IsAccumulated()) co_await LetUserKeepPicture(shot.Context, shot.Params);
     co_return true;
 }
 
 CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
 {
     if (!context->Viewport) co_return false;
-    const CShotLook look(*context, *params, 1, false);
-    look.SetTiles(params->TileCountX, params->TileCountY);
-    RequestPicture(*context->Viewport, *params);
-    for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+    {
+        const CShotLook look(*context, *params, 1, false);
+        look.SetTiles(params->TileCountX, params->TileCountY);
+        RequestPicture(*context->Viewport, *params);
+        for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+    }
+    co_await LetUserKeepPicture(context, params);
     co_return true;
+}
+
+std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context)
+{
+    class CShown {
+    public:
+        explicit CShown(const CGameCtnMediaContext& context) : m_Sampling(context), m_Viewport(context.Viewport.Get())
+        {
+            if (m_Viewport) m_Viewport->SetQualityOverride(true, true);
+            if (!m_Sampling.Get()) return;
+            m_Former = m_Sampling.Get()->GetSettings();
+            m_Sampling.Get()->SetSettings({ .Grid = { 3, 3 } });
+            m_Sampling.SetActive(true);
+        }
+        CShown(const CShown&) = delete;
+        ~CShown()
+        {
+            if (m_Viewport) m_Viewport->SetQualityOverride(false, true);
+            if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_Former);
+        }
+
+    private:
+        CShotEffect<CSceneFxSuperSample> m_Sampling;
+        SSceneFxSuperSampleSettings m_Former;
+        const CMwNodLink<CHmsViewport> m_Viewport;
+    };
+    return std::make_shared<CShown>(context);
+}
+
+std::shared_ptr<void> ShowInStereo(const CGameCtnMediaContext& context)
+{
+    class CShown {
+    public:
+        explicit CShown(const CGameCtnMediaContext& context)
+            : m_Stereo(context), m_Former(m_Stereo.Get() ? m_Stereo.Get()->GetOutput() : CSceneFxStereoscopy::RedCyan)
+        {
+            SetOutput(CSceneFxStereoscopy::DbgBlend);
+            m_Stereo.SetActive(true);
+        }
+        CShown(const CShown&) = delete;
+        ~CShown() { SetOutput(m_Former); }
+
+    private:
+        void SetOutput(CSceneFxStereoscopy::EOutput output) const
+        {
+            if (CSceneFxStereoscopy* const stereo = m_Stereo.Get())
+                stereo->SetOutputAndSplit(output, stereo->GetSplitRatio());
+        }
+
+        CShotEffect<CSceneFxStereoscopy> m_Stereo;
+        const CSceneFxStereoscopy::EOutput m_Former;
+    };
+    return std::make_shared<CShown>(context);
 }

@@ -1,12 +1,14 @@
 #include "game/media_tracker/video_shooter.h"
 
 #include "core/log.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/blocks/time.h"
 #include "game/media_tracker/shoot_dialog.h"
 #include "game/media_tracker/video_output.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
 #include "hms/view/camera.h"
+#include "plug/file/bitmap.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/scene3d.h"
@@ -16,6 +18,8 @@
 #include "tests/played_clip.h"
 #include "tests/scenes.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -29,9 +33,11 @@ struct CVideoViewport : CRecordingViewport, CVideoOutput {
     void AddVideoFrame() override { ++FrameCount; }
     void AddVideoSound(CPlugFileSnd&) override { ++SoundCount; }
     void EndVideo() override { ++EndCount; }
+    CMwNodRef<CPlugBitmap> GetPicture() override { return Picture; }
 
     SVideo Video;
     bool HasCodec = true;
+    CMwNodRef<CPlugBitmap> Picture;
     u32 FrameCount = 0, SoundCount = 0, EndCount = 0;
 };
 
@@ -139,6 +145,34 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(Recorder.Tiles.size(), 6u);
     while (picture.Resume()) Frame();
     EXPECT_EQ(GetState(), before);
+}
+
+TEST_F(VideoShooter, APictureIsKeptUnlessItsUserDropsIt)
+{
+    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
+    Context->InputPort = Game->InputPort;
+    Context->Camera = new CGameCamera;
+    Recorder.Picture = new CPlugBitmap;
+    Recorder.Picture->SetGeneratedImage({ 1, 0, 0, 1 }, 64, 16);
+    Params->FileFormat = CGameCtnMediaShootParams::EFormat::Exr;
+    for (const SDL_Scancode key : { SDL_SCANCODE_SPACE, SDL_SCANCODE_ESCAPE }) {
+        auto shooting = ShootPicture(Context, Params);
+        for (u32 i = 0; i < 5; ++i) {
+            ASSERT_TRUE(shooting.Resume());
+            Frame();
+        }
+        std::string name = ToUtf8(Recorder.ScreenShotFullName);
+        std::ranges::replace(name, '\\', '/');
+        const std::filesystem::path file = name;
+        EXPECT_EQ(file.extension(), ".exr");
+        std::ofstream(file) << "as the renderer has written it";
+        Key(key, true);
+        Frame();
+        EXPECT_FALSE(shooting.Resume());
+        EXPECT_EQ(std::filesystem::exists(file), key == SDL_SCANCODE_SPACE);
+        Key(key, false);
+        Frame();
+    }
 }
 
 TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)

@@ -152,6 +152,11 @@ private:
     void SafeFrameCreate();
     void SafeFrameDestroy() { SafeFrame = {}; }
 
+    const CFastBuffer<CMwNodRef<CGameCtnMediaClip>>& ListClips() const;
+    const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>>& ListTracks() const;
+    bool ShowsPlayerNames() const;
+    void ShowPlayerNames(bool areShown);
+
     void ShowScreen(bool isVisible);
     void ChooseDocument();
     void OpenSelection();
@@ -173,5 +178,6 @@ private:
     bool m_AsksToValidate = false;
     bool m_IsSafeFrameHidden = false; // while the editor rests
     u32 m_StartTimeMs = 0;
-    std::shared_ptr<void> m_GroupPreview; // while it is held
+    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // while they are held
+    CMwNodRef<CGameHud3d> m_PlayerNames;                           // where no game has some
 };

@@ -6,7 +6,9 @@
 #include "game/user_folders.h"
 #include "hms/view/camera_map_array.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/image_codecs.h"
 #include "scene/scene3d.h"
+#include "system/fid.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -26,13 +28,29 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
 };
 // clang-format on
 
-void CGameCtnMediaBlockFxCameraMap::ReloadFile()
+CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
 {
     CFastStringInt path = u"CameraMaps\\" + FileName;
     PathEnsureExtension(path, ".png");
+    return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
+}
+
+void CGameCtnMediaBlockFxCameraMap::ReloadFile()
+{
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemFid* const fid = packs && LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
+    CSystemFid* const fid = packs ? FindFile() : nullptr;
     ImageFile = fid ? &packs->GetPackDescForFid(*fid) : nullptr;
+}
+
+bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera)
+{
+    constexpr u32 kQuality = 100;
+    const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
+    CSystemFid* const fid = bytes.empty() ? nullptr : FindFile();
+    if (!fid || !fid->WriteContent(bytes)) return false;
+    Camera = camera;
+    ReloadFile();
+    return true;
 }
 
 void CGameCtnMediaBlockFxCameraMap::OnInstall()

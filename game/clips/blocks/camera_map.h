@@ -9,6 +9,7 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
     void ReloadFile(); // that of the name, among the user's pictures
+    bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera); // into it; seen once it is installed
 
     CFastStringInt FileName = u"CameraMap0"; // with or without its ending
     CMwNodRef<CSystemPackDesc> ImageFile;
@@ -20,5 +21,7 @@ protected:
     void OnSwitchOff() override;
 
 private:
+    CSystemFid* FindFile() const;
+
     CMwNodRef<CPlugBitmap> m_Bitmap; // null without an image
 };

@@ -1,4 +1,4 @@
-#include "game/playground/ghost_names.h"
+#include "game/hud/ghost_names.h"
 
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
@@ -10,6 +10,9 @@
 #include "plug/file/bitmap.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
+#include "scene/scene3d.h"
+#include "scene/sector.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
