@@ -1,0 +1,328 @@
+// Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "game/cards/kinds/server.h"
+#include "game/menu_pages/in_game/in_game_menu.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/players/input_source.h"
+#include "game/resources.h"
+#include "game/session/drova_sphere_network.h"
+#include "game/session/play/round_start.h"
+#include "game/session/role.h"
+#include "game/session/rounds/in_game_menu.h"
+#include "game/session/title_module.h"
+#include "net/socket/address.h"
+#include "tests/cards.h"
+#include "tests/playground.h"
+#include "tests/title_game.h"
+
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+// All drive the same way. Each machine hears how far the others are.
+class CNetRace : public CTestPlayground {
+public:
+    static constexpr float kLength = 30;
+    bool IsStarted = false;
+
+    void Update() override
+    {
+        CTestPlayground::Update();
+        if (!Car || !App || !App->GameScene) return;
+        for (const auto& info : App->Network->PlayerInfos) {
+            CMwNodRef<CRacer>& racer = m_Racers[info->GetLogin()];
+            if (racer && racer->GetUser() == info.Get()) continue;
+            racer = new CRacer;
+            racer->SetUser(static_cast<CGamePlayerInfo*>(info.Get()));
+            racer->IsOfThisMachine = info == App->Network->LocalPlayer;
+        }
+        const GmVec3 place = Car->GetLocationPtr()->Transl;
+        if (!m_Start) m_Start = place;
+        for (const auto& [login, racer] : m_Racers)
+            if (racer->IsOfThisMachine) racer->Way = Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z });
+    }
+    void End() override
+    {
+        m_Racers.clear();
+        CTestPlayground::End();
+    }
+    bool IsAnybodyBeyond(float way) const
+    {
+        return std::ranges::any_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+    }
+    bool AreAllBeyond(float way) const
+    {
+        return m_Racers.size() > 1 &&
+               std::ranges::all_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+    }
+
+private:
+    struct CRacer : CDriver, private CGameInputSource {
+        CGameInputSource* GetInputSource() override { return this; }
+        bool IsActive() const override { return IsOfThisMachine; }
+        bool HasNewInput() const override { return true; }
+        u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
+        std::vector<u8> WriteRecord(u32) override { return { u8(std::min(Way, 255.0f)) }; }
+        void ApplyRecord(u32, std::span<const u8> record) override { Way = record[0]; }
+        void ReplayRecord(u32, std::span<const u8>) override {}
+        GmVec3 GetPosition() const override { return {}; }
+
+        float Way = 0;
+        bool IsOfThisMachine = false;
+    };
+    std::map<CFastString, CMwNodRef<CRacer>> m_Racers;
+    std::optional<GmVec3> m_Start;
+};
+
+// The next map comes when all have crossed the line.
+class CCompanyCore : public CGameDrovaTitleCore, SGameTitleModule {
+public:
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CNetRace; }
+    SGameTitleModule* GetTitleModule() override { return this; }
+
+private:
+    using ENext = CGameNetwork::ENext;
+
+    CMwRoutineOf<bool> SetUp() override { return {}; }
+    CMwRoutine Clean() override { return {}; }
+    bool OnGameForm(CGameNetForm&) override { return false; }
+    void OnPlayerAdded(CGameNetPlayerInfo&) override {}
+    void OnPlayerRemoved(CGameNetPlayerInfo&) override {}
+    void RelayRecords(u32) override {}
+    void SendLocalRecord(u32) override {}
+    u32 GetRecordSize() const override { return 1; }
+    u32 GetCaptureSize() const override { return 1; }
+
+    CMwRoutineOf<ENext> PlayRound() override
+    {
+        const CMwNodRef<CGameCtnNetwork> session = static_cast<CGameCtnNetwork*>(DrovaSphere->Network.Nod());
+        if (!co_await NetLoop_Synchronize(*session)) co_return ENext::Leave;
+        const CMwNodRef<CNetRace> race = static_cast<CNetRace*>(DrovaSphere->CurrentPlayground.Nod());
+        race->IsStarted = true;
+        const auto isOver = [&] {
+            return session->IsHosting ? session->RoundMustEnd || race->AreAllBeyond(CNetRace::kLength)
+                                      : !IsServerStateIn(*session, kNetPlaying);
+        };
+        for (; IsPlaying(*session) && !isOver(); co_await NextFrame())
+            if (std::exchange(race->IsQuitRequested, false) && co_await ShowMenu(session) == EInGameAction::Leave)
+                co_return ENext::Leave;
+        co_return ENext::GoOn;
+    }
+    CMwRoutineOf<EInGameAction> ShowMenu(CMwNodRef<CGameCtnNetwork> session) const
+    {
+        const CMwNodRef<CGameCtnMenus> menus = DrovaSphere->Menus;
+        CGameMenuFrame* const frame = menus->FindDialog("FrameDialogInGameMenu");
+        BindMenuControls(*menus, frame, { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+        const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+        co_return co_await ProcessInGameAnswer(session, answer);
+    }
+};
+
+// Two programs that go on side by side: none waits for the other in vain, however busy the machine is.
+class CPace {
+public:
+    explicit CPace(int other) : m_Other(other) {}
+    CPace(const CPace&) = delete;
+    ~CPace()
+    {
+        m_Command->Stop();
+        close(m_Other);
+    }
+
+private:
+    void Step()
+    {
+        constexpr u32 kFrames = 5;
+        char byte = 0;
+        if (++m_Frame % kFrames == 0 && m_IsThere)
+            m_IsThere = send(m_Other, &byte, 1, MSG_NOSIGNAL) == 1 && recv(m_Other, &byte, 1, 0) == 1;
+    }
+
+    const int m_Other;
+    bool m_IsThere = true;
+    u32 m_Frame = 0;
+    const CMwNodRef<CMwCmdFastCall> m_Command =
+        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CPace::Step>(*this));
+};
+
+struct SCompany : STitleGame {
+    SCompany(const char16_t* name, u16 port) : STitleGame(new CCompanyCore)
+    {
+        PlayerName = name;
+        Pages = R"(FrameMain: Button CardBack, Button CardMultiLocal
+            FrameNetworkLan: Button CardBack, Button CardCreate, Button CardRefresh
+            FrameNetworkCreate: Button CardBack, Button CardOk
+            FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
+            FrameLoadingChallengeInfo:)";
+        Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonCancel
+            FrameDialogInGameMenu: Button ButtonQuit)";
+        Config->NetworkServerPort = port;
+        Config->NetworkP2PServerPort = port + kPorts;
+        Config->NetworkServerBroadcastLength = kPorts - 1;
+    }
+
+    void OpenTitle()
+    {
+        Open();
+        Game->Network->Config.BindAddress = { kLoopbackAddress };
+        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+        Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
+        Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
+        Game->Resources->GeneralCardManager = new CGameControlCardManager;
+        AddCardType<CGameControlCardCtnNetServerInfo>("Server");
+        AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
+        AddGrid("FrameNetworkLan", "GridServers");
+        AddGrid("FramePlayChallenge2", "GridChallenges");
+        ASSERT_TRUE(Launch()) << GetState();
+        PressButton("CardMultiLocal");
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
+    }
+    template <class Card> void AddCardType(const char* name)
+    {
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = name;
+        type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
+        Game->Resources->GeneralCardManager->DataTypes.push_back(type);
+    }
+    void AddGrid(const char* page, const char* name)
+    {
+        const CMwNodRef<CGameControlGridCard> grid = CreateControl<CGameControlGridCard>();
+        grid->Id = CMwId(name);
+        Game->Menus->FindPage(page)->AddControl(*grid);
+    }
+
+    void PressButton(const char* button)
+    {
+        Frames(10);
+        Answer(Game->Menus->Menus, button);
+        Frames(10);
+    }
+    void Say(const CFastString& line)
+    {
+        const auto type = [](const char* letters) {
+            SDL_Event text = {};
+            text.type = SDL_TEXTINPUT;
+            strcpy(text.text.text, letters);
+            GetSdl()->PushEvent(&text);
+        };
+        type("t");
+        Press(SDL_SCANCODE_T);
+        type(line.c_str());
+        Press(SDL_SCANCODE_RETURN);
+    }
+    bool Hears(const CFastString& line)
+    {
+        CControlBase* const chat = FindControlByName(
+            static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
+        return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).ends_with(line); });
+    }
+    CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
+    bool IsOn(const CFastString& map) const
+    {
+        return GetRace() && GetRace()->IsStarted && ToUtf8(Game->GetChallenge()->MapName) == map;
+    }
+    void ComeBack()
+    {
+        const auto isBack = [&] {
+            if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk"); // the match is over
+            return GetPage() == "FrameNetworkLan";
+        };
+        ASSERT_TRUE(RunUntil(isBack)) << GetState();
+        EXPECT_FALSE(GetRace());
+        PressButton("CardBack");
+        EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    }
+
+    static constexpr u16 kPorts = 4; // for servers
+    const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
+};
+
+void HostCompany(u16 port, int guest)
+{
+    SCompany game(u"Ann", port);
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        const CMwNodRef<CGameCtnChallenge> map = game.Environment.NewMap();
+        map->MapName = name;
+        map->ChallengeParameters->MapType = u"Race";
+        map->ChallengeParameters->AuthorTime = 5000; // it is finished
+        map->CreateUid();
+        CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+        CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
+    }
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.PressButton("CardCreate");
+    game.PressButton("CardOk");
+    game.PressButton("ButtonSelectAll");
+    game.PressButton("ButtonOk");
+    for (const CFastString map : { "Bay", "Oasis" }) {
+        SCOPED_TRACE(map);
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        ASSERT_TRUE(game.Hears("Hello " + map)) << game.GetState();
+        game.Say("Go " + map);
+        game.Key(SDL_SCANCODE_UP, true);
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->AreAllBeyond(3); }));
+        if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
+        game.Key(SDL_SCANCODE_UP, false);
+    }
+    game.Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
+
+void JoinCompany(u16 port, int host)
+{
+    SCompany game(u"Bob", port);
+    const CPace pace(host);
+    game.OpenTitle();
+    auto* const servers = FindNamed<CGameControlGridCard>(game.Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
+    for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) game.PressButton("CardRefresh"), game.Frames(100);
+    ASSERT_EQ(servers->GetItemCount(), 1u) << game.GetState();
+    CControlBase* const server = FindControlByName(servers->GetCard(0), "ButtonSelection");
+    ASSERT_TRUE(server && FocusControl(*server));
+    server->OnAction();
+    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
+    game.Answer(game.Game->Menus->Dialogs, "ButtonJoin");
+    for (const CFastString map : { "Bay", "Oasis" }) {
+        SCOPED_TRACE(map);
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        game.Say("Hello " + map);
+        ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
+        game.Key(SDL_SCANCODE_UP, true); // after the other, whom he sees drive
+        EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
+        game.Key(SDL_SCANCODE_UP, false);
+    }
+    game.ComeBack();
+}
+
+} // namespace
+
+TEST(Company, PlaysTogether)
+{
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+    const u16 port = u16(10000 + getpid() % 2000 * 10);
+    const pid_t guest = fork();
+    const bool isGuest = guest == 0;
+    close(ends[isGuest ? 0 : 1]);
+    try {
+        isGuest ? JoinCompany(port, ends[1]) : HostCompany(port, ends[0]);
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
+    }
+    if (isGuest) {
+        fflush(nullptr);
+        _exit(HasFailure());
+    }
+    int result = -1;
+    waitpid(guest, &result, 0);
+    EXPECT_EQ(result, 0) << "the guest has failed";
+}
