@@ -65,7 +65,7 @@ private:
     EHmsLightMapQuality m_Wanted = EHmsLightMapQuality::Default, m_Accepted = m_Wanted;
     bool m_HasMaps = false;
     bool m_IsStopped = false; // what is there is still packed
-    u32 m_Done = 0, m_Computed = 0;
+    u32 m_Computed = 0;
     CFastStringInt m_Report;
 };
 
@@ -179,8 +179,9 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);
     CPlugFileZip zip;
     if (!target || !zip.OpenForWriting(*target)) co_return;
+    u32 done = 0;
     for (const FMapInfo& map : maps) {
-        Log(Format("%4u/%4u (%u computed)", ++m_Done, u32(maps.size()), m_Computed));
+        Log(Format("%4u/%4u (%u computed)", ++done, u32(maps.size()), m_Computed));
         const CMwNodRef<CSystemFid> file = map->GetFid();
         const CMwNodRef<CSystemFid> stored = co_await Light(*file);
         if (stored && !zip.AddFile(*stored, u"LightmapsCache\\" + stored->FileName))
