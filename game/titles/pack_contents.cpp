@@ -45,27 +45,27 @@ void CPackContents::Clear() { *this = {}; }
 static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, CPackContents* contents)
 {
     CSystemFids* const own = descriptor.Folder;
-    const auto add = [&](CSystemFid* file, bool isShown, CSystemFids* elsewhere) {
+    const auto add = [&](CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* elsewhere) {
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
-        contents->Add(file, isShown, isShown, isOwn ? own : elsewhere);
+        contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
     };
     // What the title looks like is seen before its files are installed.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
-    add(&descriptor, true, own);
+    add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
-        for (const auto& image : title.SkinnedBoxCase->RemapFids) add(image.Fid.Get(), true, images);
-    add(title.LogosFid.Fid.Get(), true, images);
+        for (const auto& image : title.SkinnedBoxCase->RemapFids) add(image.Fid.Get(), true, true, images);
+    add(title.LogosFid.Fid.Get(), true, true, images);
     for (const auto member :
          { &CGameDrovaTitle::MenuBgReplayFid, &CGameDrovaTitle::MenuBgFid, &CGameDrovaTitle::MenuMusicFid,
            &CGameDrovaTitle::MenuHeaderFid, &CGameDrovaTitle::SoloPlaylistFid, &CGameDrovaTitle::NetPlaylistFid,
            &CGameDrovaTitle::SplitScreenPlaylistFid, &CGameDrovaTitle::EditorMapTypeFid, &CGameDrovaTitle::SoloModeFid,
            &CGameDrovaTitle::NetModeFid, &CGameDrovaTitle::SplitScreenModeFid, &CGameDrovaTitle::ModFid })
-        add((title.*member).Fid.Get(), false, nullptr);
+        add((title.*member).Fid.Get(), false, false, nullptr);
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
                 contents->Add(map->GetFid(), false, false); // the campaign knows where they stand
-    for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, nullptr);
+    for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }
 
 static void AddListedFiles(const STitlePackItems& items, STitleContents* contents)

@@ -55,8 +55,8 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
         <folders><folder name="Extra"/></folders>)");
     ASSERT_TRUE(Load()) << Error;
     EXPECT_EQ(Show(Contents.OfTitle), "+DrovaSphereTitle.xml +Logos.png -Maps\\Foo\\White\\A.Map.Kvz "
-                                      "-Media\\Images\\Menu.jpg -Media\\Musics\\Foo\\1.ogg "
-                                      "-Scripts\\Modes\\Race.Script.txt Deep\\b.txt a.txt ");
+                                      "-Media\\Images\\Menu.jpg -Scripts\\Modes\\Race.Script.txt "
+                                      "Deep\\b.txt Media\\Musics\\Foo\\1.ogg a.txt ");
     EXPECT_EQ(Show(Contents.Extra), "+Extra\\a.txt -c.txt ");
     ASSERT_TRUE(Contents.Campaign && Contents.CampaignFile);
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");

@@ -87,8 +87,10 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
+    // What was downloaded may have the name of a pack that the user has made.
+    const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const bool isInstalled = IsTitlePack(*pack)
-                                 ? pack->Install(system.CreateFolderByPath(u":temp:\\Titles\\"), true)
+                                 ? pack->Install(system.CreateFolderByPath(titles), true)
                                  : InstallBelow(*pack, *system.GetUserFolder(), pack->Header.UsageSubDir);
     if (!isInstalled) return nullptr;
     return m_Packs.emplace_back(std::move(pack)).Get();
@@ -181,11 +183,12 @@ std::vector<CSystemFid*> CGameTitleData::Install(std::string_view title, std::sp
     CSystemFids* const data = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
     if (title.empty() || !data) return files; // all names begin with nothing
     for (CSystemFid* const file : FindDataFiles(title, folders)) {
-        std::erase_if(m_Containers, [=](const auto& container) {
-            return container->Fid && &container->Fid->GetMaster() == &file->GetMaster();
-        });
         const auto container = Open(*file);
-        if (!container || !container->Install(data, false)) continue;
+        if (!container) continue;
+        std::erase_if(m_Containers, [=](const auto& former) {
+            return former->Fid && &former->Fid->GetMaster() == &file->GetMaster();
+        });
+        if (!container->Install(data, false)) continue;
         m_Containers.push_back(container);
         std::ranges::copy(container->ListFids(), std::back_inserter(files));
     }

@@ -62,6 +62,16 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
 }
 
+TEST_F(Packs, OfOneNameDoNotHideEachOther)
+{
+    for (const CFastStringInt folder : { u"Packs", u"PacksCache" })
+        Write(u":user:\\" + folder + u"\\Race.Pack.Kvz", u"DrovaSphereTitle.xml",
+              { .UsageSubDir = "TitlePack", .TitleId = ToUtf8(folder) });
+    Installed.ScanAndInstall();
+    ASSERT_EQ(Installed.Get().size(), 2u);
+    for (const CGamePacks::FPack& pack : Installed.Get()) EXPECT_EQ(pack->ListFids().size(), 1u);
+}
+
 // Whoever made it cannot put profiles and settings into the player's game.
 TEST_F(Packs, LeaveTheSettingsAlone)
 {

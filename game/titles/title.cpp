@@ -223,6 +223,7 @@ void CGameDrovaTitle::SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSy
 void CGameDrovaTitle::ResolveDescFiles()
 {
     if (!HasPackAuthor) return;
+    if (BaseTitle) BaseTitle->ResolveDescFiles(); // it has perhaps never been loaded
     const CMwNodRef<CGameDrovaTitle> base = BaseTitle ? BaseTitle : CMwNodRef<CGameDrovaTitle>(new CGameDrovaTitle);
     const auto inherit = [&](auto... members) { ((this->*members = base.Get()->*members), ...); };
     const auto find = [&](FileRef Self::*member, std::u16string_view name, CSystemFids* titleFolder, s32 kind) {

@@ -171,7 +171,7 @@ bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString*
     return true;
 }
 
-bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, std::span<const STitlePackItem> files)
+bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files)
 {
     CXmlTree document;
     if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading())
@@ -183,11 +183,11 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, std::span<c
     root->SetAttribute("version", 2);
     SDrovaTitleDesc written = desc;
     ArchiveTitleDesc({ root, false }, written, false);
-    if (!files.empty()) {
-        TiXmlElement* list = root->FirstChildElement("files");
+    TiXmlElement* list = root->FirstChildElement("files");
+    if (files && (list || !files->empty())) {
         if (!list) list = root->LinkEndChild(new TiXmlElement("files"))->ToElement();
         list->Clear();
-        for (const STitlePackItem& file : files) {
+        for (const STitlePackItem& file : *files) {
             TiXmlElement* const item = list->LinkEndChild(new TiXmlElement("file"))->ToElement();
             item->SetAttribute("name", ToUtf8(file.Path).c_str());
             item->SetAttribute("public", file.IsPublic ? "true" : "false");

@@ -2,6 +2,8 @@
 
 #include "core/id.h"
 
+#include <optional>
+
 class CSystemFid;
 
 // What the author of a title wrote about it. Names of files and folders count from the title's folder, or from the
@@ -42,5 +44,7 @@ struct STitlePackItems {
 
 bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString* error,
                       STitlePackItems* items = nullptr);
-// What others wrote into the file stays, and so does a file that cannot be read. Without files those of the file stay.
-bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, std::span<const STitlePackItem> files = {});
+// What others wrote into the file stays, and so does a file that cannot be read. Files take the place of those listed
+// there.
+using FTitlePackFiles = std::optional<std::span<const STitlePackItem>>;
+bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});

@@ -104,6 +104,9 @@ TEST_F(CTitles, DescriptorKeepsItsFieldsAndThoseOfOthers)
     EXPECT_EQ(written[0], written[2]);
     EXPECT_NE(written[0].find("<stars count=\"5\""), CFastString::npos);
     EXPECT_EQ(items.Files.size(), 1u);
+    ASSERT_TRUE(WriteTitleDescXml(fid, desc, std::span<const STitlePackItem>()));
+    ASSERT_TRUE(ReadTitleDescXml(fid, &desc, &error, &items)) << error;
+    EXPECT_TRUE(items.Files.empty()) << "their author has taken them out";
 }
 
 TEST_F(CTitles, DescriptorsThatCannotBeRead)
@@ -173,6 +176,11 @@ TEST_F(CTitles, InheritsWhatItsDescriptorLeavesOpen)
     EXPECT_EQ(title->SkinnedBoxCase->RemapFids[1].Fid.Get(), &File(u"Media\\Images\\Logos.jpg"));
     EXPECT_TRUE(base->SkinnedBoxCase->RemapFids.empty()) << "it has a box of its own";
     EXPECT_TRUE(Member<bool>(*title, "InternalAllowBOExperimental"));
+    const CMwNodRef<CGameDrovaTitle> unused(new CGameDrovaTitle);
+    unused->SetupFromDesc(desc, {}, &Folder(u"Titles\\Foo\\"), std::array{ base });
+    const auto further = MakeTitle({ .Id = CMwId("Further"), .BaseId = unused->Id }, std::array{ unused });
+    EXPECT_EQ(further->TitleCoreFid.Fid, base->TitleCoreFid.Fid);
+    EXPECT_EQ(further->VehicleIdent, base->VehicleIdent) << "also by way of a title that nobody has loaded";
     title->ResolveDescFiles();
     EXPECT_EQ(title->MusicFids.size(), 2u) << "each music once, however often the files are looked up";
     EXPECT_EQ(MakeTitle(desc, {}, { .Login = "Tavok" })->Flags, 0u) << "only the makers' own titles have these";

@@ -28,6 +28,8 @@ void CGameEditorPacks::ClearContents()
 void CGameEditorPacks::Contents_OnClear()
 {
     ClearContents();
+    // The descriptor names them, too, and is read again.
+    if (GetIsTitlePack()) WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, FTitlePackFiles(std::in_place));
     m_Action = EAction::ListContents;
 }
 
@@ -65,7 +67,7 @@ CMwRoutine CGameEditorPacks::ListContents()
             if (!entry.IsVisible)
                 hidden += u"$<" + path + u"$>\n";
             else if (entry.File != m_TitleFile)
-                shown += path + u'\n';
+                shown += u"$<" + path + u"$>\n";
         }
         for (const CFastStringInt& path : contents.GetRefused()) refused += path + u'\n';
         return shown;

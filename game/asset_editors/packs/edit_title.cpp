@@ -55,7 +55,7 @@ bool CGameEditorPacks::UpdateTitleDescription()
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
             files.push_back({ path, entry.IsPublic, !entry.IsVisible });
-    return WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files);
+    return WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files.empty() ? FTitlePackFiles() : files);
 }
 
 void CGameEditorPacks::PackInfo_EditTitle()

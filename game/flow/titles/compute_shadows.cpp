@@ -63,8 +63,9 @@ private:
     CGameDrovaSphere& m_App;
     const bool m_IsForAll; // none of the user's own
     EHmsLightMapQuality m_Wanted = EHmsLightMapQuality::Default, m_Accepted = m_Wanted;
+    bool m_HasMaps = false;
     bool m_IsStopped = false; // what is there is still packed
-    u32 m_Done = 0, m_Computed = 0;
+    u32 m_Computed = 0;
     CFastStringInt m_Report;
 };
 
@@ -170,13 +171,17 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
 {
     if (title->CollectionFids.empty() || !co_await LoadAndSetupDrovaTitle(m_App, title)) co_return;
     const std::vector<FMapInfo> maps = ListMaps(*title);
+    if (maps.empty()) co_return;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    // What an earlier run has left stays until there is something to take its place.
+    if (!std::exchange(m_HasMaps, true)) DeleteFolder(user.GetFullDirName() + u"LightmapsCopy\\", false, false);
     const CFastStringInt name = Widen(title->GetTitleId()) + u"_Lightmaps.zip";
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);
     CPlugFileZip zip;
-    if (maps.empty() || !target || !zip.OpenForWriting(*target)) co_return;
+    if (!target || !zip.OpenForWriting(*target)) co_return;
+    u32 done = 0;
     for (const FMapInfo& map : maps) {
-        Log(Format("%4u/%4u (%u computed)", ++m_Done, u32(maps.size()), m_Computed));
+        Log(Format("%4u/%4u (%u computed)", ++done, u32(maps.size()), m_Computed));
         const CMwNodRef<CSystemFid> file = map->GetFid();
         const CMwNodRef<CSystemFid> stored = co_await Light(*file);
         if (stored && !zip.AddFile(*stored, u"LightmapsCache\\" + stored->FileName))
@@ -190,7 +195,6 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
 CMwRoutine CShadowRun::Run()
 {
     if (const char16_t* const obstacle = FindObstacle(m_IsForAll)) co_return co_await Tell(m_App, obstacle);
-    DeleteFolder(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"LightmapsCopy\\", false, false);
     const std::vector<FTitle> titles(m_App.DrovaTitles.begin(), m_App.DrovaTitles.end());
     for (const FTitle& title : titles) co_await LightTitle(title);
     if (!m_Report.empty()) co_await Tell(m_App, u"%1", m_Report);

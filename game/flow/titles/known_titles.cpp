@@ -67,6 +67,13 @@ void AddTitlesFromPacks(CGameDrovaSphere& app)
 {
     for (const CGamePacks::FPack& pack : app.Packs.Get())
         if (FTitle title = ReadTitle(app, *pack)) app.DrovaTitles.push_back(std::move(title));
+    // A title may be older than the pack of the one that it is based on.
+    for (FTitle& title : app.DrovaTitles) {
+        if (!title->HasPackAuthor || title->BaseTitle || !title->Descriptor.BaseId.IsAssigned()) continue;
+        const FTitle based = new CGameDrovaTitle;
+        based->SetupFromDesc(title->Descriptor, title->Pack, title->TitleFolder.Get(), app.DrovaTitles);
+        title = based;
+    }
     SortTitles(app);
 }
 
@@ -74,7 +81,10 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
 {
     const FTitle title = ReadTitle(app, pack);
     if (!title) return false;
-    std::erase_if(app.DrovaTitles, [&](const FTitle& known) { return known->Id == title->Id; });
+    const auto isSame = [&](const FTitle& known) { return known->Id == title->Id; };
+    const auto isReal = [&](const FTitle& known) { return isSame(known) && !known->Pack.IsImpostor; };
+    if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false; // it has no content
+    std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);
     SortTitles(app);
     return true;

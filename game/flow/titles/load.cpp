@@ -79,6 +79,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     auto& campaigns = app.OfficialCampaigns;
     if (app.TitleCampaign) std::erase(campaigns, app.TitleCampaign);
+    if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr; // its rules are not those of the next
     app.TitleCampaign = title ? title->GeneratedCampaign : nullptr;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);

@@ -257,10 +257,13 @@ TEST_F(WholeTitle, CoresTakeTurns)
         core->DisplayName = name;
         const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
         title->TitleCoreFid = Attach(*core, (Widen(name) + u".TitleCore.Kvz").c_str());
+        title->GeneratedCampaign = new CGameCtnCampaign;
         MakeTitleCurrent(*Game, title);
+        Game->CurrentCampaign = Game->TitleCampaign;
     }
     UnloadTitle(*Game);
     EXPECT_EQ(log, "a+b+a-b-");
+    EXPECT_FALSE(Game->CurrentCampaign);
 }
 
 // No machine of ours computes light: what is there is packed, and each other map has its line in the report.
