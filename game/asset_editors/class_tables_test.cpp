@@ -16,10 +16,12 @@ TEST(AssetEditorClasses, KeepTheirPlaces)
         { "CGameScene", 0x03018000, "CMwNod", 6, false },
         { "CGameMenuSkinChooser", 0x0314E000, "CMwNod", 1, false },
         { "CGameCtnPainter", 0x030B8000, "CMwNod", 41 },
+        { "CGameEditorAnim", 0x03157000, "CGameCtnEditor", 67, false },
         { "CGameCtnEditorBlockSolid", 0x03123000, "CGameCtnEditor", 11 },
         { "CGameEditorAnimClip", 0x0314B000, "CMwNod", 22, false },
         { "CGameCtnEditorBlockSolidInterface", 0x03124000, "CMwNod", 1 },
         { "CGameEditorModel", 0x030E4000, "CMwNod", 219 },
+        { "CGameEditorTrigger", 0x03150000, "CMwNod", 0, false },
         { "CGameEditPos3D", 0x030EF000, "CMwNod", 35 },
         { "CGameEditorTexCoords", 0x030E0000, "CMwNod", 15 },
     };
