@@ -31,10 +31,11 @@ inline CMwNodRef<CPlugDecalModel> NewDecalModel()
 // Lets a scene have a floor at height 0 that one can see and touch. Its half size is less than 64 times the scale.
 inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
 {
+    constexpr u32 kSceneryGroup = 4;
     const float half = 60 * scale;
     scene.ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
     CHmsCollZone& collision = *scene.ScenePhy->MgrCollision;
-    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, 1, {});
+    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
     collision.UpdateStatic();
 
     CHmsZone& zone = *scene.GetDefaultZone();

@@ -200,6 +200,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // What is seen.
     bool IsGridVisible = false, IsUnderground = false;
     bool ShowsMacroDecals = false, ShowsBlockStock = false;
+    bool EditsMapDecals = false; // as long as their mode lasts, also after the map was saved
     CMwNodRef<CSceneMobil> Grid;
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };

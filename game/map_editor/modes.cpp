@@ -52,6 +52,7 @@ void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
     LeavePlaceMode();
     if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
     Modes = { mode, EEditMode::Place };
+    EditsMapDecals = false;
     EnterPlaceMode();
 }
 

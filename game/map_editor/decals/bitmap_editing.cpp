@@ -11,7 +11,7 @@
 #include <algorithm>
 
 // A bitmap's own sets of decals. The one that is edited lies on the floor; it goes back to the bitmap before another
-// one comes, and only then.
+// one comes or somebody looks at it there.
 
 void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
 {
@@ -161,6 +161,7 @@ void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
 
 void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {
+    if (isTested) StoreBitmapSet();
     TestDensity = isTested;
     m_IsDensityShown = false;
 }

@@ -59,7 +59,8 @@ static CMwNodRef<CPlugTree> MakePicture(const SDecalPlane& plane, CPlugMaterial&
 
 CBitmapFloor::CBitmapFloor(const SDecalPlane& plane) : Plane(plane), Zone(new CHmsCollZone)
 {
-    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, 1, {});
+    constexpr u32 kSceneryGroup = 4;
+    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
     Zone->UpdateStatic();
 }
 

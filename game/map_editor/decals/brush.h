@@ -23,6 +23,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void SetModel(CPlugDecalModel* model, CMwId id, CMwId group);
     void LoadFromDecal(const SBitmapDecal& decal);
     void SetGroup(std::vector<SBitmapDecal> decals);
+    bool HasDecals() const { return Decal.Model || !GroupDecals.empty(); }
     void Randomize(); // what is to be random of the next decal
     CFastStringInt GetDescription() const;
 

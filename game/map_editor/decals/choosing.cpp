@@ -9,22 +9,30 @@ void CGameCtnEditorDecals::AddModel(const FModel& model)
     if (model && std::ranges::find(m_Models, model) == m_Models.end()) m_Models.push_back(model);
 }
 
-// The pictures of the model in that file, or of all models.
+// The pictures of the model in that file, or of all models. The current one stays current if it is among them.
 void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
 {
     if (m_Models.empty() && file == m_TemplateModel.Get()) return;
+    const std::vector<SDecalTemplate> former = std::exchange(m_Templates, ListTemplates(file, ofBrushGroup));
     m_TemplateModel = file;
+    if (m_TemplateIndex >= former.size()) return;
+    const auto current = std::ranges::find_if(m_Templates, [&chosen = former[m_TemplateIndex]](const auto& each) {
+        return each.Model == chosen.Model && each.Id == chosen.Id;
+    });
+    if (current != m_Templates.end()) m_TemplateIndex = u32(current - m_Templates.begin());
+}
+
+std::vector<SDecalTemplate> CGameCtnEditorDecals::ListTemplates(const CSystemFid* file, bool ofBrushGroup) const
+{
     const auto chosen = std::ranges::find_if(
         m_Models, [file](const FModel& model) { return file && model->Fid && model->Fid == file; });
-    if (chosen != m_Models.end()) {
-        m_Templates = GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
-        return;
-    }
-    m_Templates.clear();
+    if (chosen != m_Models.end()) return GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
+    std::vector<SDecalTemplate> all;
     for (const FModel& model : m_Models) {
         const std::vector<SDecalTemplate> templates = GetDecalTemplates(*model);
-        m_Templates.insert(m_Templates.end(), templates.begin(), templates.end());
+        all.insert(all.end(), templates.begin(), templates.end());
     }
+    return all;
 }
 
 void CGameCtnEditorDecals::ApplyTemplate()

@@ -161,6 +161,7 @@ void CGameCtnEditorDecals::SetEditionMode(EMode mode)
 
 void CGameCtnEditorDecals::UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers)
 {
+    ForgetMissingDecals();
     m_FrameMode = m_RequestedMode;
     QueueHeldModes();
     RunActions();

@@ -155,12 +155,14 @@ private:
     // What there is to place: choosing.cpp.
     void AddModel(const FModel& model);
     void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);
+    std::vector<SDecalTemplate> ListTemplates(const CSystemFid* file, bool ofBrushGroup) const;
     void ApplyTemplate();
     template <bool isForward> void StepTemplate();
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
     // Undo: history.cpp.
     void ReplaceDecals(std::vector<SBitmapDecal> decals); // nothing that was known of the former ones holds any more
+    void ForgetMissingDecals();
     void OnEdited();
     void PushUndoState();
     template <s32 way> void StepHistory();

@@ -10,6 +10,7 @@
 #include "plug/shading/material.h"
 #include "tests/decals.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -125,6 +126,9 @@ TEST(DecalsBrush, KeepsToItsLimitsAndGrids)
 
 TEST_F(DecalsEditor, PlacesWhereTheMousePoints)
 {
+    CHmsCollZone& collision = *Scene->ScenePhy->MgrCollision; // with a trigger in the air, which nobody sees
+    collision.AddItem(Floor(5), 10, nullptr, EHmsCollCategory::Static, 1, { {}, { 0, 3, 0 } });
+    collision.UpdateStatic();
     ClickAt({ 1, 0, 2 });
     ASSERT_EQ(Decals().size(), 1u);
     const SBitmapDecal decal = Decals()[0];
@@ -135,6 +139,18 @@ TEST_F(DecalsEditor, PlacesWhereTheMousePoints)
     ClickAt({ 3, 0, 2 });
     EXPECT_EQ(Decals()[1].Id, CMwId("Left")) << "the wheel takes the next picture";
     EXPECT_EQ(Editor->StatusText, u"Arrow.DecalModel.Kvz.Atlas(Left) (Opacity=1.00)");
+}
+
+TEST_F(DecalsEditor, TheWheelGoesThroughTheGroupOfThePicture)
+{
+    for (const char* name : { "Up", "Down" })
+        Arrow->DiffuseA->Atlas->Sprites.push_back({ .Id = CMwId(name), .GroupId = CMwId("Upright") });
+    Editor->SelectModel(Arrow->Fid, CMwId("Up"));
+    Do({ RealInput(Input("_MouseZ"), 1) });
+    EXPECT_EQ(Editor->BrushPlace->Decal.Id, CMwId("Down"));
+    HoldKey(SInputKey("X"));
+    HoldKey(0xFFFFFFFF);
+    EXPECT_EQ(Editor->BrushPlace->Decal.Id, CMwId("Down")) << "also after something was deleted";
 }
 
 TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
@@ -292,6 +308,26 @@ TEST_F(DecalsEditor, PicksManyAndPlacesThemTogether)
     ASSERT_EQ(Decals().size(), 5u);
     EXPECT_LT(Length(Decals()[3].Location.Transl - GmVec3{ 20.1f, 0, 3 }), 1e-4f);
     EXPECT_LT(Length(Decals()[4].Location.Transl - GmVec3{ 19.9f, 0, 3 }), 1e-4f);
+
+    const auto group = Editor->BrushPlace->GroupDecals;
+    Enter();
+    Editor->SetPlaceGroup(group); // before any picture was chosen
+    Editor->SetDecalSet(Set.get());
+    ClickAt({ 20, 0, 8 });
+    EXPECT_EQ(Decals().size(), 7u);
+}
+
+TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
+{
+    Set->SetBitmapDecals({ NewDecal({ 5, 0, 0 }), NewDecal({}) });
+    Press(SInputKey("O"));
+    ClickAt({});
+    EXPECT_EQ(Editor->GetModifyIndex(), 1);
+    Do({}, 300); // it is seen, and would be hidden in the next frame
+    Set->ClearBitmapDecals();
+    Do({ kClick });
+    EXPECT_EQ(Editor->GetModifyIndex(), -1);
+    EXPECT_TRUE(Decals().empty());
 }
 
 TEST_F(DecalsEditor, ShowsWhatItIsAbout)
@@ -373,6 +409,8 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
     Do({ kClick });
     EXPECT_EQ(Decals().size(), count + 1);
     EXPECT_LT(Length(Decals().back().Location.Transl - kCenter), 1e-4f);
+    WriteMember(*Editor, "TestDensity", true);
+    EXPECT_EQ(Bitmap->Decals->DecalSets[0].size(), 9u) << "the new one is looked at, too";
 }
 
 // Looking through the sets leaves them as they are, also what cannot be shown. An edit changes its decal alone.

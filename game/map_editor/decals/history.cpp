@@ -14,6 +14,14 @@ void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
     m_DecalSet->SetBitmapDecals(std::move(decals));
 }
 
+// The map may have been cleared since the last frame.
+void CGameCtnEditorDecals::ForgetMissingDecals()
+{
+    const u32 count = GetNbDecals();
+    std::erase_if(m_Selection, [count](u32 index) { return index >= count; });
+    if (m_ModifyIndex >= s32(count)) m_ModifyIndex = -1;
+}
+
 void CGameCtnEditorDecals::OnEdited()
 {
     IsDirty = true;

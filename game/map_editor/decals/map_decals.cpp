@@ -46,7 +46,8 @@ void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
     ShowDecalPages(editor);
     ApplyCurrentDecal(editor);
     CMapStage* const stage = GetStage(editor);
-    if (!stage || !DecalsMgr || !IsDown(SInputKey("LCONTROL"))) return;
+    editor.EditsMapDecals |= IsDown(SInputKey("LCONTROL"));
+    if (!stage || !DecalsMgr || !editor.EditsMapDecals) return;
     for (const FModel& model : editor.GameScene->ChallengeDecals_Models) AddModel(model);
     if (!stage->Decals) stage->Decals = DecalsMgr->CreateLayer(0);
     SetDecalSet(stage->Decals.get());

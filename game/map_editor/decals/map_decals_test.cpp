@@ -113,7 +113,8 @@ TEST_F(MapDecals, AreInTheMapThatIsSavedMeanwhile)
     Editor->Suspend();
     EXPECT_FALSE(Map->DecalsData.empty());
     Editor->Resume();
-    EXPECT_TRUE(Editor->EditorDecals);
+    ASSERT_TRUE(Editor->EditorDecals);
+    EXPECT_EQ(Editor->EditorDecals->GetNbDecals(), 1u) << "they are still edited";
 }
 
 TEST_F(MapDecals, AreChosenInTheInventory)

@@ -3,7 +3,7 @@
 #include "game/map_editor/decals/bitmap_floor.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/decals/templates.h"
-#include "hms/physics/coll_zone.h"
+#include "scene/characters/solid_ground.h"
 #include "scene/decals/decal_projection.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/scene3d.h"
@@ -36,7 +36,7 @@ void CGameCtnEditorDecals::PositionBrush()
     GmVec2 pointer;
     if (!zone || !m_View.Camera || !m_View.IsCursorInView(&pointer)) return;
     const SGameEditViewContext::SRay ray = m_View.GetPickRay(pointer);
-    const SHmsCollHit hit = zone->FindFirstContact({}, { ray.Origin, ray.Direction * kReach });
+    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray.Origin, ray.Direction * kReach });
     if (!hit) return;
     CGameCtnDecalsBrush& brush = *BrushPlace;
     const bool isAlongView = brush.DecalProj == CGameCtnDecalsBrush::EProjection::CameraDir;
@@ -109,7 +109,7 @@ void CGameCtnEditorDecals::MirrorBrush()
 {
     if (!m_BrushSet) return;
     std::vector<SBitmapDecal> decals;
-    if (BrushPlace->Decal.Model) decals = ComputePlacement(*BrushPlace);
+    if (BrushPlace->HasDecals()) decals = ComputePlacement(*BrushPlace);
     if (!std::ranges::equal(decals, m_BrushSet->GetBitmapDecals(), AreAlike))
         m_BrushSet->SetBitmapDecals(std::move(decals));
 }
@@ -135,7 +135,7 @@ void CGameCtnEditorDecals::Apply()
 
 void CGameCtnEditorDecals::PlaceDecals()
 {
-    if (!BrushPlace->Decal.Model) return;
+    if (!BrushPlace->HasDecals()) return;
     const std::vector<SBitmapDecal> decals = ComputePlacement(*BrushPlace);
     BrushPlace->Randomize();
     AddDecals(decals);
@@ -218,7 +218,7 @@ void CGameCtnEditorDecals::PickMulti()
 void CGameCtnEditorDecals::FillZone()
 {
     constexpr double kMostPlaces = 65536;
-    if (!m_DecalSet || EditionMode != EMode::Place || GetNbDecals() == 0 || !BrushPlace->Decal.Model) return;
+    if (!m_DecalSet || EditionMode != EMode::Place || GetNbDecals() == 0 || !BrushPlace->HasDecals()) return;
     const SBitmapDecal brush = BrushPlace->Decal;
     const GmVec3 way = m_DecalSet->GetBitmapDecals().back().Location.Transl - brush.Location.Transl,
                  normal = Abs(brush.Location.GetAxisZ());

@@ -219,8 +219,8 @@ s32 CGameCtnEditorTraffic::FindPickedKey() const
 void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
+    m_PickedKey = FindPickedKey(); // where the mouse is, whatever the cursor jumps to
     Magnetize();
-    m_PickedKey = FindPickedKey();
 }
 
 // Inputs.
