@@ -205,6 +205,11 @@ TEST_F(Painter, StickersAreStuckOrDragged)
     Press("_MouseButLeft");
     EXPECT_EQ(GetPicture()[0], 0xFFFFFFFF) << "in its own colours";
     Call("Undo");
+    WriteMember(*Painted, "Angle", 1.f);
+    Device.Picker->Result.Corpus = nullptr;
+    Call("HasToAlignSticker");
+    EXPECT_EQ(Member<float>(*Painted, "Angle"), 0) << "its button stands beside the model";
+    PointAt({ 0.5f, 0.5f });
 
     WriteMember(*Painted, "ButtonStickerModeSelected", true);
     Press("_MouseButLeft");

@@ -108,7 +108,7 @@ void CGameCtnPainter::SetUpPalette()
         chooser->Listener = MwBind<&CGameCtnPainter::OnColorChosen, GmColor, bool>(*this);
     }
     if (!HasTeams()) return;
-    const auto getColor = [](float hue) { return GmColor().SetRgbFromHsv({ hue, 1, 1 }); };
+    const auto getColor = [](float hue) { return GmColor().SetSrgbFromLinear(GmColor().SetRgbFromHsv({ hue, 1, 1 })); };
     const GmVec2 hues = m_Session->Scene->TeamHues;
     for (const u32 team : { 0, 1 })
         if (CControlColorChooser* const chooser = screen.GetTeamChooser(team)) {
@@ -148,8 +148,6 @@ void CGameCtnPainter::EngageColorChooserMode()
     m_Session->Screen->ShowChosenColor(m_Tool.Color);
     SetControlVisible(m_Session->Screen->GetChooser(), m_IsChooserOpen);
 }
-
-// Help.
 
 void CGameCtnPainter::OnButtonCurrentColorClicked()
 {

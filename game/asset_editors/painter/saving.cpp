@@ -7,8 +7,6 @@
 #include "game/map/catalog/article.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
-#include "game/profile/chunks/vehicles_settings.h"
-#include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "hms/view/paint_device.h"
 #include "plug/skin/game_skin.h"
@@ -92,21 +90,6 @@ static CFastStringInt GetPictureName(CSystemPackDesc& skin, const CFastString& n
     return path + (isDds ? u".dds" : u".tga");
 }
 
-// Whatever names the file as a skin has another content now.
-static void OnSkinReplaced(CGameCtnArticle& article, CSystemFid& file)
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    auto* const vehicles = profile ? profile->VehiclesSettings.Get() : nullptr;
-    auto* const vehicle = vehicles ? vehicles->FindVehicle(article.Ident) : nullptr;
-    for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
-        const SSha256 former = skin->Checksum;
-        skin->SetFid(nullptr);
-        skin->SetFid(&file);
-        skin->RecomputeChecksum();
-        if (vehicle && vehicle->Skin.Checksum == former) vehicle->Skin.Checksum = skin->Checksum;
-    }
-}
-
 bool CGameCtnPainter::Write(CSystemFid& target)
 {
     CPlugBitmap& painted = *m_Session->Surfaces.Target.Bitmap;
@@ -122,7 +105,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
                                       encode("Icon", *icon, false) };
     if (!m_Skin->GetFid() || !WriteSkin(*m_Skin->GetFid(), target, pictures)) return false;
 
-    OnSkinReplaced(*m_Article, target);
+    OnSkinReplaced(target);
     m_Skin = &CSystemPackManager::s_Instance->GetPackDescForFid(target);
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());

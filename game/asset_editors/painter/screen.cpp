@@ -136,7 +136,7 @@ void CPaintScreen::ShowUndo(bool canUndo, bool canRedo) const
 void CPaintScreen::ShowToolTip() const
 {
     const CControlBase* const focused = m_Page ? m_Page->GetDeepestFocused() : nullptr;
-    if (focused) SetControlText(Find("LabelToolTip"), Translated(focused->ToolTip));
+    SetControlText(Find("LabelToolTip"), focused ? Translated(focused->ToolTip) : CFastStringInt());
 }
 
 void CPaintScreen::ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library)

@@ -2,6 +2,9 @@
 
 #include "core/class_registry.h"
 #include "core/text/encode.h"
+#include "game/current_game.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
 #include "platform/text.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
@@ -9,6 +12,7 @@
 #include "plug/file/file_tga.h"
 #include "system/fid.h"
 #include "system/file_kinds.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "system/zip/zip_reader.h"
 #include "system/zip/zip_writer.h"
@@ -88,4 +92,18 @@ bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPict
     if (!skin.Close(&archive) || !target.WriteContent(archive)) return false;
     target.UnlinkNod(); // what was loaded from it is of the file before
     return true;
+}
+
+void OnSkinReplaced(CSystemFid& file)
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
+        const SSha256 former = skin->Checksum;
+        skin->SetFid(nullptr);
+        skin->SetFid(&file);
+        skin->RecomputeChecksum();
+        if (!profile || !profile->VehiclesSettings) continue;
+        for (auto& vehicle : profile->VehiclesSettings->Vehicles)
+            if (vehicle.Skin.Checksum == former) vehicle.Skin.Checksum = skin->Checksum;
+    }
 }

@@ -19,3 +19,6 @@ struct SSkinPicture {
 // may be the source; it stays as it was when anything fails.
 bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPicture> pictures);
 bool IsPack(CSystemFid& file); // which nobody can change
+
+// For whoever has written a skin over another one: it is read anew, and the player goes on driving with it.
+void OnSkinReplaced(CSystemFid& file);

@@ -105,10 +105,10 @@ void CPaintStrokes::MoveSticker(const SHit& hit)
     ::MoveSticker(&*m_Sticker, hit.Position, hit.Normal);
 }
 
-void CPaintStrokes::AlignSticker(const SHit& hit)
+void CPaintStrokes::AlignSticker()
 {
-    MoveSticker(hit);
-    ::AlignSticker(&*m_Sticker, m_Tool.Angle, m_Scene.Mobil->GetLocation());
+    if (const std::optional<SHit> hit = FindHit()) MoveSticker(*hit);
+    if (m_Sticker) ::AlignSticker(&*m_Sticker, m_Tool.Angle, m_Scene.Mobil->GetLocation());
 }
 
 SPaintFade CPaintStrokes::GetStickerFade() const

@@ -30,7 +30,7 @@ public:
     float GetDistanceFactor(const SHit& hit) const; // how much nearer it is than the model was at first
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
-    void AlignSticker(const SHit& hit); // with the axes of the model
+    void AlignSticker(); // with the axes of the model
 
     // Held, it is dragged over the model as the camera sees it.
     void HoldSticker(const SHit& hit);

@@ -41,7 +41,7 @@ SPaintToolValues::SScale SPaintToolValues::GetScale(const CGameCtnPainterSetting
         return { GetBrushScale(), m_IsText ? setting.MinMaxScaleBrushText : setting.MinMaxScaleBrush };
     if (Mode == EPaintMode::Sticker)
         return { Scale, m_IsText ? setting.MinMaxScaleStickerText : setting.MinMaxScaleSticker };
-    return { Scale, { 0, 1 } };
+    return { ClampReal(Scale, 0, 1), { 0, 1 } };
 }
 
 void SPaintToolValues::SetScale(float scale)
@@ -79,6 +79,7 @@ void SPaintToolValues::ResetScale()
         Scale = 0.25f;
     else
         m_BrushScale = 0.05f;
+    if (Mode == EPaintMode::Brush) FollowDistance(m_DistanceFactor);
 }
 
 void SPaintToolValues::RotateAngle(float angle)

@@ -64,9 +64,8 @@ void CGameCtnPainter::SetShininess(const float& shininess)
 void CGameCtnPainter::HasToAlignSticker()
 {
     if (m_Tool.Mode == EPaintMode::Sticker) {
-        const auto hit = m_Session->Strokes.FindHit();
-        if (!hit || m_Session->Strokes.IsStickerHeld()) return;
-        m_Session->Strokes.AlignSticker(*hit);
+        if (m_Session->Strokes.IsStickerHeld()) return;
+        m_Session->Strokes.AlignSticker();
     }
     m_Tool.Angle = 0;
 }

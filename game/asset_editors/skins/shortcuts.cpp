@@ -4,6 +4,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/painter/libraries.h"
+#include "game/asset_editors/painter/skin_file.h"
 #include "game/asset_editors/skins/skin_archive.h"
 #include "game/asset_editors/skins/skin_chooser.h"
 #include "game/map/catalog/article.h"
@@ -132,6 +133,7 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
     if (!copy)
         m_Message = Translated(u"Could not save file.");
     else if (packs) {
+        OnSkinReplaced(*copy);
         GetArticle()->AddSkin(packs->GetPackDescForFid(*copy));
         SelectVehicle(m_Current);
     }

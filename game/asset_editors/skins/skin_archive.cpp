@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
+#include <set>
 
 static bool IsSource(std::u16string_view path)
 {
@@ -96,12 +97,10 @@ std::vector<u8> Convert(std::vector<u8> content, SExport& file, const CPlugFileI
 static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
 {
     CZipWriter zip;
-    std::vector<std::u16string_view> names;
+    std::set<std::u16string> names;
     for (const SExport& file : files) {
         if (!file.Result) return false;
-        const auto isSame = [&](std::u16string_view name) { return EqualsNoCase(name, file.Path); };
-        if (std::ranges::any_of(names, isSame)) continue; // the artist has made that texture himself
-        names.push_back(file.Path);
+        if (!names.insert(FoldCase(file.Path)).second) continue; // the artist has made that texture himself
         CFastString name = ToUtf8(file.Path);
         std::ranges::replace(name, '\\', '/');
         if (!zip.AddPacked(name, *file.Result)) return false;

@@ -4,6 +4,7 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/object_info.h"
 #include "game/mobils/skinned_mobils.h"
+#include "game/profile/chunks/vehicles_settings.h"
 #include "input/keys.h"
 #include "plug/character/char_phy_model.h"
 #include "scene/characters/mgr_char_vis.h"
@@ -96,8 +97,17 @@ TEST_F(SkinChoosers, ExportWhatAnArtistWorksOn)
     Open({ "Car" });
     Press(SInputKey("P"));
     EXPECT_TRUE(std::filesystem::exists(Disk.Host / "user/Skins/Red.zip"));
-    EXPECT_EQ(Cars.GetArticle("Car").SkinPackDescs.size(), 3u);
+    ASSERT_EQ(Cars.GetArticle("Car").SkinPackDescs.size(), 3u);
+
+    // Players go on driving with what the artist makes anew.
+    const CSystemPackDesc& copy = *Cars.GetArticle("Car").SkinPackDescs[2];
+    const SSha256 former = copy.Checksum;
+    auto& worn = Profile->VehiclesSettings->GetVehicle(Cars.GetIdent("Boat")).Skin;
+    worn.Checksum = former;
+    draft.GetFid()->WriteContent(ZipOf({ { "Skin.tga", TinyPicture() }, { "Readme.txt", "new" } }));
     Press(SInputKey("P"));
+    EXPECT_NE(copy.Checksum, former);
+    EXPECT_EQ(worn.Checksum, copy.Checksum);
     EXPECT_EQ(Cars.GetArticle("Car").SkinPackDescs.size(), 3u);
     EXPECT_EQ(Chooser->TakeMessage(), u"");
 }

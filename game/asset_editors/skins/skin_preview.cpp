@@ -151,6 +151,7 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
     character->SetLocation(place);
+    if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the one before had more forms
     Settings.PoseCharacter(*character->GetCharVis());
 }
 
