@@ -181,6 +181,8 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;
     }
+    // The same key would turn the camera to the character.
+    if (event.Input == Input("_Return") && !m_Selection.empty()) return true;
     if (IsBusy() || event.Input != Input("_TextChar") || !event.Value) return false;
     const size_t before = m_ActionQueue.size();
     for (u32 action = 0; action < kActionCount; ++action)
