@@ -174,9 +174,10 @@ bool CGameEditorAnim::OnInputEvent(const SInputValue& event)
     CControlContainer* const root = FrameRoot && FrameRoot->GetIsVisible() ? FrameRoot.Get() : nullptr;
     if (root && !IsBusy() && (root->HandleActionOrUrlLink(event) || root->GetDeepestFocused() != root)) return true;
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
-    // A click poses nobody while triggers are edited.
+    // A click poses nobody while triggers are edited. Whatever turns the camera ends with its button, though.
     const bool isClick = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");
-    const bool isForClip = !m_Triggers || !isClick || GetInputPort()->GetInputState(Input("_LMenu")).Value;
+    const bool isForClip =
+        !m_Triggers || !isClick || !event.Value || GetInputPort()->GetInputState(Input("_LMenu")).Value;
     if (ClipEditor && isForClip && ClipEditor->OnInput(event)) return true;
     if (IsBusy() || !event.Value) return false;
 

@@ -91,12 +91,14 @@ void CAnimScreen::ShowClipFrames(bool hasClip) const
     SetControlVisible(FindControlByName(m_Root.Get(), "FrameTimeLine"), hasClip);
 }
 
-void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
+void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names, u32 selected,
                const CRowCall& select)
 {
     const bool isNew = names.size() != items.size();
     if (isNew) items.clear();
     while (items.size() < names.size()) items.emplace_back(new CControlListItem);
     for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = names[i];
-    if (isNew && list) FillStr1Rows(*list, items, select);
+    if (!isNew || !list) return;
+    FillStr1Rows(*list, items, select);
+    list->SelectCard(selected);
 }

@@ -6,8 +6,8 @@
 
 class CGameEditorAnim;
 
-// There is a row for each name; the items say how they are called.
-void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
+// There is a row for each name; the items say how they are called. New rows are shown with the selected one.
+void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names, u32 selected,
                const CRowCall& select);
 
 // The buttons and lists of the editor of animations, and what its clip editor needs of them. They come from a file;

@@ -224,6 +224,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     MarkPosesChanged();
     SetLayer(ELayer::JointLayer);
     SetTime(0);
+    m_IsFirstFrame = true; // time and layer belong to the same step
     UpdateKeyTimes();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
     return true;

@@ -136,7 +136,7 @@ void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
 void CGameEditorAnimClip::DrawJointCurves(CPlugVisualIndexedLines& lines) const
 {
     constexpr u32 kMaxSteps = 1000;
-    const u32 count = u32(std::min(GetClipDuration() / 0.01f, float(kMaxSteps)));
+    const u32 count = u32(std::clamp(GetClipDuration() / 0.01f, 0.f, float(kMaxSteps)));
     SPlugAnimPose pose;
     std::vector<GmVec3> before;
     for (u32 step = 0; step <= count && !State.SelectedJoints.empty(); ++step) {

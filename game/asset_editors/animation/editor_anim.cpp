@@ -65,7 +65,6 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
     m_Screen = std::make_unique<CAnimScreen>(*this);
     FrameRoot = m_Screen->GetRoot();
     WearSkin(nullptr);
-    ConvertClip();
 }
 
 void CGameEditorAnim::UninitEditor()
@@ -134,6 +133,7 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
     if (!m_HasOwnFile) {
         AnimFile = m_Character.Animations;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
+        ConvertClip();
     }
     m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
 }
@@ -148,7 +148,7 @@ EMwParamResult CGameEditorAnim::ModelOpenFromName(const CFastStringInt& name)
 
 EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
 {
-    if (AnimFile) ClipIndex = AnimFile->FindClip(CMwId(name));
+    if (AnimFile) SelectClip(AnimFile->FindClip(CMwId(name)));
     return kParamDone;
 }
 
@@ -203,6 +203,7 @@ void CGameEditorAnim::UpdateClipEditor()
                         .RefBox = m_RefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
+    ClipEditor->CreateTimeLineIo(); // which snaps as before
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) SwitchTriggers();
 }
@@ -259,9 +260,10 @@ void CGameEditorAnim::FillLists()
         for (const SPlugAnimPhasedClip& spot : AnimFile->PhasedClips) spots.push_back(spot.Name.GetText());
     for (size_t pose = 0; AnimFile && pose < AnimFile->SkelPoses.size(); ++pose)
         poses.push_back("Pose_" + Grouped(pose + 1));
-    FillNames(m_Screen->Clips.Get(), ClipList_Items, clips, { *this, &CGameEditorAnim::OnClipRow });
-    FillNames(m_Screen->Spots.Get(), SpotList_Items, spots, { *this, &CGameEditorAnim::SelectSpot });
-    FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, { *this, &CGameEditorAnim::OnPoseRow });
+    const u32 clip = HasSpot() ? m_Phase : ClipIndex;
+    FillNames(m_Screen->Clips.Get(), ClipList_Items, clips, clip, { *this, &CGameEditorAnim::OnClipRow });
+    FillNames(m_Screen->Spots.Get(), SpotList_Items, spots, m_Spot, { *this, &CGameEditorAnim::SelectSpot });
+    FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, m_StoredPose, { *this, &CGameEditorAnim::OnPoseRow });
 }
 
 void CGameEditorAnim::ReleaseInputs()

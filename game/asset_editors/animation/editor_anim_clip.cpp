@@ -76,6 +76,8 @@ static void RenameClip(CPlugAnimFile& file, u32 clip, CMwId name)
 void CGameEditorAnimClip::SetClipName(CMwId name)
 {
     if (!GetClip() || name == GetClipName()) return;
+    MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell the two apart
+    if (MwIsValueRefused) return;
     TakeUndoState();
     RenameClip(*m_File, m_Clip, name);
 }
@@ -306,7 +308,7 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     State.PlayRate = 0;
     m_Sample = Sample(); // what the user had made of it stays
     m_Before = State;
-    UpdateKeyTimes();
+    CreateTimeLineIo();
     if (!m_Gizmos) return;
     CFastBuffer<u32>& selected = m_Gizmos->Selection.Selected;
     selected = State.SelectedJoints;

@@ -255,13 +255,15 @@ TEST(ClipEditor, AnImportIsOneStep)
     stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, stage.MakePose(1));
     stage.Open();
     const std::vector<u8> before = stage.SaveClip();
+    stage.Editor->SetTime(0.5f);
+    stage.Frame();
     SPlugAnimBakedClip source;
     source.Timing = { 300, 33, false };
     for (u32 frame = 0; frame < 300; ++frame)
         source.Frames.insert(source.Frames.end(), stage.Skel->LocalJoints.begin(), stage.Skel->LocalJoints.end());
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
     stage.Frame();
-    EXPECT_EQ(stage.StateCount, 1u);
+    EXPECT_EQ(stage.StateCount, 2u) << "the time, and the import";
     EXPECT_EQ(stage.Clip().GetKeyTimes(Layer::JointLayer).size(), 300u);
     stage.Undo->Undo();
     EXPECT_EQ(ToHex(stage.SaveClip()), ToHex(before));
@@ -276,6 +278,20 @@ TEST(ClipEditor, AnImportIsOneStep)
     EXPECT_FALSE(stage.Editor->RetargetImportedClip(source, CPlugSkel()));
     EXPECT_EQ(stage.SaveClip(), imported);
     EXPECT_EQ(stage.StateCount, stateCount);
+}
+
+TEST(ClipEditor, NoTwoClipsHaveOneName)
+{
+    SClipEditor stage;
+    stage.AddClip("Jump");
+    stage.Open();
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*stage.Editor, "ClipName"), 0);
+    const CMwId taken("Jump"), unused("Run");
+    EXPECT_EQ(stage.Editor->ParamSetByPath(path, &taken), kParamNotPossible);
+    EXPECT_EQ(stage.File->Clips[0].Name, CMwId("Walk"));
+    EXPECT_EQ(stage.Editor->ParamSetByPath(path, &unused), kParamDone);
+    EXPECT_EQ(stage.File->Clips[0].Name, unused);
 }
 
 // A click on a hand takes what its rule says, wherever the hand stands among the joints.
@@ -524,4 +540,14 @@ TEST_F(ClipTimeLine, AKeyStopsBeforeTheNextOne)
         EXPECT_EQ(Stage.Clip().GetKeyTimes(layer, 3), (std::vector{ 1.f, 2.f }));
         Tick();
     }
+}
+
+TEST_F(ClipTimeLine, FollowsAnUndo)
+{
+    EXPECT_EQ(Member<u32>(*Line, "TrackCount"), 1u);
+    Stage.Editor->SetLayer(Layer::EffectorLayer);
+    Tick();
+    EXPECT_EQ(Member<u32>(*Line, "TrackCount"), 5u);
+    Stage.Undo->Undo();
+    EXPECT_EQ(Member<u32>(*Line, "TrackCount"), 1u);
 }

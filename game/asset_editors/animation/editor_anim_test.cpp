@@ -181,6 +181,7 @@ TEST_F(AnimEditor, IsWorkedByItsScreen)
             return static_cast<CControlListCard*>(Find(list))->GetListCardCount();
         };
         EXPECT_EQ(getRows("ListCardClip"), 1u);
+        EXPECT_TRUE(static_cast<CControlListCard*>(Find("ListCardClip"))->IsCardSelected(0)) << "it is edited";
         EXPECT_FALSE(Find("ButtonSpotAdd")->GetIsVisible()) << "characters have none";
         EXPECT_FALSE(Find("ButtonAnimNew")->GetIsVisible());
         ImportItem(u"Bench");

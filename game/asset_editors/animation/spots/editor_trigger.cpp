@@ -144,6 +144,7 @@ void CGameEditorTrigger::OnMoveDrag(EGameControlDrag phase, const GmVec3& change
             m_Triggers[i].Position += change;
         }
     }
+    Synchronise(); // so that the user sees how large they are
 }
 
 void CGameEditorTrigger::OnRotateDrag(EGameControlDrag phase, const GmVec3& drag)
@@ -173,13 +174,15 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
     const auto isHeld = [&](SInputName input) {
         return m_Host.InputPort && m_Host.InputPort->GetInputState(Input(input)).Value;
     };
-    if (!isHeld("_LMenu")) {
+    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // what has begun goes on, whatever is held now
         if (!m_Gizmos->IsBusy())
             m_Gizmos->SetMode(m_Selection.empty()        ? EMode::Select
                               : isHeld("_MouseButRight") ? EMode::Rotate
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;
     }
+    // The same key would turn the camera to the character.
+    if (event.Input == Input("_Return") && !m_Selection.empty()) return true;
     if (IsBusy() || event.Input != Input("_TextChar") || !event.Value) return false;
     const size_t before = m_ActionQueue.size();
     for (u32 action = 0; action < kActionCount; ++action)
@@ -213,7 +216,7 @@ void CGameEditorTrigger::AddAtPointer()
     Synchronise();
 }
 
-// One is always left.
+// The only one stays.
 void CGameEditorTrigger::RemoveSelected()
 {
     if (m_Selection.empty() || m_Triggers.size() < 2) return;

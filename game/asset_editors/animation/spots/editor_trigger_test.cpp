@@ -123,4 +123,12 @@ TEST_F(Triggers, AMoveCanBeUndone)
     Drag({ 3, 0, 0 }, { 3, 3, 0 });
     EXPECT_EQ(Editor->GetTriggers()[1].Position.y, 0);
     EXPECT_EQ(Editor->GetTriggers()[1].Value1, 2) << "its largest radius";
+
+    User.Hold("_LControl", false);
+    Point({ 3, 0, 0 });
+    Press(true);
+    EXPECT_TRUE(Editor->IsBusy());
+    User.Hold("_LMenu"); // which is for the camera
+    Press(false);
+    EXPECT_FALSE(Editor->IsBusy()) << "a drag ends with its button";
 }
