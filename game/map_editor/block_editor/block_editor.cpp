@@ -22,7 +22,10 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
       m_Variant(model.GetVariant(editor.Placement->PreviewPlace.IsGround, editor.Placement->PreviewPlace.VariantIndex)),
       m_Origin(editor.Placement->PreviewPlace.Coord)
 {
-    if (!std::ranges::all_of(m_Variant->BlockUnitInfos, [&](const auto& unit) { return IsFree(GetCell(*unit)); })) {
+    // Ground and clips come and go with others: nobody could take them away again.
+    const bool standsAlone = !model.IsTerrain() && !model.IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>);
+    if (!standsAlone ||
+        !std::ranges::all_of(m_Variant->BlockUnitInfos, [&](const auto& unit) { return IsFree(GetCell(*unit)); })) {
         Refuse(u"Emplacement not available");
         return;
     }
@@ -53,7 +56,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key)
 {
     constexpr EPlaceMode kModes[] = { EPlaceMode::Volume, EPlaceMode::Clips, EPlaceMode::Pylons,
                                       EPlaceMode::PylonColumns };
-    if (key == std::size(kModes) && editor.BlockEditor) TakeIcon(editor);
+    if (key == std::size(kModes) && editor.BlockEditor_PreviewBlock) TakeIcon(editor);
     if (key >= std::size(kModes)) return;
     if (editor.GetModes().Place != kModes[key])
         editor.SetPlaceMode(kModes[key]);

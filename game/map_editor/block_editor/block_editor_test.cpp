@@ -80,6 +80,12 @@ TEST_F(BlockEditing, NothingOfTheMapMakesWay)
     EXPECT_FALSE(ToggleCube({ 7, 2, 5 }));
     Edit->EditBlockModel(nullptr);
     EXPECT_EQ(Grid().GetBlockAt({ 6, 2, 5 }), house.Get());
+
+    Edit->GetCursor()->Place.Coord = { 10, 2, 10 };
+    const size_t count = Map->Blocks.size();
+    Edit->EditBlockModel(Environment.Clip.Get());
+    EXPECT_EQ(Message(), "Emplacement not available");
+    EXPECT_EQ(Map->Blocks.size(), count) << "a clip would stay for good";
 }
 
 TEST_F(BlockEditing, ClipsComeAndGo)

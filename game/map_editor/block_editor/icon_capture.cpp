@@ -45,6 +45,12 @@ static void Show(const CSceneMobil* mobil)
     if (mobil) mobil->Item->SetVIdFlags(WithVId(mobil->Item->VIdFlags, kVIdHideAlways, false));
 }
 
+static void Show(const CGameCtnBlock& block)
+{
+    Show(block.Mobil.Get());
+    for (const auto& mobil : block.ExtraMobils) Show(mobil.Get());
+}
+
 CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
     : m_Editor(editor), m_Subject(editor.GetEditedCollector()), m_Camera(new CSceneCamera)
 {
@@ -82,10 +88,13 @@ void CIconCapture::ShowBlocks()
     const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
     for (const auto& block : m_Editor.Challenge->Blocks) {
         if (!IsSubject(*block)) continue;
-        Show(block->Mobil.Get());
-        for (const auto& mobil : block->ExtraMobils) Show(mobil.Get());
+        Show(*block);
         for (const auto& unit : block->BlockUnits) {
-            const GmVec3 floor = cells.CellCenterToWorld(unit->GetAbsoluteCoord());
+            const GmNat3 cell = unit->GetAbsoluteCoord();
+            for (u32 face = 0; face <= kDown; ++face)
+                if (const CGameCtnBlock* const clip = GetGrid(m_Editor).GetFreeClips().GetFreeClip(cell, face))
+                    Show(*clip);
+            const GmVec3 floor = cells.CellCenterToWorld(cell);
             const auto corners = GmBoxAligned{ floor + GmVec3{ 0, half.y, 0 }, half }.GetCorners();
             m_Points.insert(m_Points.end(), corners.begin(), corners.end());
         }
@@ -196,6 +205,7 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
 
 void TakeIcon(CGameCtnEditorCommon& editor)
 {
+    editor.IconCapture = nullptr; // its end would show what the next one hides
     editor.IconCapture = std::make_shared<CIconCapture>(editor);
     if (!editor.EditorInterface || !editor.GetScreen()->ShowIcon(&editor.IconCapture->GetCamera()))
         EndIconCapture(editor, true);

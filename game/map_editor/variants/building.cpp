@@ -191,7 +191,7 @@ void CEditRequest::Delete()
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
     if (isGround) {
-        if (m_Editor.IsDraggingBox) return; // the mouse draws what goes
+        if (m_IsPressed || m_Editor.IsDraggingBox) return; // the mouse draws what goes
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
     }
     const bool isDone = m_Modes.Place == Item ? DeleteItem()

@@ -67,6 +67,7 @@ void CGameCtnEditorPuzzle::BuildInterface()
 bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
+    if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false; // nothing stands there
     u32 needed = 0;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
         for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z) {
