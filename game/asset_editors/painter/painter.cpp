@@ -116,7 +116,7 @@ bool CGameCtnPainter::Start(CGameCtnMenus& menus, CControlContainer& page, CGame
     auto scene = std::make_unique<CPaintScene>(*app, *device, *m_Setting, article);
     if (!scene->Load(article, skin)) return false;
     auto session = std::make_unique<SSession>(*this, std::move(scene), *viewport, *device);
-    if (!session->Acquire()) return false;
+    if (!session->Acquire()) return m_Setting->ReleaseMaterials(), false;
     m_Session = std::move(session);
     m_Menus = &menus;
     Begin(page);

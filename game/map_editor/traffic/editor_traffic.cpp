@@ -382,7 +382,7 @@ void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
     const u32 elapsed = timeMs - std::exchange(m_Time, timeMs).value_or(timeMs);
     if (!m_LoneButton || !m_Editor->GameScene) return;
     const float period = PhyPeriod >= kShortest ? PhyPeriod : float(kShortest);
-    m_PhyLate = std::min(m_PhyLate + elapsed * 0.001, kMostLate);
+    m_PhyLate = std::min(m_PhyLate + elapsed * 0.001, std::max(kMostLate, double(period)));
     while (m_PhyLate >= period) {
         m_PhyLate -= period;
         StepTrafficPreview(timeMs - u32(m_PhyLate * 1000), period, *m_Editor->GameScene);
