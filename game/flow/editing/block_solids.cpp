@@ -9,6 +9,8 @@
 #include "plug/geometry/solid.h"
 #include "scene/objects/mobil.h"
 
+#include <algorithm>
+
 // The one that has what the block shows: in the air it may look as on the ground. Null for clips, whose sides are
 // objects of their own.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
@@ -35,10 +37,23 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// The model gets one look more, which no other block draws. So it stays through undo, and as long as the game runs.
-static void AddLook(CGameCtnBlock& block, CPlugSolid& solid)
+// A number that no block of the map has: some name looks that went with an earlier run of the game.
+static u32 FindFreeLook(const CGameCtnChallenge& map, const CGameCtnBlock& block, size_t lookCount)
 {
-    constexpr size_t kMaxLooks = 64; // that a block can name
+    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // that a block can name
+    u32 next = u32(lookCount);
+    for (const auto& other : map.Blocks) {
+        const CGameCtnBlock::SFlags& flags = other->Flags;
+        if (other->BlockInfo == block.BlockInfo && flags.MobilIndex == block.Flags.MobilIndex &&
+            flags.MobilVariantIndex < kMaxLooks)
+            next = std::max(next, flags.MobilVariantIndex + 1u);
+    }
+    return std::min(next, kMaxLooks - 1);
+}
+
+// The model gets one look more, which no other block draws. So it stays through undo, and as long as the game runs.
+static void AddLook(const CGameCtnChallenge& map, CGameCtnBlock& block, CPlugSolid& solid)
+{
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);
     const CMwNodRef<CGameCtnBlockInfoMobil> look =
         new CGameCtnBlockInfoMobil(*variant.GetMobilEntry(block.Flags.MobilIndex, block.Flags.MobilVariantIndex));
@@ -47,9 +62,12 @@ static void AddLook(CGameCtnBlock& block, CPlugSolid& solid)
     look->AlternativeNode = {};
     look->SolidFrequency = 0;
     auto& looks = variant.MobilSlots[block.Flags.MobilIndex];
-    if (looks.size() >= kMaxLooks) looks.resize(kMaxLooks - 1);
+    const CMwNodRef<CGameCtnBlockInfoMobil> lost = new CGameCtnBlockInfoMobil(*looks[0]); // the first is shown instead
+    lost->SolidFrequency = 0;
+    const u32 place = FindFreeLook(map, block, looks.size());
+    looks.resize(place, lost);
     looks.push_back(look);
-    block.SetMobilVariantIndex(u32(looks.size() - 1));
+    block.SetMobilVariantIndex(place);
 }
 
 void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result)
@@ -59,7 +77,7 @@ void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolid
     editor.BlockEditor2_BlockInfo = result.Block->BlockInfo;
     editor.BlockEditor2_BlockSolid = result.Solid;
     if (!result.IsSaved) return;
-    AddLook(*result.Block, *result.Solid);
+    AddLook(*editor.Challenge, *result.Block, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
     editor.AutoSave();
     editor.OnMapModified();

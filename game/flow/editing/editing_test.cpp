@@ -221,6 +221,7 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     };
     const float height = getHeight(houses[0]);
     ASSERT_GT(height, 0);
+    houses[2]->SetMobilVariantIndex(2); // edited in an earlier run of the game
     for (const float scale : { 2.f, 3.f }) {
         CGameCtnBlock& house = *houses[size_t(scale) - 2];
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
@@ -239,6 +240,7 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     }
     EXPECT_NEAR(getHeight(houses[0]), 2 * height, 0.01f * height);
     EXPECT_NEAR(getHeight(houses[1]), 3 * height, 0.01f * height);
+    Game->GetChallenge()->Grid->Scene.QueueBlockToRebuild(houses[2].Get());
     EXPECT_EQ(getHeight(houses[2]), height);
     EXPECT_TRUE(Game->GetChallenge()->IsModified);
 }
