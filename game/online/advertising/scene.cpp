@@ -55,7 +55,7 @@ void CGameAdvertising::RegisterDynamicAdvertLabels(CControlContainer& frame)
 void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
 {
     constexpr float kSmallestCosine = 0.05f, kSmallestSize = 0.005f;
-    const SInstance* const instance = m_Instances.Find(view.Tree);
+    const SInstance* const instance = m_Zone.Name.empty() ? nullptr : m_Instances.Find(view.Tree);
     const CPlugBitmapApply* const sampler = instance ? FindAdSampler(*view.Tree) : nullptr;
     if (!sampler) return;
     CPlugVisual* const visual = view.Tree->Visual.Get();
@@ -132,7 +132,14 @@ void CGameAdvertising::SetZone(const SPlace& place)
     m_Surfaces.Clear();
     if (name.empty()) ForgetScene();
     m_Zone = { name, isOfVehicle ? place.VehicleAuthor : place.Author, place.Host, place.Login };
-    if (m_Service) m_Service->SetZone(m_Zone);
+    TellZone();
+}
+
+void CGameAdvertising::TellZone()
+{
+    if (!m_Service) return;
+    m_Service->SetZone(m_Zone);
+    for (const auto& element : ZoneElements) m_Service->ChooseContent(*element);
 }
 
 void CGameAdvertising::SetZoneName(const CFastString& name)
