@@ -5,7 +5,7 @@
 #include "core/members/member_path.h"
 #include "hms/item.h"
 #include "hms/view/camera.h"
-#include "hms/zone.h"
+#include "hms/zone_overlay.h"
 #include "platform/web.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree.h"
@@ -184,6 +184,26 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     Frames(2, false);
     EXPECT_EQ(GetElement().Tavok_MaxImpression, 0);
     EXPECT_EQ(GetElement().Tavok_ContentId, CGameAdvertisingElement::kNotChosen);
+}
+
+// Wherever the camera looks meanwhile.
+TEST_F(Advertising, CountsLabelsOfMenus)
+{
+    CHmsZoneOverlay layer;
+    CHmsItem label;
+    label.CreateDefaultSolid();
+    label.GetSolid()->AddChildTree(NewPanel(Bitmap).Get());
+    layer.AddItem(label, {});
+    Ads->Init(&Viewport, "bob", u"", nullptr);
+    Frames(1);
+    Ads->SetZone({ .Name = "Menus" });
+    Ads->RegisterTree(*label.GetTree());
+    for (int i = 0; i < 16; ++i) {
+        Viewport.RenderTreeInZone(*label.GetTree(), &label, nullptr, &layer);
+        Core->Frame();
+    }
+    Core->Frame();
+    EXPECT_GT(GetElement().Tavok_MaxImpression, 0);
 }
 
 TEST(AdSurface, ShareOfTheWindow)

@@ -3,7 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/online/advertising/advertising.h"
 #include "hms/item.h"
-#include "hms/zone.h"
+#include "hms/zone_overlay.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/shading/bitmap_apply.h"
@@ -65,11 +65,12 @@ void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
     GmIso4 location = view.Tree->GetLocationToAncestor();
     if (view.Corpus) location.MultLeft(view.Corpus->Location);
     const GmIso4 toView = GmIso4().SetMult(location, view.Transform.LocalToView);
-    const SAdMeasure seen = MeasureAdSurface(*surface, toView, view.Camera ? &view.Frustum : nullptr);
+    const bool isOnScreen = !view.Camera || (view.Zone && view.Zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>));
+    const SAdMeasure seen = MeasureAdSurface(*surface, toView, isOnScreen ? nullptr : &view.Frustum);
     if (seen.Cosine <= kSmallestCosine || seen.Size < kSmallestSize) return;
     CImpressionCollector& impressions = instance->Element->Impressions;
     impressions.AddMeasure(instance->Id, std::min(seen.Size, 1.f), std::min(seen.Cosine, 1.f));
-    if (!ImpressionHelpers_Enable || !view.Camera) return;
+    if (!ImpressionHelpers_Enable || isOnScreen) return;
     m_HelperZone = view.Zone;
     m_Helpers.push_back({ surface->Faces[seen.Face], location, impressions.IsSeen(instance->Id) });
 }
