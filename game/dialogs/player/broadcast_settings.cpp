@@ -107,7 +107,7 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 
 void CBroadcastSettings::DialogBroadcast_OnResolution()
 {
-    if (!m_Service) return;
+    if (!m_Service || m_Service->GetState() == CGameBroadcast::EState::None) return; // nobody knows what is usual
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     const auto usual = m_Service->GetDefaultParams(size.Width, size.Height, DialogBroadcast_VideoTargetFps);
     DialogBroadcast_VideoMaxKbps = usual.MaxKbps;

@@ -67,6 +67,7 @@ TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
     auto& stored = Profile->EnsureAccountSettings().Broadcast;
     stored.Height = 900;
     stored.Cpu = 7;
+    stored.TwiceTheBitRate = 500;
     Game->OnGraphicSettings();
     PressHere("ButtonBroadcast");
     EXPECT_TRUE(Find(Menus->SystemDialogs, "FrameBroadcast")->GetIsVisible());
@@ -74,7 +75,9 @@ TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
     EXPECT_EQ(Get<u32>("DialogBroadcast_VideoCpuUsage"), 2u);
     Menus->RunAction("DialogBroadcast_StartStop");
     EXPECT_EQ(Get<CFastStringInt>("DialogBroadcast_UserOutput"), u"Twitch loading failed");
+    WriteMember(*Menus, "DialogBroadcast_Resolution", 2u);
     PressHere("ButtonApply");
-    EXPECT_EQ(stored.Width, 1280u);
+    EXPECT_EQ(stored.Width, 854u);
+    EXPECT_EQ(stored.TwiceTheBitRate, 500u);
     EXPECT_EQ(stored.Cpu, 2u);
 }

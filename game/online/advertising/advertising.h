@@ -69,6 +69,7 @@ private:
     CSystemFid* FindAdFile(CSystemFid& shown) const; // null for any other image
     CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
+    void TellZone();
     void ImpressionHelpers_Update();
 
     void AddFile(CMwNod* nod);

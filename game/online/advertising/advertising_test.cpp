@@ -5,7 +5,7 @@
 #include "core/members/member_path.h"
 #include "hms/item.h"
 #include "hms/view/camera.h"
-#include "hms/zone.h"
+#include "hms/zone_overlay.h"
 #include "platform/web.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree.h"
@@ -176,6 +176,34 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     Ads->SetZone({ .Name = "Z1", .Suffix = "none" });
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
+
+    // The scene of a place without advertising comes after its name.
+    Config->Advertising_Enabled = 2;
+    Ads->RegisterTree(*Panel.GetTree());
+    Frames(16);
+    Frames(2, false);
+    EXPECT_EQ(GetElement().Tavok_MaxImpression, 0);
+    EXPECT_EQ(GetElement().Tavok_ContentId, CGameAdvertisingElement::kNotChosen);
+}
+
+// Wherever the camera looks meanwhile.
+TEST_F(Advertising, CountsLabelsOfMenus)
+{
+    CHmsZoneOverlay layer;
+    CHmsItem label;
+    label.CreateDefaultSolid();
+    label.GetSolid()->AddChildTree(NewPanel(Bitmap).Get());
+    layer.AddItem(label, {});
+    Ads->Init(&Viewport, "bob", u"", nullptr);
+    Frames(1);
+    Ads->SetZone({ .Name = "Menus" });
+    Ads->RegisterTree(*label.GetTree());
+    for (int i = 0; i < 16; ++i) {
+        Viewport.RenderTreeInZone(*label.GetTree(), &label, nullptr, &layer);
+        Core->Frame();
+    }
+    Core->Frame();
+    EXPECT_GT(GetElement().Tavok_MaxImpression, 0);
 }
 
 TEST(AdSurface, ShareOfTheWindow)
@@ -241,23 +269,25 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
     const CMwNodRef<CNetMasterServer> master = new CNetMasterServer;
     const std::string item = "<item><name>RaceAd2x1A</name><url>" + server.GetUrl() + "/Ad.dds?a=1</url>";
     const std::string list = "<tavok_ad>" + item + "<contentid>7</contentid><zone>Night*</zone></item>" + item +
-                             "<contentid>8</contentid><zone>day?</zone></item></tavok_ad>";
+                             "<contentid>8</contentid><zone>day?</zone></item>" + item +
+                             "<zone>Dusk</zone></item></tavok_ad>";
     CGameAdvertisingTavok service({ .AdXml = list }, master.Get());
     const CMwNodRef<CGameAdvertisingElement> elements[] = {
         new CGameAdvertisingElement("RaceAd2x1A", *AdFile, *AdFile, {}),
         new CGameAdvertisingElement("RaceAd2x1A", *AdFile, *AdFile, {}),
     };
     elements[0]->AddOwner(Bitmap.Get());
-    service.SetZone({ "Night" });
-    service.ChooseContent(*elements[0]);
     service.SetZone({ "Dusk" });
     service.ChooseContent(*elements[1]);
     EXPECT_EQ(elements[1]->Tavok_ContentId, 0u);
+    service.SetZone({ "Night" });
+    service.ChooseContent(*elements[0]);
     FramesUntil([&] {
         service.Update(elements, false);
         return elements[0]->GetContentId() == 7;
     });
     EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetFile());
+    EXPECT_EQ(elements[1]->GetFile(), AdFile.Get()); // an ad without content is the game's own image
 
     // In the next place it is still known as that advertising image, and goes where nobody has chosen it.
     Ads->RegisterTree(*Panel.GetTree());

@@ -3,7 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/online/advertising/advertising.h"
 #include "hms/item.h"
-#include "hms/zone.h"
+#include "hms/zone_overlay.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/shading/bitmap_apply.h"
@@ -55,7 +55,7 @@ void CGameAdvertising::RegisterDynamicAdvertLabels(CControlContainer& frame)
 void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
 {
     constexpr float kSmallestCosine = 0.05f, kSmallestSize = 0.005f;
-    const SInstance* const instance = m_Instances.Find(view.Tree);
+    const SInstance* const instance = m_Zone.Name.empty() ? nullptr : m_Instances.Find(view.Tree);
     const CPlugBitmapApply* const sampler = instance ? FindAdSampler(*view.Tree) : nullptr;
     if (!sampler) return;
     CPlugVisual* const visual = view.Tree->Visual.Get();
@@ -65,11 +65,12 @@ void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
     GmIso4 location = view.Tree->GetLocationToAncestor();
     if (view.Corpus) location.MultLeft(view.Corpus->Location);
     const GmIso4 toView = GmIso4().SetMult(location, view.Transform.LocalToView);
-    const SAdMeasure seen = MeasureAdSurface(*surface, toView, view.Camera ? &view.Frustum : nullptr);
+    const bool isOnScreen = !view.Camera || (view.Zone && view.Zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>));
+    const SAdMeasure seen = MeasureAdSurface(*surface, toView, isOnScreen ? nullptr : &view.Frustum);
     if (seen.Cosine <= kSmallestCosine || seen.Size < kSmallestSize) return;
     CImpressionCollector& impressions = instance->Element->Impressions;
     impressions.AddMeasure(instance->Id, std::min(seen.Size, 1.f), std::min(seen.Cosine, 1.f));
-    if (!ImpressionHelpers_Enable || !view.Camera) return;
+    if (!ImpressionHelpers_Enable || isOnScreen) return;
     m_HelperZone = view.Zone;
     m_Helpers.push_back({ surface->Faces[seen.Face], location, impressions.IsSeen(instance->Id) });
 }
@@ -132,7 +133,14 @@ void CGameAdvertising::SetZone(const SPlace& place)
     m_Surfaces.Clear();
     if (name.empty()) ForgetScene();
     m_Zone = { name, isOfVehicle ? place.VehicleAuthor : place.Author, place.Host, place.Login };
-    if (m_Service) m_Service->SetZone(m_Zone);
+    TellZone();
+}
+
+void CGameAdvertising::TellZone()
+{
+    if (!m_Service) return;
+    m_Service->SetZone(m_Zone);
+    for (const auto& element : ZoneElements) m_Service->ChooseContent(*element);
 }
 
 void CGameAdvertising::SetZoneName(const CFastString& name)

@@ -127,7 +127,6 @@ CMwRoutine CGameAdvertising::MainLoop()
     }
     if (!IsAllowed()) co_return;
     m_Service = std::make_unique<CGameAdvertisingTavok>(settings, m_MasterServer.Get());
-    m_Service->SetZone(m_Zone);
-    for (const auto& element : ZoneElements) m_Service->ChooseContent(*element);
+    TellZone();
     if (m_Viewport) m_Viewport->OnRenderTree = [this](const auto& view) { OnRenderTree(view); };
 }

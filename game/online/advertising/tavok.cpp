@@ -76,13 +76,14 @@ void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
 // Files of this size would hold up the player's own downloads.
 void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
 {
-    if (element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;
+    if (m_Zone.Name.empty() || element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;
     std::vector<const SItem*> fitting;
     for (const SItem& item : m_Items)
         if (item.Fits(element.GetIdName(), m_Zone)) fitting.push_back(&item);
     element.Tavok_ContentId = 0;
     if (fitting.empty()) return;
     const SItem& item = *fitting[size_t(GmRandInt(0, s32(fitting.size()) - 1))];
+    if (item.ContentId == 0) return; // the image of the game
     element.Tavok_ContentId = item.ContentId;
     if (element.ShowContent(item.ContentId) || !m_MasterServer || !IsWebUrl(item.Url)) return;
     constexpr SNetDownloadOptions kOptions = { .Priority = 3000, .AllowRedirect = true, .MaxSize = 16 << 20 };

@@ -29,7 +29,7 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    void ChooseContent(CGameAdvertisingElement& element); // once for each
+    void ChooseContent(CGameAdvertisingElement& element); // once for each, in a place that has a name
     void CollectImpressions(CGameAdvertisingElement& element);
     void Update(FElements elements, bool mayReport);
     void SendReport();
