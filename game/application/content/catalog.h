@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 class CGameCtnApp;
 class CGameCtnChapter;
 class CSystemFid;
