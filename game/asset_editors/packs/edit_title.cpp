@@ -64,9 +64,10 @@ void CGameEditorPacks::PackInfo_EditTitle()
         CFastStringInt name = m_Contents.Desc.Name;
         std::ranges::replace_if(
             name, [](char16_t c) { return c > 127; }, u'_');
-        m_Dialogs->DoAskString({ .Message = Translated(u"Enter the title id"),
-                                 .Text = name,
-                                 .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } });
+        m_Question.emplace(*m_Dialogs,
+                           m_Dialogs->DoAskString({ .Message = Translated(u"Enter the title id"),
+                                                    .Text = name,
+                                                    .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } }));
         return;
     }
     // What the descriptor names may have come since.
@@ -151,11 +152,13 @@ void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
     m_ChosenPath = path;
     const CGameDialogs::SFiles files{ .Kind = kind, .ClassId = classId };
     if (path == &SDrovaTitleDesc::MusicFolder || path == &SDrovaTitleDesc::SoloCampaignFolder)
-        m_Dialogs->DoDialogChooseFolder(files, { .Message = Translated(u"Select folder"),
-                                                 .OnValidate = { *this, &Self::OpenDialogChooseFolder_Yes } });
+        m_Question.emplace(*m_Dialogs, m_Dialogs->DoDialogChooseFolder(
+                                           files, { .Message = Translated(u"Select folder"),
+                                                    .OnValidate = { *this, &Self::OpenDialogChooseFolder_Yes } }));
     else
-        m_Dialogs->DoDialogOpen(
-            files, { .Message = Translated(u"Select file"), .OnValidate = { *this, &Self::OpenDialogChooseName_Yes } });
+        m_Question.emplace(
+            *m_Dialogs, m_Dialogs->DoDialogOpen(files, { .Message = Translated(u"Select file"),
+                                                         .OnValidate = { *this, &Self::OpenDialogChooseName_Yes } }));
 }
 
 void CGameEditorPacks::OpenDialogChooseName_Yes()

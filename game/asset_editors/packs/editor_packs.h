@@ -3,6 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/application/drova_sphere.h"
 #include "game/asset_editors/packs/pack_requests.h"
+#include "game/menus/dialog_answers.h"
 #include "game/titles/pack_contents.h"
 
 // Where a player makes a pack of his files: a skin, whatever he has, or a title with all that its descriptor names. The
@@ -73,14 +74,15 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
-    FPath m_ChosenPath = nullptr; // that a dialog is open for
+    FPath m_ChosenPath = nullptr;           // that a dialog is open for
+    std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
     CFastString ExistingPackId; // that the new one takes the place of
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
-    STitleContents m_Contents; // the members show its descriptor
-    CPackContents m_Needed;    // that these depend on
+    STitleContents m_Contents;                       // the members show its descriptor
+    CPackContents m_Needed;                          // that these depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

@@ -136,6 +136,23 @@ TEST_F(Broadcast, BeginsAnewAfterEachFailure)
     Service.Shutdown();
 }
 
+// Wherever the player quits the game.
+TEST_F(Broadcast, EndsWithItsOwner)
+{
+    SRecordedKit kit;
+    for (u32 frames = 0; frames < 5; ++frames) {
+        {
+            CGameBroadcast service(&Viewport);
+            ASSERT_TRUE(service.Init());
+            service.Start({ "bob", "secret" }, { 1000, 720, 500, 30, 5 }, { true, 1, 1 });
+            for (u32 i = 0; i < frames; ++i) service.Poll();
+            EXPECT_EQ(service.GetState() == Streaming, frames >= 3) << frames;
+        }
+        EXPECT_FALSE(Viewport.FrameCapture.OnFrame) << frames;
+        EXPECT_TRUE(kit.Take().ends_with(frames < 3 ? "Shutdown" : "Stop Shutdown")) << frames;
+    }
+}
+
 TEST(BroadcastGameInfo, NamesGameAndTitle)
 {
     EXPECT_EQ(MakeBroadcastGameInfo(u"VELKAN Night", u"Velkan"), u"Velkan: Night");

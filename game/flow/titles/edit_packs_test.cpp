@@ -182,7 +182,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
     // Wherever he is torn away from it.
-    for (int waits = 1; waits < 30; waits += 3) {
+    for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         for (int i = 0; i < waits; ++i) Step();
         Editing = {};
@@ -194,6 +194,31 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
     }
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
+}
+
+TEST_F(PackEditor, IsLeftAtAnyTime)
+{
+    const char* const actions[] = { "",
+                                    "Contents_OnAdd",
+                                    "PackInfo_EditTitle",
+                                    "Title_OnButtonPreview",
+                                    "TitleSolo_ChooseMode",
+                                    "TitleSolo_ChooseCampaignName" };
+    for (const char* const action : actions) {
+        bool hasAsked = false;
+        for (int waits = 0; waits < 8; ++waits) {
+            if (*action) {
+                ASSERT_TRUE(RunMemberAction(GetEditor(), action)) << action;
+            } else
+                Editing = EditPacks(*Platform);
+            for (int i = 0; i < waits; ++i) Step();
+            hasAsked |= Dialogs->IsDialogShown();
+            Editing = {};
+            EXPECT_FALSE(Dialogs->IsDialogShown()) << action << waits;
+            Open();
+        }
+        EXPECT_TRUE(hasAsked) << action;
+    }
 }
 
 TEST_F(PackEditor, UpdatesPacksOfTheAccount)

@@ -129,18 +129,59 @@ TEST_F(TitlePacks, MayBeGivenUp)
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
     Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
     GetStation().StoredOnline = true;
-    const CGameDrovaSphere::FTitle old = Title;
     const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle title) -> CMwRoutine {
         co_await UpdateAndInstallFilesForTitle(app, title, false);
     };
-    for (int waits = 1; waits < 4; ++waits) {
-        {
-            CMwRoutine routine = run(*Platform, Title);
-            for (int i = 0; i < waits && routine.Resume(); ++i) Frame();
+    bool isOver = false;
+    for (int waits = 0; !isOver && waits < 1000; ++waits) {
+        ASSERT_TRUE(Platform->Packs.GetTitleFiles().empty()) << waits;
+        ASSERT_TRUE(Platform->FindTitle(CMwId("Desert"))) << waits;
+        CMwRoutine routine = run(*Platform, Platform->FindTitle(CMwId("Desert")));
+        for (int i = 0; i < waits && !isOver; ++i) {
+            isOver = !routine.Resume();
+            Press("ButtonOk");
+            Frame();
         }
-        EXPECT_FALSE(Dialogs->IsDialogShown());
-        EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), old);
-        EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
+        routine = {};
+        ASSERT_FALSE(Dialogs->IsDialogShown()) << waits;
+    }
+    EXPECT_TRUE(isOver);
+    EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
+}
+
+// The player leaves while a title is put into his station, taken out of it, or uploaded.
+TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
+{
+    Platform->Game.IsConnectedToMasterServer = true;
+    Title->Pack.Checksum = GetStation().TitleChecksum;
+    const CMwNodRef<CGameStation> station = FindStation(*Platform, Title->Id);
+    const SGameStationDesc before = *station->Desc;
+    const auto ignore = [](CMwRoutineOf<bool> routine) -> CMwRoutine { co_await std::move(routine); };
+    const std::function<CMwRoutine()> routines[] = {
+        [&] { return ignore(Platform->LoadTitleInStation(Title, station)); },
+        [&] { return ignore(Platform->UnloadTitleInStation(station)); },
+        [&] { return ignore(ChangeTitleOfStation(*Platform, station, Title)); },
+        [&] { return OfferUpload(*Platform, station, Title); },
+    };
+    Server.Answers["UpdateDrovaSphereStationInfos"] = Server.Answers["UploadCreditedPackage"] = "<c/>";
+    for (const auto& start : routines) {
+        SCOPED_TRACE(&start - routines);
+        bool isOver = false;
+        int waits = 0;
+        for (; !isOver && waits < 1000; ++waits) {
+            *station->Desc = before;
+            CMwRoutine routine = start();
+            for (int i = 0; i < waits && !isOver; ++i) {
+                isOver = !routine.Resume();
+                Press("ButtonYes");
+                Frame();
+            }
+            routine = {};
+            ASSERT_FALSE(Dialogs->IsDialogShown()) << waits;
+            ASSERT_TRUE(Platform->Packs.GetTitleFiles().empty()) << waits;
+        }
+        EXPECT_TRUE(isOver);
+        EXPECT_GT(waits, 2);
     }
 }
 

@@ -272,6 +272,8 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CRecordingRenderer renderer;
     Environment.Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
     Config->Display->LightMapQuality = 3;
+    const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
+    Title->MenuMusicFid = Attach(*song, u"Song.wav");
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     for (const char16_t* const path : { u"Maps\\Dark.Map.Kvz", u"Maps\\Lit.Map.Kvz" }) {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -300,8 +302,21 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     Game->UnloadChallenge();
 
     Game->CommandLine.Options.push_back({ "/user", u"" });
-    CMwRoutine run = ComputeAllChallengeShadowsByTitle(*Game);
-    ASSERT_TRUE(RunUntil([&] { return !run.Resume() || GetMessage().starts_with("\""); })) << GetState();
+    SGameProgram::Core->SetFixedStep(true, 100);
+    CMwRoutine run;
+    bool isReported = false;
+    for (u32 waits = 0; !isReported && waits < 200; ++waits) {
+        run = {}; // given up after each wait before the report
+        ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked) << waits;
+        ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
+        ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
+        run = ComputeAllChallengeShadowsByTitle(*Game);
+        for (u32 i = 0; i < waits && !isReported; ++i, Frame()) {
+            run.Resume();
+            isReported = GetMessage().starts_with("\"");
+        }
+    }
+    ASSERT_TRUE(isReported) << GetState();
     EXPECT_TRUE(GetMessage().find("Dark.Map.Kvz\" LightMap compute failed : ") != CFastString::npos) << GetMessage();
     EXPECT_TRUE(GetMessage().find("Lit.Map.Kvz") == CFastString::npos) << GetMessage();
     CPlugFileZip zip;
