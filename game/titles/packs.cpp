@@ -111,7 +111,8 @@ static auto IsOf(const CSystemFid& file)
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
-    if (m_OpenTitle && IsOf(file)(m_OpenTitle)) CloseTitle();
+    // A base stays open as it was, until its title is closed.
+    if (!m_OpenTitle.empty() && IsOf(file)(m_OpenTitle.front())) CloseTitle();
     return std::erase_if(m_Packs, IsOf(file)) != 0;
 }
 
@@ -121,18 +122,25 @@ void CGamePacks::UninstallAll()
     m_Packs.clear();
 }
 
-std::vector<CSystemFid*> CGamePacks::OpenTitle(CSystemFid& file)
+bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files)
 {
     CloseTitle();
-    FPack pack = OpenPack(file);
-    if (!pack || !InstallBelow(*pack, *CSystemEngine::s_Instance->GetUserFolder(), {})) return {};
-    m_OpenTitle = std::move(pack);
-    return GetTitleFiles();
+    for (CSystemFid* const file : files) {
+        FPack pack = OpenPack(*file);
+        if (!pack || !InstallBelow(*pack, *CSystemEngine::s_Instance->GetUserFolder(), {})) {
+            CloseTitle();
+            return false;
+        }
+        m_OpenTitle.push_back(std::move(pack));
+    }
+    return true;
 }
 
 std::vector<CSystemFid*> CGamePacks::GetTitleFiles() const
 {
-    return m_OpenTitle ? m_OpenTitle->ListFids() : std::vector<CSystemFid*>();
+    std::vector<CSystemFid*> files;
+    for (const FPack& pack : m_OpenTitle) std::ranges::copy(pack->ListFids(), std::back_inserter(files));
+    return files;
 }
 
 // Data.

@@ -18,19 +18,21 @@ public:
     // that only tells of it where there is no other.
     void ScanAndInstall();
     CPlugFilePack* Install(CSystemFid* file); // null for what is no pack, and for one of the game's own data
-    bool Uninstall(const CSystemFid& file); // false: it was not
+    bool Uninstall(const CSystemFid& file);   // false: it was not
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
-    std::vector<CSystemFid*> OpenTitle(CSystemFid& file); // its content; that of the former goes
-    void CloseTitle() { m_OpenTitle = nullptr; }
+    // Its own pack, then those of the titles that it is based on: of files of one name the first is taken. The content
+    // of the former title goes. False when one of them cannot be read: nothing is open then.
+    bool OpenTitle(std::span<CSystemFid* const> files);
+    void CloseTitle() { m_OpenTitle.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
 
 private:
     CPlugFilePack* Add(FPack pack);
 
     std::vector<FPack> m_Packs;
-    FPack m_OpenTitle;
+    std::vector<FPack> m_OpenTitle;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
 

@@ -53,13 +53,38 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_FALSE(HasUserFile(u"new"));
 
     // Its content comes and goes with it.
-    EXPECT_EQ(Installed.OpenTitle(*Installed.Get()[1]->Fid).size(), 1u);
+    CSystemFid* const packs[] = { &Installed.Get()[1]->Fid->GetMaster() };
+    ASSERT_TRUE(Installed.OpenTitle(packs));
+    EXPECT_EQ(Installed.GetTitleFiles().size(), 1u);
     EXPECT_TRUE(HasUserFile(u"new"));
     Installed.CloseTitle();
     EXPECT_FALSE(HasUserFile(u"new"));
     EXPECT_TRUE(const_cast<CSystemFids*>(title)->GetFidByPath(u"new")->Exists());
     Installed.UninstallAll();
     EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
+}
+
+TEST_F(Packs, OfTitlesHideThoseOfTheirBases)
+{
+    const auto write = [this](const char16_t* path, const char* text) {
+        CSystemFid& own = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Tmp\\own");
+        CSystemFid& common = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Tmp\\common");
+        CPlugFilePack pack;
+        EXPECT_TRUE(own.WriteContent(text) && common.WriteContent(text));
+        EXPECT_TRUE(pack.OpenForWriting(*Files->CreateFidByPath(path)) &&
+                    pack.AddFile(own, u"Maps\\" + CFastStringInt(Widen(text))) &&
+                    pack.AddFile(common, u"Maps\\common") && pack.CloseWriting());
+        return Files->CreateFidByPath(path);
+    };
+    CSystemFid* const packs[] = { write(u":user:\\Packs\\A.Pack.Kvz", "title"),
+                                  write(u":user:\\Packs\\B.Pack.Kvz", "base") };
+    ASSERT_TRUE(Installed.OpenTitle(packs));
+    EXPECT_EQ(Installed.GetTitleFiles().size(), 3u);
+    EXPECT_TRUE(HasUserFile(u"Maps\\base"));
+    EXPECT_EQ(Files->GetUserFolder()->GetFidByPath(u"Maps\\common")->GetSize(), 5u);
+    Installed.CloseTitle();
+    for (const char16_t* const name : { u"Maps\\title", u"Maps\\base", u"Maps\\common" })
+        EXPECT_FALSE(HasUserFile(name));
 }
 
 TEST_F(Packs, OfOneNameDoNotHideEachOther)

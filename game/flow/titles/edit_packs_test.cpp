@@ -276,7 +276,8 @@ TEST_F(PackEditor, MakesTitles)
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     const CGameEditorPacks::FTitle title = Platform->FindTitle(CMwId("Foo@ada"));
     ASSERT_TRUE(title);
-    Platform->Packs.OpenTitle(*title->Pack.Fid);
+    CSystemFid* const packs[] = { title->Pack.Fid.Get() };
+    ASSERT_TRUE(Platform->Packs.OpenTitle(packs));
     title->ResolveDescFiles();
     EXPECT_EQ(title->MenuMainDrovalinkUrl, "file://Foo.xml");
     ASSERT_TRUE(title->SoloModeFid.Fid && title->SoloModeFid.Fid->Exists());

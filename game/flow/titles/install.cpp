@@ -105,6 +105,22 @@ static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
     return list.IsEmpty() || list.HasGroup(group);
 }
 
+static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
+{
+    std::vector<CSystemFid*> files;
+    for (const CGameDrovaTitle* each = &title; each; each = each->BaseTitle.Get())
+        if (each->Pack.Fid) files.push_back(each->Pack.Fid.Get());
+    return app.Packs.OpenTitle(files);
+}
+
+static CMwRoutine TellOfBrokenPack(const CGameDrovaSphere& app, FTitle title, bool isSilent)
+{
+    if (isSilent)
+        Log("...ERROR: Load failed. Could not install the title pack for " + title->GetTitleId() + '.');
+    else
+        co_await ShowMessage(app.BasicDialogs, Translated(u"Could not install or update the title's files..."));
+}
+
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent)
 {
     const FTitle former = title;
@@ -115,13 +131,15 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
     // What belongs to a base comes with its name.
     const CFastString& group = title->RootTitleIdText;
     if (!group.empty() && !IsListed(app, group)) co_return STitleFiles();
+    if (!OpenPacks(app, *title)) {
+        co_await TellOfBrokenPack(app, title, isSilent);
+        co_return STitleFiles();
+    }
     CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),
                                      &GetPacksCacheFolder() };
     std::vector<CSystemFid*> files = app.TitleData.Install(group, folders);
-    if (title->Pack.Fid) {
-        std::ranges::copy(app.Packs.OpenTitle(*title->Pack.Fid), std::back_inserter(files));
-        title->ResolveDescFiles();
-    }
+    std::ranges::copy(app.Packs.GetTitleFiles(), std::back_inserter(files));
+    title->ResolveDescFiles();
     co_return STitleFiles{ true, { files.begin(), files.end() } };
 }
 

@@ -117,11 +117,38 @@ TEST_F(TitlePacks, BringMaps)
     pack.Header.UsageSubDir = "TitlePack";
     ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz")) &&
                 pack.AddFile(GetUserFile(u"Tmp\\Dune.Map.Kvz"), u"Maps\\Dune.Map.Kvz") && pack.CloseWriting());
-    const std::vector<CSystemFid*> files = Platform->Packs.OpenTitle(GetUserFile(u"Packs\\Maps.Title.Pack.Kvz"));
+    CSystemFid* const packs[] = { &GetUserFile(u"Packs\\Maps.Title.Pack.Kvz") };
+    ASSERT_TRUE(Platform->Packs.OpenTitle(packs));
+    const std::vector<CSystemFid*> files = Platform->Packs.GetTitleFiles();
     RegisterFilesOfTitle(*Platform, { true, { files.begin(), files.end() } });
     EXPECT_TRUE(MapInfoCache().FindByUid(map->Identifier.Id));
     UnloadTitle(*Platform);
     EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));
+}
+
+// Modes, maps and all else that a title leaves to the one that it is based on.
+TEST_F(TitlePacks, BringThoseOfTheirBases)
+{
+    const auto hasMode = [this] { return GetUserFile(u"Scripts\\Modes\\Race.Script.txt").Exists(); };
+    FindStation(*Platform, CMwId("Desert"))->Desc->TitleChecksum = Title->Pack.Checksum;
+    CSystemFid& script = GetUserFile(u"Tmp\\script");
+    ASSERT_TRUE(script.WriteContent("race"));
+    CPlugFilePack pack;
+    pack.Header.UsageSubDir = "TitlePack";
+    ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\Base.Title.Pack.Kvz")) &&
+                pack.AddFile(script, u"Scripts\\Modes\\Race.Script.txt") && pack.CloseWriting());
+    Title->BaseTitle = new CGameDrovaTitle;
+    Title->BaseTitle->Pack.Fid = &GetUserFile(u"Packs\\Base.Title.Pack.Kvz");
+    ASSERT_TRUE(Install());
+    EXPECT_TRUE(hasMode());
+    UnloadTitle(*Platform);
+    EXPECT_FALSE(hasMode());
+
+    ASSERT_TRUE(GetUserFile(u"Packs\\Base.Title.Pack.Kvz").WriteContent("broken"));
+    EXPECT_FALSE(Install());
+    ASSERT_FALSE(Messages.empty());
+    EXPECT_EQ(Messages.back(), "Could not install or update the title's files...");
+    EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
 }
 
 TEST_F(TitlePacks, MayBeGivenUp)
