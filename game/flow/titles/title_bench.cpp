@@ -1,0 +1,41 @@
+#include "game/map/catalog/article.h"
+#include "game/titles/packs.h"
+#include "tests/processor_time.h"
+#include "tests/title_game.h"
+
+#include <benchmark/benchmark.h>
+
+// A title is loaded whose environment has so many articles, and whose pack as many files.
+static double LoadTitle(u32 count)
+{
+    STitleGame game(new CGameDrovaTitleCore);
+    const auto name = [](u32 i) { return std::to_string(1'000'000 + i); };
+    for (u32 i = 0; i < count; ++i) {
+        const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
+        game.Environment.AddArticle(*item, game.Environment.Ident(CMwId(name(i).c_str())));
+    }
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    CSystemFid& text = *user.GetOrCreateFidByPath(u"Tmp\\Text.txt");
+    text.WriteContent("text");
+    CPlugFilePack pack;
+    pack.Header.UsageSubDir = "TitlePack";
+    pack.OpenForWriting(*user.GetOrCreateFidByPath(u"Packs\\Racing.Title.Pack.Kvz"));
+    for (u32 i = 0; i < count; ++i) pack.AddFile(text, u"Media\\Texts\\" + Widen(name(i)) + u".txt");
+    pack.CloseWriting();
+    game.Open();
+    game.Title->Pack.Fid = user.GetFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
+    return ProcessorTime([&] {
+        if (!game.Launch()) throw std::runtime_error(game.GetState());
+    });
+}
+
+// "growth" is how many times as long it takes with ten times as many.
+static void LoadedTitle(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = LoadTitle(20'000);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / LoadTitle(2'000);
+    }
+}
+BENCHMARK(LoadedTitle)->Iterations(1)->UseManualTime()->Repetitions(5)->ReportAggregatesOnly();
