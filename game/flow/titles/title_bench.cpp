@@ -24,9 +24,11 @@ static double LoadTitle(u32 count)
     pack.CloseWriting();
     game.Open();
     game.Title->Pack.Fid = user.GetFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
-    return ProcessorTime([&] {
+    const double time = ProcessorTime([&] {
         if (!game.Launch()) throw std::runtime_error(game.GetState());
     });
+    if (!user.GetFidByPath(u"Media\\Texts\\" + Widen(name(0)) + u".txt")) throw std::runtime_error("no files came");
+    return time;
 }
 
 // "growth" is how many times as long it takes with ten times as many.
