@@ -160,9 +160,8 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
         }
     if (!m_Contents.Campaign) return true;
     CClassicBufferMemory campaign;
-    if (!CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign)) return false;
-    files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
-    return true;
+    return CSystemArchiveNod::SaveNodToBuffer(campaign, *m_Contents.Campaign) &&
+           files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
 }
 
 // Nothing: it cannot be written.

@@ -30,10 +30,12 @@ void CPackFiles::AddAsItIs(CSystemFid& file, const CFastStringInt& name)
     if (m_Names.insert(FoldCase(name)).second) m_Files.push_back({ &file, name });
 }
 
-void CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
+bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
 {
     CSystemFid& file = *m_Made.emplace_back(std::make_unique<CPassingFile>(u"content"))->File;
-    if (file.WriteContent(content)) AddAsItIs(file, name);
+    if (!file.WriteContent(content)) return false;
+    AddAsItIs(file, name);
+    return true;
 }
 
 bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth)

@@ -23,7 +23,7 @@ public:
 
     // An archive is packed anew, or its files stand in the pack by themselves. False when it cannot be read.
     bool Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives);
-    void AddContent(std::span<const u8> content, const CFastStringInt& name);
+    bool AddContent(std::span<const u8> content, const CFastStringInt& name); // false: the disk is full
     bool IsEmpty() const { return m_Files.empty(); }
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;

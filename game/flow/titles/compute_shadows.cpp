@@ -156,7 +156,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CShadowRun::Light(CSystemFid& file)
         if (!m_IsStopped) {
             error = co_await Compute();
             isLit = AttachLightMapCache(m_App, *map)->IsCacheValid(true, m_Accepted);
-            error = u"LightMap compute failed : " + error;
+            error = isLit ? u"No local cache found" : u"LightMap compute failed : " + error;
             m_Computed += isLit;
         }
     }
@@ -178,7 +178,8 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     const CFastStringInt name = Widen(title->GetTitleId()) + u"_Lightmaps.zip";
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);
     CPlugFileZip zip;
-    if (!target || !zip.OpenForWriting(*target)) co_return;
+    if (!target) co_return;
+    if (!zip.OpenForWriting(*target)) co_return Report(*target, u"Could not write");
     u32 done = 0;
     for (const FMapInfo& map : maps) {
         Log(Format("%4u/%4u (%u computed)", ++done, u32(maps.size()), m_Computed));
@@ -187,9 +188,9 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
         if (stored && !zip.AddFile(*stored, u"LightmapsCache\\" + stored->FileName))
             Report(*file, u"Could not copy: " + stored->FileName);
     }
-    if (zip.CloseWriting())
-        AddFileToUpdaterList(*target, { .Name = name, .Group = title->GetTitleId() },
-                             user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
+    if (!zip.CloseWriting()) co_return Report(*target, u"Could not write");
+    AddFileToUpdaterList(*target, { .Name = name, .Group = title->GetTitleId() },
+                         user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
 }
 
 CMwRoutine CShadowRun::Run()

@@ -167,6 +167,16 @@ void CIconCapture::Rotate()
     Aim();
 }
 
+std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture)
+{
+    auto icon = std::make_unique<SGameCtnCollectorIcon>();
+    icon->Width = u16(picture.Layout().Width);
+    icon->Height = u16(picture.Layout().Height);
+    for (u32 y = 0; y < icon->Height; ++y)
+        for (u32 x = 0; x < icon->Width; ++x) icon->Pixels.push_back(picture.GetPixel(x, y));
+    return icon;
+}
+
 void CIconCapture::Store()
 {
     CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
@@ -179,12 +189,7 @@ void CIconCapture::Store()
         if (CSystemArchiveNod::SaveNodToFid(*file, *copy)) m_Subject->IconFid.Set(copy.Get());
         return;
     }
-    auto icon = std::make_unique<SGameCtnCollectorIcon>();
-    icon->Width = u16(picture->Layout().Width);
-    icon->Height = u16(picture->Layout().Height);
-    for (u32 y = 0; y < icon->Height; ++y)
-        for (u32 x = 0; x < icon->Width; ++x) icon->Pixels.push_back(picture->GetPixel(x, y));
-    m_Subject->IconCache = std::move(icon);
+    m_Subject->IconCache = MakeIcon(*picture);
 }
 
 // The dialog.

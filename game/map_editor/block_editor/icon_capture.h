@@ -2,7 +2,9 @@
 
 #include "game/map_editor/placement/placement.h"
 
+class CPlugFileImg;
 class CPlugTree;
+struct SGameCtnCollectorIcon;
 
 // How a block or macroblock is seen for its icon: from above a corner, as large as it can be.
 struct SIconView {
@@ -10,6 +12,8 @@ struct SIconView {
     GmBoxAligned Box; // that the camera shows, from there
 };
 SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size);
+
+std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture);
 
 // While the user looks at the icon of what he has made on the map: the block model that he edits, or the macroblock
 // that he saves. All else is hidden.

@@ -4,6 +4,7 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/block_editor/icon_capture.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/editor_common.h"
@@ -33,16 +34,6 @@ void CGameCtnEditorDecals::SaveGroup()
 void CancelMacroDecals(CGameCtnEditorCommon& editor)
 {
     if (editor.App && editor.App->BasicDialogs) editor.App->BasicDialogs->HideDialogs();
-}
-
-static std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture)
-{
-    auto icon = std::make_unique<SGameCtnCollectorIcon>();
-    icon->Width = u16(picture.Layout().Width);
-    icon->Height = u16(picture.Layout().Height);
-    for (u32 y = 0; y < icon->Height; ++y)
-        for (u32 x = 0; x < icon->Width; ++x) icon->Pixels.push_back(picture.GetPixel(x, y));
-    return icon;
 }
 
 // In the catalogue of the environment, too.

@@ -229,6 +229,7 @@ void CGameCtnEditorDecals::FillZone()
         const double places = std::ceil(std::fabs(double(way[axis])) / size);
         return size > 0 && places <= kMostPlaces ? places : 0;
     };
+    const u32 formerCount = GetNbDecals();
     const double firstCount = count(first, brush.Size.x), secondCount = count(second, brush.Size.z);
     if (firstCount * secondCount <= kMostPlaces)
         for (u32 i = 0; i < firstCount; ++i)
@@ -241,7 +242,7 @@ void CGameCtnEditorDecals::FillZone()
                 for (SBitmapDecal& decal : decals) decal.Location.Transl += offset;
                 AddDecals(decals);
             }
-    OnEdited();
+    if (GetNbDecals() != formerCount) OnEdited();
 }
 
 // Older decals may be mirrored, or flat.
