@@ -73,8 +73,21 @@ void CGameControlGridCard::AddNodToDisplay(CMwNod* nod, bool update)
     if (update) UpdateFromDatas();
 }
 
+CMwNod* CGameControlGridCard::GetNodToDisplay(u32 index) const
+{
+    const u32 place = index < GetItemCount() ? GetPlace(index) : kNoPlace;
+    return place < NodsToDisplay.size() ? NodsToDisplay[place].Get() : nullptr;
+}
+
+void CGameControlGridCard::ShowOnly(std::optional<std::vector<u32>> places)
+{
+    m_ShownPlaces = std::move(places);
+    UpdateFromDatas();
+}
+
 void CGameControlGridCard::PopNodsToDisplay(u32 count, bool update)
 {
+    m_ShownPlaces.reset();
     NodsToDisplay.resize(NodsToDisplay.size() - std::min<size_t>(count, NodsToDisplay.size()));
     if (update) UpdateFromDatas();
 }
@@ -180,7 +193,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
         card->BindMember(nullptr, "");
         card->SetDisplayedNod(nullptr);
     } else {
-        card->BindMember(this, Format("NodsToDisplay[%u]", item));
+        card->BindMember(this, Format("NodsToDisplay[%u]", GetPlace(item)));
         card->UpdateFromBoundValue();
     }
     card->SetSelectionEnabled(!UseCustomSelection || m_SelectCallback);

@@ -4,6 +4,8 @@
 #include "game/cards/card_manager.h"
 #include "game/cards/grid.h"
 
+#include <optional>
+
 // A paged grid that shows each of its objects as a card: the manager knows which one. The cards of a page serve for the
 // next page as well, where its objects are of the same types.
 class CGameControlGridCard : public CGameControlGrid {
@@ -18,14 +20,16 @@ class CGameControlGridCard : public CGameControlGrid {
     void UpdateFromDatas();
     void UpdateOnlyCards();
 
-    u32 GetItemCount() const override { return u32(NodsToDisplay.size()); }
-    CMwNod* GetNodToDisplay(u32 index) const { return index < GetItemCount() ? NodsToDisplay[index].Get() : nullptr; }
+    u32 GetItemCount() const override { return u32(m_ShownPlaces ? m_ShownPlaces->size() : NodsToDisplay.size()); }
+    CMwNod* GetNodToDisplay(u32 index) const;
     const CFastBuffer<CMwNodRef<CMwNod>>& GetNodsToDisplay() const { return NodsToDisplay; }
     void AddNodToDisplay(CMwNod* nod, bool update);
     template <class List> void AddNodsToDisplay(const List& nods, bool update); // of nodes of any class
     template <class List> void AddNodsRangeToDisplay(const List& nods, u32 first, u32 last, bool update);
     void PopNodsToDisplay(u32 count, bool update); // kUnknown: all
-    void SetLocalData(CMwNod* nod);                // where there is a card for it
+    // Of the objects, those at these places, or again all. Until some are popped.
+    void ShowOnly(std::optional<std::vector<u32>> places);
+    void SetLocalData(CMwNod* nod); // where there is a card for it
     void ClearLocalData() { SetLocalData(nullptr); }
 
     CGameControlCard* GetCard(u32 cell) const { return cell < NodCards.size() ? NodCards[cell].Get() : nullptr; }
@@ -68,6 +72,7 @@ private:
     void Restart(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetSquare(u32 cell) const;
     u32 GetFirstItem() const; // of the page, in the list
+    u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
     CMwNodRef<CGameControlCard>& GetCached(CGameControlDataType& type, u32 cell);
     CMwNodRef<CGameControlCard> GetCardOfType(CGameControlDataType& type, u32 cell);
@@ -82,6 +87,7 @@ private:
 
     CMwNodRef<CGameControlCardManager> CardManager;
     CFastBuffer<CMwNodRef<CMwNod>> NodsToDisplay;
+    std::optional<std::vector<u32>> m_ShownPlaces;
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
     std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // of those
     std::vector<SCache> m_Caches;

@@ -148,7 +148,6 @@ CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
         return filter.DropsEmptyFolders && found == subFolders.end();
     });
     const auto isBefore = [](const auto& a, const auto& b) { return CompareForList(*a, *b); };
-    if (!filter.IsInOrder && !std::ranges::is_sorted(shown, isBefore))
-        std::ranges::sort(shown, isBefore); // most lists are kept in order
+    if (!std::ranges::is_sorted(shown, isBefore)) std::ranges::sort(shown, isBefore); // most lists are kept in order
     return shown;
 }

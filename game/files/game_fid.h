@@ -32,7 +32,6 @@ class CGameFid : public CMwNod {
         EShow Show = EShow::Both;
         bool IsFlat = false; // all files below, and no folders
         bool DropsEmptyFolders = false;
-        bool IsInOrder = false;                      // the list is, as CompareForList says
         SMwBound<bool, const CGameFid&> Accept = {}; // asked for files alone
     };
     static List FilterFids(const List& all, const SFilter& filter);

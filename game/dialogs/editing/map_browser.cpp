@@ -47,11 +47,6 @@ MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
 
 constexpr const char *kMapGrid = "GridChallenges", *kFolderGrid = "GridHierarchy";
 
-static CGameCtnChallengeInfo& MapOf(const CMwNodRef<CMwNod>& item)
-{
-    return static_cast<CGameCtnChallengeInfo&>(*item);
-}
-
 void CMapBrowser::ShowMessage(std::u16string_view text) const
 {
     Menus.BasicDialogs->DoMessage(Translated(text), u"OK");
@@ -173,36 +168,44 @@ void CMapBrowser::FillGrid(const char* name, const CItems& items)
 void CMapBrowser::MenuChooseChallenge_FillLists()
 {
     MapInfoCache().PruneCache();
-    ShowItems();
-}
-
-void CMapBrowser::ShowItems()
-{
     CItems folders, shown;
     if (!m_Choice.FlatOnly) {
         const auto accept = [](void* self, const CGameFid& map) {
             return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(map);
         };
-        const CFastStringInt& text = MenuChooseChallenge_FilterString;
-        const CItems found = text.empty() ? CItems() : MapInfoCache().FindByText(text);
-        shown = CGameFid::FilterFids(text.empty() ? MapInfoCache().GetInfos() : found,
-                                     { .BasePath = HierarchyPath,
-                                       .IsFlat = MenuChooseChallenge_Flatten,
-                                       .IsInOrder = !text.empty(),
-                                       .Accept = { this, accept } });
-        if (m_Choice.ShowHierarchy) { // folders come first, and have a list of their own
-            const auto firstMap = std::ranges::find_if(shown, [](const auto& item) { return !item->IsFolder(); });
-            folders.assign(shown.begin(), firstMap);
-            shown.erase(shown.begin(), firstMap);
-        }
+        shown = CGameFid::FilterFids(
+            MapInfoCache().GetInfos(),
+            { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
     }
+    auto firstMap = std::ranges::partition_point(shown, &CGameFid::IsFolder, &CMwNodRef<CGameFid>::operator*);
+    if (m_Choice.ShowHierarchy) { // folders have a list of their own
+        folders.assign(shown.begin(), firstMap);
+        firstMap = shown.erase(shown.begin(), firstMap);
+    }
+    m_FirstMap = u32(firstMap - shown.begin());
+    m_Search = CMapSearch({ firstMap, shown.end() });
+    m_FirstExtraMap = u32(shown.size());
     if (m_Choice.UseExtraList)
         for (const auto& map : ExtraMaps)
             if (!map->IsFileGone()) shown.emplace_back(map.Get());
+    m_ItemCount = u32(shown.size());
     FillGrid(kMapGrid, shown);
     FillGrid(kFolderGrid, folders);
-    MenuChooseChallenge_ChallengesCount =
-        u32(std::ranges::count_if(shown, [](const auto& item) { return !item->IsFolder(); }));
+    ShowFound();
+}
+
+// Folders and extra maps are shown whatever the player looks for.
+void CMapBrowser::ShowFound()
+{
+    std::optional<std::vector<u32>> places;
+    if (!MenuChooseChallenge_FilterString.empty()) {
+        places.emplace();
+        for (u32 i = 0; i < m_FirstMap; ++i) places->push_back(i);
+        for (u32 map : m_Search.Find(MenuChooseChallenge_FilterString)) places->push_back(m_FirstMap + map);
+        for (u32 i = m_FirstExtraMap; i < m_ItemCount; ++i) places->push_back(i);
+    }
+    MenuChooseChallenge_ChallengesCount = u32(places ? places->size() : m_ItemCount) - m_FirstMap;
+    if (CGameControlGridCard* const grid = FindGrid(kMapGrid)) grid->ShowOnly(std::move(places));
     ShowSelection();
 }
 
@@ -210,7 +213,7 @@ void CMapBrowser::ShowItems()
 void CMapBrowser::SetFilter(const CFastStringInt& text)
 {
     MenuChooseChallenge_FilterString = text;
-    ShowItems();
+    ShowFound();
 }
 
 // Maps of old games are shown among those that players have made.
@@ -325,30 +328,29 @@ void CMapBrowser::ClearSelection()
     Unselect([](const CGameCtnChallengeInfo&) { return true; });
 }
 
-const CFastBuffer<CMwNodRef<CMwNod>>& CMapBrowser::GetShown() const
+static CGameCtnChallengeInfo* GetShownMap(const CGameControlGridCard& grid, u32 index) // null for a folder
 {
-    static const CFastBuffer<CMwNodRef<CMwNod>> kNothing;
-    const CGameControlGridCard* const grid = FindGrid(kMapGrid);
-    return grid ? grid->GetNodsToDisplay() : kNothing;
+    auto* const item = static_cast<CGameCtnChallengeInfo*>(grid.GetNodToDisplay(index));
+    return item && !item->IsFolder() ? item : nullptr;
 }
 
 void CMapBrowser::SelectAll(bool isSelected)
 {
     std::erase_if(m_Selection, [&](const auto& map) { return !isSelected && !(map->Selected = false); });
-    for (const CMwNodRef<CMwNod>& item : GetShown()) {
-        if (!isSelected || MapOf(item).IsFolder() || MapOf(item).Selected) continue;
-        MapOf(item).Selected = true;
-        m_Selection.emplace_back(&MapOf(item));
-    }
+    const CGameControlGridCard* const grid = FindGrid(kMapGrid);
+    for (u32 i = 0; isSelected && grid && i < grid->GetItemCount(); ++i)
+        if (CGameCtnChallengeInfo* const map = GetShownMap(*grid, i); map && !std::exchange(map->Selected, true))
+            m_Selection.emplace_back(map);
     if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
     ShowSelection();
 }
 
 bool CMapBrowser::AreAllSelected() const
 {
-    return MenuChooseChallenge_ChallengesCount != 0 && std::ranges::all_of(GetShown(), [](const auto& item) {
-               return MapOf(item).IsFolder() || MapOf(item).Selected;
-           });
+    const CGameControlGridCard* const grid = FindGrid(kMapGrid);
+    for (u32 i = 0; grid && i < grid->GetItemCount(); ++i)
+        if (const auto* map = GetShownMap(*grid, i); map && !map->Selected) return false;
+    return MenuChooseChallenge_ChallengesCount != 0;
 }
 
 void CMapBrowser::ShowSelection()

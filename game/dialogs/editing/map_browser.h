@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/dialogs/editing/map_search.h"
 #include "game/menus/menus_part.h"
 
 // The page on which the player picks a map, or several, from the folders of his maps.
@@ -37,7 +38,7 @@ private:
     void MenuChooseChallenge_SelectOrUnselectAll() { SelectAll(!AreAllSelected()); }
 
     void MenuChooseChallenge_FillLists();
-    void ShowItems();
+    void ShowFound();
     bool MenuChooseChallenge_Filter(const CGameFid& item) const;
     void MenuChooseChallenge_Clean();
     void MenuChooseChallenge_EnterFolder();
@@ -49,7 +50,6 @@ private:
     void SetFilter(const CFastStringInt& text);
 
     bool Select(CGameCtnChallengeInfo& map); // or no longer; false when it cannot be played
-    const CFastBuffer<CMwNodRef<CMwNod>>& GetShown() const;
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
@@ -70,5 +70,7 @@ private:
     CFastStringInt m_SourcePaths[3] = { u"", u"My Maps\\", u"Downloaded\\" };
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
-    CMwNodLink<CGameCtnChallengeInfo> m_Removed; // once the player agrees
+    CMapSearch m_Search;                                      // in the maps of the list
+    u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // of the list: folders come first
+    CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // once the player agrees
 };

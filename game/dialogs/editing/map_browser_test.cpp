@@ -56,8 +56,8 @@ struct MapBrowser : testing::Test, SGameMenus {
     {
         constexpr std::u16string_view kOfAll = u" Campaigns\\ Downloaded\\ MatchSettings\\ My Maps\\ ";
         CFastStringInt names;
-        for (const auto& nod : Grid->GetNodsToDisplay())
-            if (const CFastStringInt name = static_cast<CGameFid&>(*nod).Name;
+        for (u32 i = 0; i < Grid->GetItemCount(); ++i)
+            if (const CFastStringInt name = static_cast<CGameFid*>(Grid->GetNodToDisplay(i))->Name;
                 kOfAll.find(u' ' + name + u' ') == kOfAll.npos)
                 names += name + u' ';
         return names;

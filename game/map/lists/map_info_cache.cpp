@@ -44,47 +44,9 @@ CGameCtnChallengeInfo* CGameMapInfoCache::FindByStrippedName(std::u16string_view
     return found == m_Infos.end() ? nullptr : &InfoOf(*found);
 }
 
-void CGameMapInfoCache::ForgetIndices()
-{
-    m_AreUidsKnown = false;
-    m_Names.reset();
-}
-
-void CGameMapInfoCache::ListNames()
-{
-    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
-    m_AreUidsKnown = false;
-    SNames names;
-    names.Ends.reserve(m_Infos.size());
-    for (const CMwNodRef<CGameFid>& item : m_Infos) {
-        if (item->IsFolder())
-            names.Folders.push_back(item.Get());
-        else
-            for (const std::u16string& name :
-                 { StripStyleCodes(item->Name), Widen(InfoOf(item).MapIdent.Id.GetText()) })
-                names.Text += ToUtf8(FoldCase(name)) + '\0';
-        names.Ends.push_back(names.Text.size());
-    }
-    m_Names = std::move(names);
-}
-
-CGameFid::List CGameMapInfoCache::FindByText(std::u16string_view text)
-{
-    if (!m_Names) ListNames();
-    CGameFid::List found(m_Names->Folders.begin(), m_Names->Folders.end());
-    const std::string folded = ToUtf8(FoldCase(text));
-    size_t map = 0;
-    for (size_t at = 0; (at = m_Names->Text.find(folded, at)) != folded.npos; at = m_Names->Ends[map]) {
-        while (m_Names->Ends[map] <= at) ++map;
-        found.push_back(m_Infos[map]);
-    }
-    return found;
-}
-
 void CGameMapInfoCache::AddToCache(CGameCtnChallengeInfo& info)
 {
     m_Infos.push_back(&info);
-    m_Names.reset();
     if (info.GetFid()) m_ByFid[info.GetFid()] = &info;
     if (m_AreUidsKnown && !info.IsFolder()) m_ByUid.try_emplace(info.MapIdent.Id.Value, &info);
 }
@@ -95,7 +57,7 @@ template <class F> bool CGameMapInfoCache::EraseInfos(F isErased)
     m_ByFid.clear();
     for (const CMwNodRef<CGameFid>& item : m_Infos)
         if (item->GetFid()) m_ByFid[item->GetFid()] = &InfoOf(item);
-    ForgetIndices();
+    m_AreUidsKnown = false;
     return true;
 }
 
@@ -119,7 +81,6 @@ void CGameMapInfoCache::ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid)
     const CMwId uid = info.MapIdent.Id;
     info.ReadFromFid(fid);
     m_ByFid[&fid] = &info;
-    m_Names.reset();
     if (info.MapIdent.Id != uid) m_AreUidsKnown = false;
 }
 
@@ -164,7 +125,8 @@ void CGameMapInfoCache::SortAndRefreshCache()
 {
     EraseInfos([](const auto& info) { return info.IsFolder(); });
     CGameFid::AddFolderItemsOfKind(m_Infos, kMapsFolder, kMapsFolder, SSystemStdFolders::kNone, MakeInfo);
-    ListNames();
+    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
+    m_AreUidsKnown = false;
 }
 
 CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create)
@@ -203,7 +165,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
         info->GoldTime = parameters->GoldTime;
         info->AuthorTime = parameters->AuthorTime;
     }
-    ForgetIndices();
+    m_AreUidsKnown = false;
     return info;
 }
 

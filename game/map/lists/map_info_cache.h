@@ -2,7 +2,6 @@
 
 #include "game/map/lists/challenge_info.h"
 
-#include <optional>
 #include <unordered_map>
 
 // All maps that the game knows, with the folders that they lie in. Campaigns and others hold entries of their own
@@ -13,9 +12,6 @@ public:
     CGameCtnChallengeInfo* FindByUid(CMwId uid); // the first in the list's order; no folder
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // as the file is now; null for what is no map
-
-    // Folders, then maps whose name or id has the text somewhere, without regard to case and style codes. In order.
-    CGameFid::List FindByText(std::u16string_view text);
 
     void ReadFolder(std::span<CSystemFid* const> files);
     // From the disk. Maps whose files are gone leave the list, as far as the filter says, or unless the game came with
@@ -36,19 +32,10 @@ public:
 private:
     template <class F> bool EraseInfos(F isErased); // true when there were any
     void ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid);
-    void ListNames(); // in order
-    void ForgetIndices();
 
     CGameFid::List m_Infos;
     std::unordered_map<const CSystemFid*, CGameCtnChallengeInfo*> m_ByFid;
     std::unordered_map<u32, CGameCtnChallengeInfo*> m_ByUid; // once somebody has asked, until the next change
     bool m_AreUidsKnown = false;
-    // Each letter that a player types is looked for in all of them: they lie side by side.
-    struct SNames {
-        std::string Text;         // names and ids, each with a zero behind it
-        std::vector<size_t> Ends; // of each entry's
-        std::vector<CGameFid*> Folders;
-    };
-    std::optional<SNames> m_Names; // until the next change
 };
 CGameMapInfoCache& MapInfoCache();
