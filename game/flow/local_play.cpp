@@ -172,9 +172,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (app.Menus->SelectedChallengeInfo)
         co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
     if (!flow.NewMapChapter) co_return nullptr;
-    const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
-    const bool asksForMood = IsEditMode(kind) && flow.ChoosesMood && !app.IsEditorSimple;
-    co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
+    co_return co_await BeginNewMap(app, flow.NewMapChapter->CollectionId);
 }
 
 // A map of a campaign is followed by those after it, where a script rules them all.

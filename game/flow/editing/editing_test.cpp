@@ -70,6 +70,30 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
 }
 
+// In a mood that their user has chosen, or, with few tools, as one that the title has for that.
+TEST_F(MapEditing, NewMapsHaveABeginning)
+{
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    for (const bool isSimple : { false, true }) {
+        Edit({}, { 2 });
+        const CMwNodRef<CGameCtnChallenge> town = Environment.NewMap();
+        town->Comments = u"Town";
+        town->SetAuthorResult(1234, 0);
+        town->BlockStock = new CGameCtnCollectorList;
+        town->CreateUid();
+        title->EditorSimpleChallengeFids.resize(1);
+        title->EditorSimpleChallengeFids[0].Fid = &SaveMap(town);
+        Game->Game.Title = title.Get();
+        Game->IsEditorSimple = isSimple;
+        ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
+        const CGameCtnChallenge& map = *Game->GetChallenge();
+        EXPECT_EQ(map.DecorationIdentifier, Environment.Decoration->Ident);
+        EXPECT_EQ(map.Comments, isSimple ? u"Town" : u"");
+        EXPECT_EQ(Game->IsEditorSimple, isSimple);
+        EXPECT_FALSE(map.Fid || map.Identifier.Id.IsAssigned() || map.IsValidated());
+    }
+}
+
 TEST_F(MapEditing, AMapIsDrivenToValidateIt)
 {
     class CRun : public CShortVisit {
