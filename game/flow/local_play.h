@@ -11,8 +11,5 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> GameState_LoadChallenge(CGameCtnApp& app,
                                                                    CMwNodRef<CGameCtnChallengeInfo> info);
 
-// Null: the player gives up. In the mood that he chooses: game/flow/editing/new_map.cpp
-CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> BeginNewMap(CGameCtnApp& app, CMwId collection);
-
 // Editing, until the player wants to try the map, or to leave it. Null editor: to leave.
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app);
