@@ -189,6 +189,27 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
     }
 }
 
+// Until the player chooses a group, and whenever he wants to.
+TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
+{
+    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    for (const char* const name : { "FrameChallenges", "FrameLadderSkillPoints", "FrameScoresSkillPoints" }) {
+        const auto frame = CreateControl<CControlFrame>();
+        frame->Id = CMwId(name);
+        page.AddControl(*frame);
+    }
+    const auto isShown = [&page](const char* name) { return FindControlByName(&page, name)->GetIsVisible(); };
+    AddMaps(1);
+    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
+    for (const bool areMaps : { false, true, false }) {
+        EXPECT_EQ(isShown("FrameChallenges"), areMaps);
+        EXPECT_EQ(isShown("FrameLadderSkillPoints"), !areMaps);
+        EXPECT_TRUE(isShown("FrameScoresSkillPoints"));
+        areMaps ? Menus->RunAction("MenuCampaign_OnRankings") : Menus->RunAction("MenuSolo_SetModeStart");
+    }
+}
+
 TEST_F(SoloPages, FriendsStandByTheirMedals)
 {
     auto& account = Profile->EnsureAccountSettings();
