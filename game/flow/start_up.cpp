@@ -139,7 +139,6 @@ static void EnsurePlayer(CGameCtnApp& app)
     if (app.Game.Profile) return;
     if (CGamePlayerProfile* const named = FindNamedProfile(app)) return SelectProfile(app, *named);
     CreateDefaultCurrentProfile(app);
-    app.Game.Profile->NoSave = true; // until he is somebody
 }
 
 // True: he is new here, and wants to be known online.
@@ -180,6 +179,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
                                         { Widen(login), Widen(other->ProfileName) }));
         server.SetLogin({});
         if (app.Game.IsServer) co_return false;
+        std::erase_if(app.CommandLine.Options, [](const auto& option) { return option.Name == "/login"; });
     }
 }
 
