@@ -56,6 +56,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     source.Browse(false);
+    for (const auto& folder : source.Trees)
+        Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");
     CZipWriter zip;
     std::set<CFastString> entries;
     CImportRun run;

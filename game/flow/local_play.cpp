@@ -189,7 +189,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
         co_return co_await MakeMapFromTemplate(app, title->EditorSimpleChallengeFids);
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
-    const bool asksForMood = IsEditMode(kind) && flow.ChoosesMood && !app.IsEditorSimple;
+    const bool asksForMood = IsEditMode(kind) && !app.IsEditorSimple;
     co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 

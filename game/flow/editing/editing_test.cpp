@@ -70,6 +70,13 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
 }
 
+TEST_F(MapEditing, NewMapsHaveAMood)
+{
+    Edit({}, { 2 });
+    ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
+    EXPECT_EQ(Game->GetChallenge()->DecorationIdentifier, Environment.Decoration->Ident);
+}
+
 TEST_F(MapEditing, AMapIsDrivenToValidateIt)
 {
     class CRun : public CShortVisit {
