@@ -2,11 +2,14 @@
 
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "function/enum.h"
 #include "game/application/menu_sounds.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "game/resources.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 
@@ -39,6 +42,20 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
+// The title's own picture behind the head of its menus, in front of that of the style.
+static void ShowHeader(CControlStyleSheet& sheet, CGameDrovaTitle* title)
+{
+    CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
+    if (!style) return;
+    style->EnumForceIcons = {};
+    CMwNod* const image = title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr;
+    if (!image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return;
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetImage(static_cast<CPlugFileImg*>(image));
+    style->EnumForceIcons = new CFuncEnum;
+    style->EnumForceIcons->AddValue(bitmap.Get());
+}
+
 static void ApplyStyleSheet(const CGameDrovaSphere& app, CControlStyleSheet& sheet)
 {
     for (const auto& menu : { app.Menus->Menus, app.Menus->Dialogs, app.BasicDialogs->Dialogs }) {
@@ -55,6 +72,7 @@ void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
     if (sheet && app.Menus) {
         auto& styles = static_cast<CControlStyleSheet&>(*sheet);
         ReplaceLogos(styles, app.Resources.Get(), title);
+        ShowHeader(styles, title);
         ApplyStyleSheet(app, styles);
     }
     const CMwNodRef<CPlugMusic> music = title ? NewMusic(title->MenuMusicFid) : nullptr;
