@@ -102,7 +102,7 @@ struct Painter : testing::Test, SPaintedCar {
                                     [this](const auto& surface) {
                                         const auto& render =
                                             static_cast<const CPlugBitmapRenderSolid&>(*surface.first->Render);
-                                        return render.Bitmap == Target && !render.Solids.empty();
+                                        return render.Bitmap.Get() == Target && !render.Solids.empty();
                                     })
             ->second;
     }
