@@ -53,6 +53,8 @@ TEST(CarSkinCommand, PacksAFolder)
     SSkinFolders program;
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
+    for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is" })
+        EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);
     ASSERT_EQ(entries.size(), 4u);
     EXPECT_EQ(entries[0], std::pair(std::string("body.solid.kvz"), program.Read("Temp/body.solid.kvz")));

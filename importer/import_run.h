@@ -24,7 +24,7 @@ private:
 };
 
 inline constexpr const char16_t* kNothingToShow =
-    u"Nothing is left to show: vertices within 3 mm of each other become one.";
+    u"Nothing is left to show: there are no faces, or vertices within 3 mm of each other became one.";
 
 // The text for the exception that is being handled.
 CFastStringInt DescribeException();

@@ -32,7 +32,6 @@ public:
     virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result);
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
     bool IsPlaylistOrdered = true;
-    bool ChoosesMood = false;                 // of the map that is edited
     CMwNodRef<CGameCtnChapter> NewMapChapter; // where there is no map yet
     struct SSplitScreen {
         static constexpr u32 kParty = 2, kAlone = 4;

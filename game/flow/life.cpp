@@ -6,6 +6,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/remote_control.h"
 #include "game/application/settings.h"
 #include "game/flow/downloads/drova_code.h"
 #include "game/flow/main_loop.h"
@@ -14,9 +15,18 @@
 #include "game/online/advertising/advertising.h"
 #include "game/session/network.h"
 #include "game/session/start.h"
+#include "net/remote/ipc.h"
+#include "net/socket/address.h"
 
 #include <chrono>
 #include <thread>
+
+// Whoever makes the game may let others in before.
+static void LetToolsIn(CGameRemoteControl& control)
+{
+    constexpr u16 kPort = 5000;
+    if (!control.GetListener()) control.StartRemoteControl({ kLoopbackAddress }, kPort, {});
+}
 
 void CGameCtnApp::Start()
 {
@@ -25,6 +35,7 @@ void CGameCtnApp::Start()
     LoadInterfaceResources();
     CGameApp::Start();
     if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
+    LetToolsIn(*RemoteControl);
     ServeDrovaCodes(*this);
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);

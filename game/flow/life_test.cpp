@@ -1,4 +1,5 @@
 #include "game/application/profiles/profiles.h"
+#include "game/application/remote_control.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
@@ -8,6 +9,8 @@
 #include "game/resources.h"
 #include "game/session/ctn_network.h"
 #include "game/session/web/web_resources.h"
+#include "net/remote/ipc.h"
+#include "net/socket/address.h"
 #include "platform/web.h"
 #include "tests/application.h"
 #include "tests/master_server_stand_in.h"
@@ -201,4 +204,20 @@ TEST_F(Life, LooksAsItsResourcesSay)
         game->Shutdown();
         EXPECT_FALSE(CurrentGame().DefaultAvatar || CurrentGame().DefaultMusic);
     }
+}
+
+TEST_F(Life, ToolsOfThisMachineReachIt)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    CNetIPC* const listener = game->RemoteControl->GetListener();
+    ASSERT_TRUE(listener);
+    bool hasCome = false;
+    listener->OnConnection = [&](SRpcUser&, bool isClosed) { hasCome |= !isClosed; };
+    u16 port = 0;
+    CNetTcpUnconnectedClientSocket socket;
+    ASSERT_TRUE(socket.Open(true, &port, { kLoopbackAddress }));
+    const CNetTcpConnectedSocket tool = socket.Connect({ kLoopbackAddress, u16(listener->Port) });
+    for (int i = 0; i < 1000 && !hasCome; ++i) Program.Frame();
+    EXPECT_TRUE(hasCome);
+    listener->OnConnection = nullptr;
 }

@@ -139,7 +139,6 @@ static void EnsurePlayer(CGameCtnApp& app)
     if (app.Game.Profile) return;
     if (CGamePlayerProfile* const named = FindNamedProfile(app)) return SelectProfile(app, *named);
     CreateDefaultCurrentProfile(app);
-    app.Game.Profile->NoSave = true; // until he is somebody
 }
 
 // True: he is new here, and wants to be known online.

@@ -8,6 +8,7 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/players/terminal.h"
 #include "game/playground/interface.h"
+#include "game/playground/pads.h"
 #include "game/session/network.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
@@ -43,6 +44,7 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
 void CGamePlaygroundBasic::OnInputSettingsChanged()
 {
     DestroyActionMaps();
+    ApplyPadSettings(*App);
     CInputPort* const port = App->InputPort.Get();
     if (!port) return;
     m_ActionMap = CreateActionMap(*port);
@@ -95,6 +97,12 @@ CGamePlaygroundInterface* CGamePlaygroundBasic::GetInterface() const { return m_
 CGamePlayerCameraSet* CGamePlaygroundBasic::GetCameraSet() const
 {
     return GameTerminals.empty() ? nullptr : GameTerminals[0]->CameraSet.Get();
+}
+
+void CGamePlaygroundBasic::Update()
+{
+    CGamePlayground::Update();
+    ShakePads(*this);
 }
 
 // Where others play, too, the clock goes on.

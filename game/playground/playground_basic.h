@@ -17,6 +17,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     void Begin(const SStart& start) override;
     void End() override;
     void Clear() override;
+    void Update() override;
 
     CGamePlaygroundInterface* GetInterface() const override;
     CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen

@@ -15,10 +15,14 @@
 #include "game/playground/chat.h"
 #include "game/playground/interface.h"
 #include "game/playground/terminals.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "hms/view/viewport.h"
+#include "input/device.h"
+#include "input/sdl/port.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/file/file_gen.h"
 #include "plug/sound/sound_multi.h"
@@ -60,6 +64,33 @@ TEST_F(Playground, KeysDriveACar)
     EXPECT_GT(Length(end - start), 5);
     const GmVec3 camera = Running.GameTerminals[0]->GameCamera->SceneCamera->GetLocation().Transl;
     EXPECT_LT(Length(camera - end), 12);
+}
+
+TEST_F(Playground, GameControllersFollowThePlayersSettings)
+{
+    CInputDevice& device = *Game->InputPort->ConnectedDevices[0];
+    device.CanRumble = true;
+    const auto fall = [&] {
+        Running.Car->SetLocation({ {}, Running.Car->GetLocationPtr()->Transl + GmVec3{ 0, 8, 0 } });
+        float strongest = 0;
+        for (u32 i = 0; i < 300; ++i, Frame())
+            for (const SInputRumbleRequest& request : device.RumbleRequests)
+                strongest = std::max(strongest, request.Intensity);
+        device.RumbleRequests.clear();
+        return strongest;
+    };
+    EXPECT_GT(fall(), 0.5f);
+    Profile->Get<CGamePlayerProfileChunk_GameSettings>()->RumbleIntensity = 0;
+    Running.OnInputSettingsChanged();
+    EXPECT_EQ(fall(), 0);
+
+    auto& vehicle = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Map->VehicleIdentifier);
+    constexpr s32 kMiddle = 32767, kBelowHalf = 16000;
+    for (const float deadZone : { 0.5f, 0.f }) {
+        vehicle.AnalogDeadZone = deadZone;
+        Running.OnInputSettingsChanged();
+        EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kBelowHalf) > 0.4f, deadZone == 0);
+    }
 }
 
 TEST_F(Playground, ItsRunIsAReplay)

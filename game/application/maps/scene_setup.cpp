@@ -9,6 +9,8 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/online/advertising/advertising.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
@@ -30,6 +32,7 @@
 #include "scene/pocs/listener.h"
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
+#include "scene/vehicles/visuals/vehicle_vis.h"
 
 static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGameCtnChallenge& map,
                       const CHmsLightMap* lightMap, u32 shadowMode)
@@ -114,6 +117,12 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     return true;
 }
 
+// As often as the player wants to hear them.
+static void SetUpHorns(const CGamePlayerProfile* profile)
+{
+    if (profile && profile->GameSettings) SVehicleVis::s_IsHornUnlimited = profile->GameSettings->EnableUnlimitedHorns;
+}
+
 void CGameCtnApp::CreateChallengeScene()
 {
     DestroyChallengeScene();
@@ -147,6 +156,7 @@ void CGameCtnApp::CreateChallengeScene()
     map->Grid->Bases.Update(*map);
     GameScene->UpdateMapColoringBases(u32(map->Grid->Bases.GetBases().size()), {});
     ApplyStereoscopySettings();
+    SetUpHorns(Game.Profile.Get());
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {
         ambient->Volume = 1;
         ambient->Play();

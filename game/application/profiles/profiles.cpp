@@ -191,11 +191,15 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
     return profile.empty() ? app.CommandLine.GetOptionText("/login") : profile;
 }
 
+// Only a name that was asked for may be that of a player who is here already.
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
-    const CFastStringInt wished = GetWishedNickName(app), name = wished.empty() ? GetHostLoginName() : wished;
-    CGamePlayerProfile* const known = FindPlayerProfile(app, MakeLoginFromName(name));
-    SelectProfile(app, known ? *known : *CreatePlayerProfile(app, name));
+    const CFastStringInt wished = GetWishedNickName(app);
+    CGamePlayerProfile* const known = wished.empty() ? nullptr : FindPlayerProfile(app, MakeLoginFromName(wished));
+    if (known) return SelectProfile(app, *known);
+    const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
+    profile->NoSave = true;
+    SelectProfile(app, *profile);
 }
 
 // What he has chosen.

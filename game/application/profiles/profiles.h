@@ -20,7 +20,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app);
 // The player who sits here now: what he has chosen holds from then on. The former one is saved.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // for whom nobody asks
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not kept until he is somebody
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // by the command line; empty: none
 
 void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title);

@@ -14,6 +14,7 @@
 #include "game/profile/profile.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
+#include "platform/environment.h"
 #include "tests/application.h"
 #include "tests/menus.h"
 
@@ -96,6 +97,20 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
         EXPECT_EQ(App->Game.Profile->ProfileName, "bob");
     }
     EXPECT_EQ(Program.Config->ProfileName, "bob");
+}
+
+// Whoever nobody has asked for is a new player, also where the first one has taken the name of this machine's user.
+TEST_F(Profiles, AreNotTakenByTheNextPlayer)
+{
+    const CMwNodRef<CGamePlayerProfile> first = Create(GetHostLoginName().c_str());
+    CreateDefaultCurrentProfile(*App);
+    EXPECT_NE(App->Game.Profile.Get(), first.Get());
+    EXPECT_TRUE(App->Game.Profile->NoSave && !first->NoSave);
+    RemoveUnsavedProfiles(*App);
+    EXPECT_EQ(ListProfiles(), "[" + first->ProfileName + "]");
+    App->CommandLine.Options.push_back({ "/profile", first->AccountSettings->NickName });
+    CreateDefaultCurrentProfile(*App);
+    EXPECT_TRUE(App->Game.Profile.Get() == first.Get() && !first->NoSave);
 }
 
 TEST_F(Profiles, GoByTheNameOfTheirFile)

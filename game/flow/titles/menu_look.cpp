@@ -2,7 +2,6 @@
 
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
-#include "function/enum.h"
 #include "game/application/menu_sounds.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
@@ -42,18 +41,20 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
-// The title's own picture behind the head of its menus, in front of that of the style.
-static void ShowHeader(CControlStyleSheet& sheet, CGameDrovaTitle* title)
+// Titles show a picture of theirs above their pages. Sheets are shared: without one, the usual picture comes back.
+static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
 {
-    CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
-    if (!style) return;
-    style->EnumForceIcons = {};
+    if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.UsualHeader;
+    app.HeaderStyle = {};
     CMwNod* const image = title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr;
-    if (!image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return;
+    CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
+    if (!style || !image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return;
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     bitmap->SetImage(static_cast<CPlugFileImg*>(image));
-    style->EnumForceIcons = new CFuncEnum;
-    style->EnumForceIcons->AddValue(bitmap.Get());
+    const CMwNodRef<CFuncEnum> header = new CFuncEnum;
+    header->AddValue(bitmap.Get());
+    app.HeaderStyle = style;
+    app.UsualHeader = std::exchange(style->ButtonDefaultIcons, header);
 }
 
 static void ApplyStyleSheet(const CGameDrovaSphere& app, CControlStyleSheet& sheet)
@@ -72,7 +73,7 @@ void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
     if (sheet && app.Menus) {
         auto& styles = static_cast<CControlStyleSheet&>(*sheet);
         ReplaceLogos(styles, app.Resources.Get(), title);
-        ShowHeader(styles, title);
+        ReplaceHeader(app, styles, title);
         ApplyStyleSheet(app, styles);
     }
     const CMwNodRef<CPlugMusic> music = title ? NewMusic(title->MenuMusicFid) : nullptr;

@@ -1,8 +1,6 @@
 // A title as its player has it, from the first start of the program to the second.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
-#include "core/ref_buffer.h"
-#include "function/enum.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/load.h"
@@ -20,8 +18,6 @@
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
-#include "plug/file/bitmap.h"
-#include "plug/file/file_img.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
 #include "tests/recording_renderer.h"
@@ -215,28 +211,26 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
 }
 
 // Until the player goes back to the start page, and again when he returns.
-TEST_F(WholeTitle, HasMusicAndAPictureInItsMenus)
+TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
 {
-    const CMwNodRef<CPlugFileImg> picture = new CPlugFileImg;
-    Title->MenuHeaderFid = Attach(*picture, u"Header.tga");
-    const CMwNodRef<CControlStyle> header = new CControlStyle;
-    header->Id = CMwId("BgMainMenuTitleHeader");
-    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer(ClassIdOf<CControlStyle>);
-    styles->Add(header.Get());
     const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
     Title->MenuMusicFid = Attach(*song, u"Song.wav");
+    const CMwNodRef<CPlugFileImg> picture = new CPlugFileImg;
+    Title->MenuHeaderFid = Attach(*picture, u"Header.dds");
+    const CMwNodRef<CControlStyle> header = new CControlStyle;
+    header->Id = CMwId("BgMainMenuTitleHeader");
     Open();
     Game->TitleMainDefaultStyleSheet = new CControlStyleSheet;
-    Game->TitleMainDefaultStyleSheet->SetBuffer(styles.Get());
+    Game->TitleMainDefaultStyleSheet->SetBuffer(new CMwRefBuffer);
+    Game->TitleMainDefaultStyleSheet->GetBuffer()->Add(header.Get());
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Launch()) << GetState();
-        ASSERT_TRUE(header->EnumForceIcons);
-        EXPECT_EQ(dynamic_cast<CPlugBitmap&>(*header->EnumForceIcons->Values[0]).Image, picture);
         ASSERT_TRUE(Game->Sounds->SlotThreeOverride);
         EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
+        ASSERT_TRUE(header->ButtonDefaultIcons);
+        EXPECT_EQ(static_cast<CPlugBitmap&>(*header->ButtonDefaultIcons->Values[0]).Image, picture);
         Choose(60);
-        EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
-        EXPECT_FALSE(header->EnumForceIcons);
+        EXPECT_FALSE(Game->Sounds->SlotThreeOverride || header->ButtonDefaultIcons);
         EXPECT_TRUE(Game->LoadedDrovaTitle);
     }
 }

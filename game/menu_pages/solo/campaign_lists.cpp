@@ -3,7 +3,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
-#include "game/application/profiles/local_scores.h"
 #include "game/cards/kinds/league.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/page_grids.h"
@@ -162,9 +161,9 @@ void CCampaignLists::MenuGroupCampaigns_OpenGroup()
 {
     const CMwNod* const picked = GetPicked(FindGrid(kGroupList));
     if (!picked || !picked->IsKindOf(ClassIdOf<CGameLeague>) || !Menus.App) return;
-    const CMwId id(static_cast<const CGameLeague*>(picked)->Login);
-    const CMwNodRef<CGameCtnCampaign> campaign = FindCampaign(*Menus.App, id, true);
-    if (!campaign) return TellNoCampaign();
+    const auto& group = static_cast<const CGameLeague&>(*picked);
+    const CMwNodRef<CGameCtnCampaign> campaign =
+        &Menus.App->Scores->GetOrCreateExtraCampaign(group.Name, CMwId(group.Login));
     Clean();
     Menus.Part<CCampaignPage>().OpenCampaign(campaign.Get(), CCampaignPage::EForm::Group);
 }

@@ -1,3 +1,4 @@
+#include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/lists/campaign.h"
@@ -8,6 +9,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/scores/high_score.h"
+#include "game/scores/league_manager.h"
 #include "tests/online_menus.h"
 
 namespace {
@@ -18,6 +20,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Menus->Menus = NewMenu(R"(FrameMain:
             FramePlayChallenge2: Button CardBack
             FrameSoloCampaign: Button CardBack, Button CardBrowse
+            FrameGroupCampaign: Button CardBack
             FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
         for (const char* picture :
              { "ChallengeInfoPicture", "ChallengeInfoPictureLocked", "ChallengeInfoPictureEmpty" })
@@ -30,6 +33,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Grid = &AddGrid(Menus->FindPage("FrameSolo"), "GridChallenges");
         Grid->SetPageSize(3, 5);
         Campaigns = &AddGrid(Menus->FindPage("FrameSoloCampaign"), "GridCampaigns");
+        Groups = &AddGrid(Menus->FindPage("FrameGroupCampaign"), "GridCampaigns");
     }
     void AddMaps(int count)
     {
@@ -54,7 +58,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
     }
 
     const CMwNodRef<CGameCtnCampaign> Campaign = new CGameCtnCampaign;
-    CGameControlGridCard *Grid, *Campaigns;
+    CGameControlGridCard *Grid, *Campaigns, *Groups;
 };
 
 } // namespace
@@ -177,6 +181,27 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }
 
+TEST_F(SoloPages, EachGroupHasACampaign)
+{
+    AddCardType("GroupWithSettings", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
+    for (const char* const name : { "Friends", "Rivals" }) {
+        const CMwNodRef<CGameLeague> group = new CGameLeague;
+        group->Name = Widen(name);
+        group->Login = name;
+        Client.SubscribedGroupsManager->AddLeague(group);
+    }
+    std::vector<CMwNodRef<CGameCtnCampaign>> opened;
+    for (const u32 picked : { 0, 1, 0 }) {
+        Menus->ShowPage(33);
+        PressOnCard(*Groups, picked);
+        EXPECT_EQ(GetMessage(), "");
+        EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
+        opened.emplace_back(Game->CurrentCampaign.Get());
+    }
+    EXPECT_EQ(opened[1]->Name, u"Rivals");
+    EXPECT_EQ(opened[2], opened[0]);
+}
+
 TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
 {
     for (const auto& [id, page] : { std::pair(23u, "FrameSoloCampaign"), { 17u, "FrameSolo" } }) {
@@ -186,6 +211,27 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
         EXPECT_EQ(GetShown(Menus->Menus), "FramePlayChallenge2");
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(GetShown(Menus->Menus), page);
+    }
+}
+
+// Until the player chooses a group, and whenever he wants to.
+TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
+{
+    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    for (const char* const name : { "FrameChallenges", "FrameLadderSkillPoints", "FrameScoresSkillPoints" }) {
+        const auto frame = CreateControl<CControlFrame>();
+        frame->Id = CMwId(name);
+        page.AddControl(*frame);
+    }
+    const auto isShown = [&page](const char* name) { return FindControlByName(&page, name)->GetIsVisible(); };
+    AddMaps(1);
+    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
+    for (const bool areMaps : { false, true, false }) {
+        EXPECT_EQ(isShown("FrameChallenges"), areMaps);
+        EXPECT_EQ(isShown("FrameLadderSkillPoints"), !areMaps);
+        EXPECT_TRUE(isShown("FrameScoresSkillPoints"));
+        areMaps ? Menus->RunAction("MenuCampaign_OnRankings") : Menus->RunAction("MenuSolo_SetModeStart");
     }
 }
 

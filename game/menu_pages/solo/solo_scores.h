@@ -12,13 +12,13 @@ class CSoloScores : public CGameMenusPart {
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
     void MenuSolo_RefreshScores();
-    void ToggleLadder(); // medals or skill points
+    void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
+    void ToggleLadder();                                // medals or skill points
 
     // Of the list of campaigns, which has no others.
     void ShowSkillsAlone(CGameMenuFrame* page);
 
 private:
-    void MenuSolo_UpdateScoreFrames(bool showsLadders, bool showsScores);
     void ShowStrips();
     void MenuSolo_FillMedalLadder();
     void MenuSolo_InitSkillLadder();
@@ -37,6 +37,7 @@ private:
     bool m_IsSkillsAlone = false;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
+    bool m_ShowsLadders = false;
 };
 
 // Friends and the player by their medals in a campaign, the best first. Who has told none comes last, without a place.

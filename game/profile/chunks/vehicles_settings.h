@@ -17,7 +17,7 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
     struct SVehicle {
         SGameCtnIdentifier Model;
         SSkin Skin = {};
-        float AnalogSensitivity = 1, AnalogDeadZone = 1;
+        float AnalogSensitivity = 1, AnalogDeadZone = 0;
         void Archive(CClassicArchive& archive);
     };
 

@@ -1,0 +1,48 @@
+#include "game/playground/pads.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/players/terminal.h"
+#include "game/playground/playground.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "input/device.h"
+#include "input/port.h"
+#include "scene/vehicles/vehicle.h"
+
+void ApplyPadSettings(const CGameCtnApp& app)
+{
+    CInputPort* const port = app.InputPort.Get();
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!port || !profile) return;
+    port->RumbleIntensity = profile->Get<CGamePlayerProfileChunk_GameSettings>()->RumbleIntensity;
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    const auto* const known = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(
+        map ? map->VehicleIdentifier : SGameCtnIdentifier());
+    const auto vehicle = known ? *known : CGamePlayerProfileChunk_VehiclesSettings::SVehicle();
+    port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone);
+}
+
+// Null where several players share the controllers.
+static const SVehicleVis* FindDrivenVehicle(const CGamePlayground& playground)
+{
+    if (playground.GameTerminals.size() != 1) return nullptr;
+    const CGamePlayer* const player = playground.GameTerminals[0]->ControlledPlayer.Get();
+    CSceneMobil* const mobil = player && player->Mobil ? player->Mobil->SceneMobil.Get() : nullptr;
+    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*mobil).GetVis() : nullptr;
+}
+
+void ShakePads(const CGamePlayground& playground)
+{
+    constexpr u32 kLastsMs = 200;
+    const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
+    const SVehicleVis* const vehicle = port && !playground.IsPaused() ? FindDrivenVehicle(playground) : nullptr;
+    if (!vehicle) return;
+    const u32 end = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() + kLastsMs;
+    const SVehicleVisState& state = vehicle->CurState;
+    for (const CMwNodRef<CInputDevice>& device : port->ConnectedDevices)
+        if (device->CanRumble)
+            device->RumbleRequests = { { end, state.VibrationLevel * port->RumbleIntensity, state.VibrationRate } };
+}
