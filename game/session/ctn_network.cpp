@@ -152,6 +152,7 @@ void CGameCtnNetwork::ResetForMenus()
     const u32 most = GetMostPlayers(*this);
     server.SetMaxCounts(most, most);
     server.ScriptSettings.clear();
+    server.CreateTeamProfiles(); // they may be those of a server he was on
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
