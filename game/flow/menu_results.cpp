@@ -168,10 +168,9 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
 // Of a record that is listed with its map.
 static FNext FetchReplay(CGameCtnApp& app)
 {
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
     const CGameCtnChallengeInfo* const map = app.Menus->SelectedChallengeInfo.Get();
-    if (session && session->Downloads && map)
-        co_await LaunchGetReplayRequest(session->Downloads, map->MapIdent.Id, app.Menus->SelectedName);
+    if (downloads && map) co_await LaunchGetReplayRequest(downloads, map->MapIdent.Id, app.Menus->SelectedName);
     co_return EMenuNext::MainMenu;
 }
 

@@ -48,7 +48,7 @@ CMwRoutineOf<bool> CModeRules::Begin()
         if (!co_await EditScript(m_App, { .Script = script, .Params = rules->GetCompileSettings() })) co_return false;
     rules->IsMapHidden = true; // it asks for maps
     m_Rules = rules;
-    m_Session = dynamic_cast<CGameCtnNetwork*>(m_App.Network.Nod());
+    m_Session = GetSession(m_App);
     if (m_Session) m_Session->ModeScript = rules;
     co_return true;
 }
@@ -98,10 +98,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()
     co_return {};
 }
 
-CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules()
-{
-    return new CGamePlaygroundScript(dynamic_cast<CGameCtnNetwork*>(App.Network.Nod()));
-}
+CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
 
 // Split screen.
 

@@ -306,3 +306,11 @@ const CGameAvatar* CGameCtnNetwork::FindAvatarOfPlayer(const CFastString& login)
     const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(*this, login);
     return player ? player->Avatar.Get() : nullptr;
 }
+
+CGameCtnNetwork* GetSession(const CGameApp& app) { return dynamic_cast<CGameCtnNetwork*>(app.Network.Nod()); }
+
+CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app)
+{
+    const CGameCtnNetwork* const session = GetSession(app);
+    return session ? session->Downloads : nullptr;
+}

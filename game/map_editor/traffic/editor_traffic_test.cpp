@@ -172,6 +172,10 @@ TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
         if (now.z > before.z) EXPECT_NEAR(now.z - before.z, 5, 1); // a tenth of a second at 50 m/s
     }
     EXPECT_GE(Stage.Scene->Mobils.size(), mobilCount + traffic.GetElements().size());
+    Editor->Suspend();
+    EXPECT_EQ(Stage.Scene->Mobils.size(), mobilCount) << "a picture of the map shows none";
+    Editor->Resume();
+    ASSERT_TRUE(Editor->EditorTraffic);
     EXPECT_EQ(countMobils(), mobilCount);
     EXPECT_FALSE(GetTraffic(*Stage.Game));
     EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrTrafficVis>());

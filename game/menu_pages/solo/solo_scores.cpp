@@ -32,13 +32,8 @@ MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x4D8, {
 constexpr const char *kMedalScoresFrame = "FrameScoresMedals", *kMedalLadder = "FrameLadderMedals",
                      *kSkillScoresFrame = "FrameScoresSkillPoints", *kSkillLadder = "FrameLadderSkillPoints";
 
-static bool IsRanked(const char* kind)
-{
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    return server && server->HasFeature(kind);
-}
-static bool AreMedalsRanked() { return IsRanked("SoloMedalsScores"); }
-static bool AreSkillPointsRanked() { return IsRanked("SoloSkillsScores"); }
+static bool AreMedalsRanked() { return IsOfferedOnline("SoloMedalsScores"); }
+static bool AreSkillPointsRanked() { return IsOfferedOnline("SoloSkillsScores"); }
 
 CControlBase* CSoloScores::Find(const char* frame, const char* control) const
 {
