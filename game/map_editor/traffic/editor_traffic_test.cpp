@@ -173,7 +173,8 @@ TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
     }
     EXPECT_GE(Stage.Scene->Mobils.size(), mobilCount + traffic.GetElements().size());
     Editor->Suspend();
-    EXPECT_EQ(Stage.Scene->Mobils.size(), mobilCount) << "a picture of the map shows none";
+    EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrTrafficVis>()) << "a picture of the map shows no cars";
+    EXPECT_TRUE(Stage.Scene->Helpers.ExtraHelpers.empty()) << "and no lanes";
     Editor->Resume();
     ASSERT_TRUE(Editor->EditorTraffic);
     EXPECT_EQ(countMobils(), mobilCount);
