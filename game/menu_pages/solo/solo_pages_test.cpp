@@ -1,13 +1,18 @@
+#include "game/application/flow.h"
+#include "game/application/local_game.h"
+#include "game/application/online_scores.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 #include "game/menu_pages/solo/map_window.h"
 #include "game/menu_pages/solo/solo_scores.h"
+#include "game/online/ladder_rankings.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/scores/high_score.h"
+#include "game/scores/scores.h"
 #include "tests/online_menus.h"
 
 namespace {
@@ -18,7 +23,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Menus->Menus = NewMenu(R"(FrameMain:
             FramePlayChallenge2: Button CardBack
             FrameSoloCampaign: Button CardBack, Button CardBrowse
-            FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
+            FrameSolo: Frame FrameLadderSkillPoints, Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
         for (const char* picture :
              { "ChallengeInfoPicture", "ChallengeInfoPictureLocked", "ChallengeInfoPictureEmpty" })
             AddCardType(picture, ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection", "ButtonRemove" });
@@ -187,6 +192,44 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(GetShown(Menus->Menus), page);
     }
+}
+
+TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
+{
+    AddMaps(1);
+    CGameCtnChallengeInfo& map = *Campaign->GetMapByGlobalIndex(0);
+    const CMwNodRef<CGameHighScore> record = new CGameHighScore;
+    record->Login = "bob";
+    record->SetName(u"Bob");
+    record->Time = 31000;
+    map.GeneralOfficialScores = new CGameChallengeScores;
+    map.GeneralOfficialScores->Zones.push_back({ .Key = u"World", .Scores = { record } });
+    Game->Scores->CampaignsScoresManager = new CGameCampaignsScoresManager;
+    Game->Scores->CampaignsScoresManager->General->List.Zones.emplace_back().BestPlayers = { record };
+    AddCardType("SkillRanking", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+    AddCardType("Achievement", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+    auto* const frame = FindNamed<CControlContainer>(Menus->FindPage("FrameSolo"), "FrameLadderSkillPoints");
+    CGameControlGridCard &players = AddGrid(frame, "GridLadder"),
+                         &achievements = AddGrid(frame, "GridSoloAchievements");
+    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
+    Open();
+    Menus->RunAction("MenuCampaignChallenges_OnToggleLadder");
+    PressOnCard(players, 0);
+
+    const CMwNodRef<CGameLadderRanking> achievement = new CGameLadderRankingCtnChallengeAchievement;
+    achievement->Name = map.Name;
+    achievements.SetDataMode(CGameControlGrid::kLocalItems);
+    achievements.AddNodsToDisplay(std::array{ achievement }, true);
+    PressOnCard(achievements, 0);
+    ASSERT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalScoreRequest);
+    EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
+    EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
+
+    Menus->SelectedChallengeInfo = &map; // as by any other way
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalCampaignMap);
 }
 
 TEST_F(SoloPages, FriendsStandByTheirMedals)
