@@ -63,6 +63,16 @@ std::string InterfaceOfDefaultRoute()
     return {};
 }
 
+// A peer whose computer or line has died is noticed after a minute, not after a quarter of an hour.
+void NoticeSilence(int stream)
+{
+    constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },
+                                    { IPPROTO_TCP, TCP_KEEPIDLE, 30 },
+                                    { IPPROTO_TCP, TCP_KEEPINTVL, 10 },
+                                    { IPPROTO_TCP, TCP_USER_TIMEOUT, 60000 } };
+    for (const auto& [level, option, value] : kOptions) setsockopt(stream, level, option, &value, sizeof value);
+}
+
 } // namespace
 
 CHostSocket::CHostSocket(CHostSocket&& other) noexcept : m_Handle(std::exchange(other.m_Handle, -1)) {}
@@ -77,6 +87,7 @@ u32 CHostSocket::Open(EKind kind)
 {
     Close();
     m_Handle = socket(AF_INET, (kind == Datagram ? SOCK_DGRAM : SOCK_STREAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // whom a listener accepts has it from there
     return Result(IsOpen() ? 0 : -1);
 }
 

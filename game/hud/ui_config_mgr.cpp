@@ -87,7 +87,7 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
     if (!m_IsServer || player.NetFlag5) return;
-    if (CGamePlaygroundUIConfig* const ui = FindUI(player.GetPlayerId())) {
+    if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
         ui->m_Record.SetNod(nullptr); // whoever still holds it
         std::erase(UI, ui);
     }
@@ -111,7 +111,7 @@ EMwParamResult CGamePlaygroundUIConfigMgr::UILayerDestroy(CGamePlaygroundUILayer
 {
     if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
     for (const auto& ui : UI) ui->RemoveLayer(*layer);
-    std::erase(UILayers, layer);
+    std::erase(UILayers, CMwNodRef(layer));
     return kParamDone;
 }
 

@@ -298,6 +298,18 @@ TEST_F(PlayersUI, AnswersCountForThePageThatIsShown)
     EXPECT_TRUE(Ann->PageAnswers.Layers.empty());
 }
 
+TEST_F(PlayersUI, OthersStayBehindThoseWhoGo)
+{
+    const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
+    bob->SetPlayerId(4);
+    Manager->AddPlayer(*bob);
+    Manager->RemovePlayer(*Ann);
+    EXPECT_TRUE(!Manager->FindUI(3) && Manager->FindUI(4));
+    CGamePlaygroundUILayer &first = NewLayer(), &second = NewLayer();
+    EXPECT_EQ(Manager->UILayerDestroy(&first), kParamDone);
+    EXPECT_EQ(Manager->UILayerDestroy(&second), kParamDone);
+}
+
 TEST_F(PlayersUI, ChatAndNotices)
 {
     const auto notice = [this](const char16_t* text, u32 level, u32 variant, u32 sound) {

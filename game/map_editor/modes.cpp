@@ -69,6 +69,13 @@ template <class T> static void StopTool(CMwNodRef<T>& slot)
     if (tool) static_cast<CMapEditorTool*>(tool.Get())->Stop();
 }
 
+static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factors)
+{
+    if (!editor.Cursor) return;
+    editor.GetCursor()->SubdivFactors = factors;
+    editor.GetCursor()->Place.Subdiv = {};
+}
+
 void CGameCtnEditorCommon::EnterPlaceMode()
 {
     if (std::exchange(m_IsInPlaceMode, true)) return;
@@ -105,7 +112,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
         if (!CurrentMacroBlockInfo && !Modes.IsSelecting()) Modes.Edit = EEditMode::SelectionAdd;
         break;
     case EPlaceMode::OffZone:
-        if (Cursor) GetCursor()->SubdivFactors = kOffZoneSteps;
+        DivideCells(*this, kOffZoneSteps);
         ShowOffZone(*this);
         break;
     default:
@@ -135,7 +142,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
         StopTool(EditorBody);
         break;
     case EPlaceMode::OffZone:
-        if (Cursor) GetCursor()->SubdivFactors = { 1, 1, 1 };
+        DivideCells(*this, { 1, 1, 1 });
         OffZoneSelectionBox = {};
         break;
     default:

@@ -183,7 +183,7 @@ EMwParamResult CGameDrovaspherePlugin::UILayerCreate(CGamePlaygroundUILayer*& la
 EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* layer)
 {
     if (const EMwParamResult result = CheckUILayer(UILayers, layer)) return result;
-    std::erase(UILayers, layer);
+    std::erase(UILayers, CMwNodRef(layer));
     return kParamDone;
 }
 

@@ -134,6 +134,6 @@ EMwParamResult CPluginPages::UILayerCreate(CGamePlaygroundUILayer*& layer)
 EMwParamResult CPluginPages::UILayerDestroy(CGamePlaygroundUILayer* layer)
 {
     const EMwParamResult result = CheckUILayer(UILayers, layer);
-    if (result == kParamDone) std::erase(UILayers, layer);
+    if (result == kParamDone) std::erase(UILayers, CMwNodRef(layer));
     return result;
 }

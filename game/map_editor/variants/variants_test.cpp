@@ -164,6 +164,22 @@ TEST_F(MapBuilding, KeysDrawWhileTheyAreHeld)
     EXPECT_EQ(Count(*Environment.Road), 4u);
 }
 
+TEST_F(MapBuilding, KeysLeadFromCellToCellAfterTheOffZone)
+{
+    for (const EMapAction next : { EMapAction::ModeCopyPaste, EMapAction::EraserMode }) {
+        SCOPED_TRACE(u32(next));
+        GetEditor().SetPlaceMode(EPlaceMode::OffZone);
+        GetEditor().GetCursor()->Place.Subdiv = { 2, 0, 2 };
+        Press(next);
+        for (const EMapAction key :
+             { EMapAction::CursorUp, EMapAction::CursorRight, EMapAction::CursorDown, EMapAction::CursorLeft }) {
+            const GmNat3 before = GetCell();
+            Press(key);
+            EXPECT_NE(GetCell(), before);
+        }
+    }
+}
+
 TEST_F(MapBuilding, RoadsFollowAFastMouse)
 {
     GetEditor().SelectBlockModel(Environment.Road.Get());
