@@ -1,10 +1,11 @@
 // Several players at one computer, from the menus to their results.
-#include "game/application/local_game.h"
 #include "game/application/profiles/profiles.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/menu_pages/local/split_screen_pages.h"
+#include "game/play_actions.h"
 #include "game/profile/chunks/game_scores.h"
+#include "input/bindings_config.h"
 #include "input/device.h"
+#include "input/keys.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
 
@@ -76,6 +77,19 @@ struct LocalPlayers : testing::Test, STitleGame {
         Game->Menus->CurrentPage = 4;
         Choose(1);
     }
+    CPadRace& ShareScreen()
+    {
+        Game->Menus->ShowPage(5);
+        for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
+            Answer(Game->Menus->Menus, "ButtonContinue");
+            EXPECT_EQ(GetPage(), next);
+        }
+        Game->Menus->SelectedChallengeInfo = Map;
+        Choose(1);
+        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) throw std::runtime_error(GetState());
+        Frames(5);
+        return static_cast<CPadRace&>(*Game->CurrentPlayground);
+    }
 
     CMwId MapId;
     CMwNodRef<CGameCtnChallengeInfo> Map;
@@ -140,15 +154,7 @@ TEST_F(LocalPlayers, DriveSideBySide)
     pad.name = "Pad";
     ASSERT_EQ(GetSdl()->JoystickAttachVirtualEx(&pad), 0);
     Frames(5);
-    Game->Menus->ShowPage(5);
-    Answer(Game->Menus->Menus, "ButtonContinue");
-    Answer(Game->Menus->Menus, "ButtonContinue");
-    EXPECT_EQ(GetPage(), "FramePlayChallenge2");
-    Game->Menus->SelectedChallengeInfo = Map;
-    Choose(1);
-    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
-    Frames(5);
-    auto& race = static_cast<CPadRace&>(*Game->CurrentPlayground);
+    CPadRace& race = ShareScreen();
     ASSERT_EQ(race.Players.size(), 2u);
     ASSERT_EQ(race.GameTerminals.size(), 2u);
     for (u32 i = 0; i < 2; ++i) EXPECT_EQ(race.GameTerminals[i]->ControlledPlayer.Get(), race.Players[i].Get());
@@ -172,4 +178,25 @@ TEST_F(LocalPlayers, DriveSideBySide)
     EXPECT_LT(GetRecord(*Bob), GetRecord(*Ann));
     EXPECT_LT(GetRecord(*Ann), kNoScore);
     EXPECT_EQ(Game->Network->PlayerInfos.size(), 1u);
+}
+
+// The second player has keys of his own there.
+TEST_F(LocalPlayers, ShareAKeyboard)
+{
+    const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+    Ann->GetInputBindings("PlaygroundCommon", false)->Bind(PlayAction("Camera 1"), keyboard, 1, SInputKey("W"));
+    const CPadRace& race = ShareScreen();
+    const auto getHeld = [&] {
+        std::string held;
+        for (const auto& player : race.Players)
+            held += race.GetInputState(*player, PlayAction("Camera 1")).Value ? '1' : '0';
+        return held;
+    };
+    for (const auto& [key, held] : { std::pair(SDL_SCANCODE_1, "10"), { SDL_SCANCODE_W, "01" } }) {
+        Key(key, true);
+        Frames(3);
+        EXPECT_EQ(getHeld(), held);
+        Key(key, false);
+        Frames(3);
+    }
 }
