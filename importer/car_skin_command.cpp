@@ -67,7 +67,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             CFastStringInt error;
             file = ImportSolid(*file, temp, false, run, &error);
             if (!file) throw SCarSkinError{ error };
-        }
+        } else if (StringIntEndsWithNoCase(file->FileName, ".fbx"))
+            Note(ToUtf8(fullName) + " is packed as it is: only .3ds and .DAE become solids.");
         const CFastString entry = ToNarrow(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, ReadWholeFile(*file))) Fail(u"Failed to add \"%1\"", fullName);

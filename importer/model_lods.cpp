@@ -59,6 +59,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
         if (!level) continue;
         if (*level >= nodes.size()) {
             *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
+            Note("\"" + CFastString(child->Id.GetText()) + Format("\": the last level is _LOD%zu", distances.size()));
             return false;
         }
         nodes[*level].push_back(child.Get());

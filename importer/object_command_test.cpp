@@ -251,6 +251,7 @@ TEST(ObjectCommand, TakesOverTheParameters)
         <Pivots Gen="FromBoxFaceCenters"><Pivot Pos="1 2 3"/><Pivot Pos="4,5 5 6"/></Pivots>
         <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="1e999" HOffset="2" VOffset="1"/></Item>)");
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    EXPECT_NE(artist.Errors.find("GridSnap VStep=\"1e999\" is left out"), std::string::npos) << artist.Errors;
     const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
     ASSERT_TRUE(item);
     ASSERT_EQ(item->PivotPositions.size(), 8u);

@@ -1,9 +1,24 @@
 #include "importer/object_parameters.h"
 
 #include "core/text/format.h"
+#include "importer/notes.h"
 #include "platform/files.h"
 #include "plug/geometry/solid2_model.h"
 #include "system/xml_values.h"
+
+// False; what is there, but cannot be read, changes nothing.
+static bool NoteUnread(const TiXmlElement& element, const char* name)
+{
+    if (const char* const text = element.Attribute(name))
+        Note(element.ValueStr() + " " + name + "=\"" + text +
+             "\" is left out: write numbers with blanks between them.");
+    return false;
+}
+
+static bool ReadFloat(const TiXmlElement& element, const char* name, float* value)
+{
+    return XmlGetAttributeFloat(element, name, value) || NoteUnread(element, name);
+}
 
 static void AddBoxPivots(CGameCtnObjectInfo& item)
 {
@@ -52,14 +67,14 @@ bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastString
             return false;
         }
         if (name == "Cube") {
-            XmlGetAttributeVec3(*element, "Center", &item.CubeCenter);
-            if (float size; XmlGetAttributeFloat(*element, "Size", &size)) item.CubeSize = { size, size, size };
+            if (!XmlGetAttributeVec3(*element, "Center", &item.CubeCenter)) NoteUnread(*element, "Center");
+            if (float size; ReadFloat(*element, "Size", &size)) item.CubeSize = { size, size, size };
         }
         if (name == "GridSnap") {
-            XmlGetAttributeFloat(*element, "HStep", &item.GridHorizontalSize);
-            XmlGetAttributeFloat(*element, "VStep", &item.GridVerticalSize);
-            if (XmlGetAttributeFloat(*element, "HOffset", &item.GridOffset.x)) item.GridOffset.z = item.GridOffset.x;
-            XmlGetAttributeFloat(*element, "VOffset", &item.GridOffset.y);
+            ReadFloat(*element, "HStep", &item.GridHorizontalSize);
+            ReadFloat(*element, "VStep", &item.GridVerticalSize);
+            if (ReadFloat(*element, "HOffset", &item.GridOffset.x)) item.GridOffset.z = item.GridOffset.x;
+            ReadFloat(*element, "VOffset", &item.GridOffset.y);
         }
     }
     const char* const author = root.Attribute("AuthorName");

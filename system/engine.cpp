@@ -77,6 +77,7 @@ static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view na
         if (at != folder.npos) folder.erase(at, prefix.size());
         return at != folder.npos;
     };
+    if (folder.starts_with(u"~\\")) folder.replace(0, 2, GetUserProfileFolder());
     const bool isWhole = folder.find(u':') != folder.npos || folder.starts_with(u'\\');
     const CFastStringInt path = isWhole ? u"" : takeOff(name) ? named : takeOff(u"{exe}\\") ? application : otherwise;
     return PathSanitize(path + folder, kPathFolder | kPathSeparators | kPathDrive | kPathLong);

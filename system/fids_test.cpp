@@ -183,6 +183,7 @@ TEST(SystemFolders, ComeFromTheSettings)
         { "UserDir={exe}\\Files\nCommonDir=/srv/all", u"", a + u"Files\\", u"\\srv\\all\\" },
         { "UserDir={userdocs}/Files\nCommonDir={exe}/all", u"", h + u"Documents\\Files\\", a + u"all\\" },
         { "UserDir={userdocs}\nCommonDir={exe}", u"", h + u"Documents\\", a },
+        { "UserDir=~/Files\nCommonDir=~/all", u"", h + u"Files\\", h + u"all\\" },
         { "UserDir=", u"", u"", u"" },
         { "", u"EXE", a + u"UserData\\", a + u"CommonData\\" },
         { "", u"/srv/x", u"\\srv\\x\\UserData\\", u"\\srv\\x\\CommonData\\" },

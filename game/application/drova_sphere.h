@@ -43,6 +43,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CGamePacks Packs;
     CGameTitleData TitleData;
     std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // of maps that are played here
+    CMwNodLink<CControlStyle> HeaderStyle;                      // that shows a picture of the title
+    CMwNodRef<CFuncEnum> UsualHeader;
 
     // Set by the application's file.
     CMwNodRef<CSystemFids> DrovaTitlesFolder;

@@ -12,6 +12,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/switcher.h"
+#include "game/dialogs/editing/map_choices.h"
 #include "game/editors/editor.h"
 #include "game/flow/hot_seat.h"
 #include "game/flow/main_loop.h"
@@ -28,6 +29,7 @@
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/titles/title.h"
 #include "system/fid.h"
 
 using FMap = CMwNodRef<CGameCtnChallenge>;
@@ -167,6 +169,17 @@ void CLocalSession::KeepStatistics()
                                                 .IsRace = map->IsRaceMapType() });
 }
 
+// The simple editor goes on from a map that the title has for it. With several, the player chooses one by its type.
+CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaTitle::FileRef> templates)
+{
+    std::optional<u32> index = 0;
+    if (templates.size() > 1) index = co_await CMapChoices::DialogChooseMapTypeForEditorSimple(app.Menus);
+    if (!index) co_return nullptr;
+    const FMap map = co_await LoadChallenge(app, *index < templates.size() ? templates[*index].Fid : nullptr);
+    if (map) StartNewChallengeFrom(app, *map);
+    co_return map;
+}
+
 // Null: the session ends.
 CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place)
 {
@@ -186,6 +199,9 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (app.Menus->SelectedChallengeInfo)
         co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
     if (!flow.NewMapChapter) co_return nullptr;
+    const CGameDrovaTitle* const title = app.Game.Title.Get();
+    if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
+        co_return co_await MakeMapFromTemplate(app, title->EditorSimpleChallengeFids);
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     const bool asksForMood = IsEditMode(kind) && flow.ChoosesMood && !app.IsEditorSimple;
     co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;

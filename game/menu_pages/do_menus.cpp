@@ -15,6 +15,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/resources.h"
+#include "game/titles/title.h"
 
 #include <algorithm>
 
@@ -59,8 +60,12 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 {
     auto& background = menus.Part<CMenuBackground>();
     if (!menus.Background) menus.Background = &background;
+    const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     const CGameResources* const resources = CurrentGame().Resources.Get();
-    background.SetFolder(resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
+    CSystemFids* const own = title ? title->MenuBgFolder.Get() : nullptr;
+    if (own) own->Browse(true);
+    background.SetPicture(title && !own ? title->MenuBgFid.Fid.Get() : nullptr);
+    background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
     background.SetMap(menus.Platform ? menus.Platform->GetBackgroundMap() : nullptr);
 }
 

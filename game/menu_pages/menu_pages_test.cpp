@@ -8,6 +8,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
+#include "game/titles/title.h"
 #include "system/file_operations.h"
 #include "tests/game_menus.h"
 #include "tests/map_files.h"
@@ -386,11 +387,12 @@ TEST_F(MenuPages, ATitleMayBeLoaded)
     Menus->Dialogs = NewMenu("FrameDialogDrovaTitle: Button ButtonLoad, Button ButtonOk, Button ButtonCancel");
     const auto isShown = [&](const char* button) { return Find(Menus->Dialogs, button)->GetIsVisible(); };
     auto& dialog = Menus->Part<CTitleDialog>();
-    const auto answer = dialog.DialogDrovaTitle({ .Name = u"Race" }, true);
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    const auto answer = dialog.DialogDrovaTitle(*title, true);
     EXPECT_FALSE(isShown("ButtonOk"));
     Press(Menus->Dialogs, "ButtonLoad");
     EXPECT_EQ(*answer, 1u);
-    dialog.DialogDrovaTitle({ .Name = u"Race" }, false);
+    dialog.DialogDrovaTitle(*title, false);
     EXPECT_TRUE(isShown("ButtonOk"));
     EXPECT_FALSE(isShown("ButtonLoad") || isShown("ButtonCancel"));
 }

@@ -1,10 +1,15 @@
 #include "game/menu_pages/title_dialog.h"
 
 #include "control/label.h"
+#include "game/current_game.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/resources.h"
+#include "game/scores/league_manager.h"
+#include "game/titles/title.h"
 #include "platform/text.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
 
 // clang-format off
 MW_PART_TABLE(CTitleDialog, MenusPart<CTitleDialog>) = { 0x1A8, {
@@ -21,7 +26,7 @@ CFastStringInt FormatLinkText(const CFastStringInt& address)
     return u"$h" + address + u"$h";
 }
 
-CGameCtnMenus::CAnswer CTitleDialog::DialogDrovaTitle(const STitleInfo& title, bool offersToLoad)
+CGameCtnMenus::CAnswer CTitleDialog::DialogDrovaTitle(CGameDrovaTitle& title, bool offersToLoad)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogDrovaTitle");
     BindTitleInfoCard(title, FindNamed<CControlContainer>(frame, "CardTitleInfos"));
@@ -34,19 +39,51 @@ CGameCtnMenus::CAnswer CTitleDialog::DialogDrovaTitle(const STitleInfo& title, b
     return Menus.ShowDialog(frame);
 }
 
-void BindTitleInfoCard(const STitleInfo& title, CControlContainer* card)
+// Where its author lives.
+static CMwNodRef<CPlugBitmap> GetAuthorZoneIcon(const CGameDrovaTitle& title)
 {
+    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    CGameLeague* const zone = zones ? zones->FindLeagueByZonePath(title.Pack.Author.ZonePath) : nullptr;
+    if (const CMwNodRef<CPlugFileImg> flag = zone ? zone->GetLogoImage() : nullptr) {
+        const CMwNodRef<CPlugBitmap> icon = new CPlugBitmap;
+        icon->SetImage(flag);
+        return icon;
+    }
+    return CurrentGame().Resources ? CurrentGame().Resources->DefaultLeagueLogoBitmapFid.GetOrLoad() : nullptr;
+}
+
+static void ShowPicture(CControlContainer* card, const char* name, const CMwNodRef<CPlugBitmap>& picture)
+{
+    auto* const label = FindNamed<CControlLabel>(card, name);
+    if (!label) return;
+    label->Bitmap = picture;
+    SetControlVisible(label, bool(picture));
+    label->Draw();
+}
+
+void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card)
+{
+    CMwNod* const logo = title ? title->LogosFid.GetOrLoadNod() : nullptr;
+    CMwNodRef<CPlugBitmap> picture;
+    if (logo && logo->IsKindOf(ClassIdOf<CPlugFileImg>)) {
+        picture = new CPlugBitmap;
+        picture->SetImage(static_cast<CPlugFileImg*>(logo));
+    }
+    ShowPicture(card, "QuadTitleLogo", picture);
+}
+
+void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card)
+{
+    const CFastStringInt &author = title.Pack.Author.NickName, &base = title.BaseTitle ? title.BaseTitle->Name : u"";
     const std::pair<const char*, CFastStringInt> texts[] = {
         { "EntryName", title.Name },
-        { "EntryAuthor", title.Author.empty() ? u"Tavok" : title.Author },
-        { "LabelComments", title.Description },
-        { "LabelBase", title.Base },
-        { "LabelUrl", FormatLinkText(title.Url) },
+        { "EntryAuthor", author.empty() ? u"Tavok" : author },
+        { "LabelComments", title.Desc },
+        { "LabelBase", base },
+        { "LabelUrl", FormatLinkText(Widen(title.Url)) },
     };
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
-    SetControlVisible(FindControlByName(card, "LabelBasedOn"), !title.Base.empty());
-    if (auto* const icon = FindNamed<CControlLabel>(card, "LabelAuthorZoneIcon")) {
-        icon->Bitmap = title.AuthorZoneIcon;
-        icon->Draw();
-    }
+    SetControlVisible(FindControlByName(card, "LabelBasedOn"), !base.empty());
+    ShowPicture(card, "LabelAuthorZoneIcon", GetAuthorZoneIcon(title));
+    ShowTitleLogo(&title, card);
 }

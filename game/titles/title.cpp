@@ -234,6 +234,7 @@ void CGameDrovaTitle::ResolveDescFiles()
     inherit(&Self::CollectionFids, &Self::VehicleIdent, &Self::MenuBgFolder, &Self::SkinnedStyleSheet, &Self::MusicFids,
             &Self::EditorSimpleChallengeFids, &Self::AnimEditor_DefaultChallengeFid);
     find(&Self::MenuBgFid, Descriptor.BackgroundImage, own, kImagesFolder);
+    if (MenuBgFid.Fid != base->MenuBgFid.Fid) MenuBgFolder = nullptr; // its own picture is what shall be seen
     MenuBgReplayFid = Resolve(FindFile, Descriptor.BackgroundReplay, own, kReplaysFolder);
     find(&Self::MenuMusicFid, Descriptor.MenuMusic, own, kMusicsFolder);
     find(&Self::MenuHeaderFid, Descriptor.MenuHeader, own, kImagesFolder);

@@ -82,8 +82,10 @@ SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
         return numbers[offset];
     };
     SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
-    if (const SVectors* normals = primitives.Normals)
+    if (const SVectors* normals = primitives.Normals) {
         corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
+        corner.Normal.Normalize(); // some programs write other lengths
+    }
     for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
         const auto& [uvs, offset] = primitives.UvLayers[i];
         corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
@@ -338,6 +340,8 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
         SVertexRange vertices;
         ForEach(element, nullptr, [&](const TiXmlElement* child) {
             const std::string_view name = child->Value();
+            if ((name == "polygons" || name == "tristrips" || name == "trifans") && !child->FirstChildElement("vcount"))
+                Note("Its " + CFastString(name) + " cannot be read: triangulate the meshes before the export.");
             if (name == "vertices")
                 ForEach(child, "input", [&](const TiXmlElement* input) {
                     if (GetAttribute(input, "semantic") != "POSITION") return;
@@ -453,15 +457,16 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
         return {};
     }
     CColladaReader reader(document);
+    CMwNodRef<CPlugModelTree> tree;
     try {
-        CMwNodRef<CPlugModelTree> tree = reader.Read();
-        Note(reader.Warning);
-        for (const std::string_view name : reader.Skipped)
-            Note("Nodes without their \"" + CFastString(name) +
-                 "\": apply transforms and instances before the export.");
-        return tree;
+        tree = reader.Read();
     } catch (const CClassicBufferException& failure) {
         *error = failure.Text;
-        return {};
     }
+    Note(reader.Warning);
+    for (const std::string_view name : reader.Skipped)
+        Note("Nodes without their \"" + CFastString(name) +
+             (name.starts_with("second") ? "\": give each mesh a node of its own before the export."
+                                         : "\": apply transforms, instances and skeletons before the export."));
+    return tree;
 }

@@ -83,7 +83,7 @@ TEST(ReaderCollada, PolygonsOfAllKindsBecomeTriangles)
 TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
 {
     const auto tree = ReadCollada(MakeFile(kTriangles + R"(
-        <source id="n"><float_array count="3">0 0 -1</float_array></source>
+        <source id="n"><float_array count="3">0 0 -100</float_array></source>
         <triangles count="1">)" + kVertexInput +
                                            R"(<input semantic="NORMAL" source="#n" offset="1"/>
             <p>3 0 2 0 1 0</p></triangles>)"));
@@ -149,6 +149,14 @@ TEST(ReaderCollada, SaysWhyAFileFails)
         EXPECT_FALSE(ReadCollada(file, &error));
         EXPECT_EQ(error, expected);
     }
+}
+
+TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
+{
+    const CLogCapture log;
+    CFastStringInt error;
+    EXPECT_FALSE(ReadColladaModel(MakeFile(kTriangles, "<node><instance_controller/></node>"), &error));
+    EXPECT_NE(log.Text.find("\"instance_controller\": apply transforms"), std::string::npos);
 }
 
 TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)

@@ -1,5 +1,7 @@
 #include "importer/readers/reader_fbx.h"
 
+#include "core/text/format.h"
+#include "importer/notes.h"
 #include "importer/readers/fbx/mesh.h"
 #include "importer/readers/fbx/skeleton.h"
 #include "importer/readers/fbx/skin.h"
@@ -109,6 +111,14 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
 }
 
+// What the file says about its space does not count.
+void NoteOtherSpace(const CFbxScene& scene)
+{
+    if (const double unit = scene.GetSetting("UnitScaleFactor", 100); unit != 100)
+        Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
+    if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
+}
+
 } // namespace
 
 CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view path, const SFbxImportParams& given,
@@ -117,7 +127,10 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     const bool isRead = ReadFbxScene(file, path, error, [&](const CFbxScene& scene) {
         SFbxImportParams params = given;
-        if (!(params.Scale > 0)) params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // centimetres
+        if (!(params.Scale > 0))
+            params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // centimetres
+        else
+            NoteOtherSpace(scene);
         CMwNodRef<CPlugSkel> skel;
         if (!ReadFbxSkeleton(scene, params, &skel, error)) return false;
         model->LinkedNod = skel.Get();

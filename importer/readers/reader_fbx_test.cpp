@@ -1,5 +1,6 @@
 #include "importer/readers/reader_fbx.h"
 
+#include "core/log.h"
 #include "plug/anim/skel.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
@@ -275,6 +276,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
     const std::pair<std::string, std::string> cases[] = {
         { "no scene", "Unable to initialize import for a.fbx" },
         { "", "Unable to initialize import for a.fbx" },
+        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // sound, but nothing was exported
         { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record beyond its list" },
         { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
         { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text without end" },
@@ -285,6 +287,19 @@ TEST(ReaderFbx, SaysWhyItCannot)
         EXPECT_EQ(error, message);
     }
     for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // ends, whatever it gives
+}
+
+TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
+{
+    const CLogCapture log;
+    const std::vector<SFbxTestNode> cube{ { .Name = "A", .Mesh = MakeFbxCube() } };
+    for (const double unit : { 2.54, 100. })
+        for (const double up : { 2., 1. })
+            Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
+    EXPECT_EQ(log.Text, "Its unit is 2.54 cm, and counts as 1 m: export in metres.\n"
+                        "It lies on its side: export with y up.\n"
+                        "Its unit is 2.54 cm, and counts as 1 m: export in metres.\n"
+                        "It lies on its side: export with y up.\n");
 }
 
 // A leg with a socket and the end of a bone, in inches, and a triangle that it moves.

@@ -231,7 +231,7 @@ bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringIn
     try {
         const CFbxDocument document(file);
         const CFbxScene scene(document);
-        if (!scene.IsEmpty()) return read(scene);
+        if (!scene.IsEmpty() || CFbxDocument::HasMark(file)) return read(scene);
     } catch (const CClassicBufferException& failure) {
         if (CFbxDocument::HasMark(file)) return fail("Unable to import file %1 .Error reported:%2", failure.Text);
     }

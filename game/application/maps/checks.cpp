@@ -88,6 +88,13 @@ CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map)
     return text;
 }
 
+void ForgetValidation(CGameCtnChallenge& map)
+{
+    map.TargetTime = CGameCtnChallengeParameters::kNone;
+    map.SetAuthorResult(CGameCtnChallengeParameters::kNone, 0);
+    map.ChallengeParameters->IsValidatedForScriptModes = false;
+}
+
 void OnChallengeModified(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
@@ -97,11 +104,7 @@ void OnChallengeModified(CGameCtnApp& app)
     const auto kind = editor ? editor->GetMapEditor() : None;
     const bool wasValidated = map->IsValidated();
     map->IsModified = map->IsModifiedSinceValidation = true;
-    if (kind == None || !wasValidated || kind == Free || kind == Simple) {
-        map->TargetTime = CGameCtnChallengeParameters::kNone;
-        map->SetAuthorResult(CGameCtnChallengeParameters::kNone, 0);
-        map->ChallengeParameters->IsValidatedForScriptModes = false;
-    }
+    if (kind == None || !wasValidated || kind == Free || kind == Simple) ForgetValidation(*map);
     if (kind == None) return;
     editor->OnValidationChanged();
     if (kind == Simple && wasValidated && !map->IsValidated() && map->IsRaceMapType())

@@ -12,5 +12,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
 
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for one
 
+void ForgetValidation(CGameCtnChallenge& map); // and its medals
+
 // After each change of the current map: what somebody has driven on it may not be possible any more.
 void OnChallengeModified(CGameCtnApp& app);

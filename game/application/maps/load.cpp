@@ -113,6 +113,20 @@ CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId co
     return map;
 }
 
+void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    if (map.Fid) map.Fid->UnlinkNod();
+    map.MapInfo = nullptr;
+    map.Kind = EMapKind::InProgress;
+    map.Identifier.Id = {};
+    map.MapName = Translated(u"|Map|Unnamed");
+    map.TitleId = app.GetCurrentTitleId();
+    map.SetAuthorInfo(GetAuthorIdentity(app));
+    map.HashedPassword = {}; // nobody would know it
+    if (!map.ChallengeParameters) map.ChallengeParameters = app.NewChallengeParameters();
+    ForgetValidation(map);
+}
+
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)
 {
     const CGamePlayerProfile* const profile = app.Game.Profile.Get();

@@ -19,6 +19,8 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
 CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection);
+// A map that was loaded becomes a new one of the player's, with the same blocks.
+void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be read
 

@@ -60,8 +60,11 @@ void CMenuBackground::Start()
 {
     m_IsRunning = true;
     if (m_Map) return StartMap();
-    if (!m_Folder) return;
-    std::vector<SPair> pairs = PairFiles(*m_Folder);
+    std::vector<SPair> pairs;
+    if (m_Picture)
+        pairs.push_back({ .Loop = m_Picture.Get() });
+    else if (m_Folder)
+        pairs = PairFiles(*m_Folder);
     const auto isShown = [&](const SPair& pair) {
         return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
     };
@@ -136,6 +139,14 @@ void CMenuBackground::SetFolder(CSystemFids* folder)
 {
     if (folder == m_Folder.Get()) return;
     m_Folder = folder;
+    Stop();
+    Update();
+}
+
+void CMenuBackground::SetPicture(CSystemFid* picture)
+{
+    if (picture == m_Picture.Get()) return;
+    m_Picture = picture;
     Stop();
     Update();
 }

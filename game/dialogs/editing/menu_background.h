@@ -21,6 +21,7 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void PushHidden(bool isHidden); // each who hides it shows it again
 
     void SetFolder(CSystemFids* folder);                  // of the pictures; another one is drawn at once
+    void SetPicture(CSystemFid* picture);                 // the only one, in place of a folder
     void SetMap(const CMwNodRef<CGameCtnChallenge>& map); // in their place, with its intro, unless one is played
     static float GetWarpSpeed(float seconds);             // since the page has changed
 
@@ -37,6 +38,7 @@ private:
     void Stop();
 
     CMwNodLink<CSystemFids> m_Folder;
+    CMwNodLink<CSystemFid> m_Picture;
     CMwNodRef<CGameCtnChallenge> m_Map;
     CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // of the application, as long as it shows that map
     CGameTask m_Lighting;

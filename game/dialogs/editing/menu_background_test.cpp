@@ -67,6 +67,14 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     EXPECT_EQ(bitmap->Image, former) << "it is hidden";
     Background.PushHidden(false);
     EXPECT_NE(bitmap->Image, former);
+
+    CSystemFid* const noon = GetFolder().GetOrCreateFidByPath(u"Noon.tga");
+    for (int i = 0; i < 2; ++i) {
+        Background.SetPicture(noon); // of a title
+        EXPECT_EQ(bitmap->Image->Fid->FileName, noon->FileName);
+        Background.SetEnabled(false);
+        Background.SetEnabled(true);
+    }
 }
 
 // A title may show a map in their place.

@@ -297,6 +297,48 @@ TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
     }
 }
 
+// With several, the player chooses one by its type.
+TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
+{
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    for (const char16_t* const type : { u"Melee", u"Battle" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->MapName = map->Comments = type;
+        map->HashedPassword[0] = 1;
+        map->CreatedWithEditorSimple = true;
+        map->BlockStock = new CGameCtnCollectorList;
+        map->CreateUid();
+        const CFastStringInt path = u"Maps\\" + CFastStringInt(type) + u".Map.Kvz";
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path.c_str(), *map, CSystemEngine::s_Instance->GetUserFolder()));
+        title->EditorSimpleChallengeFids.emplace_back().Fid =
+            CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path);
+
+        Edit({}, { 2 });
+        Game->Game.Title = title.Get();
+        Game->IsEditorSimple = true;
+        Menus->Dialogs = NewMenu("FrameDialogChooseMapTypeForEditorSimple: Frame Grid");
+        CGameMenuFrame& screen = *Menus->Dialogs->GetFrames()[0];
+        auto& grid = static_cast<CControlContainer&>(*FindControlByName(&screen, "Grid"));
+        for (const char* const name : { "ButtonMelee", "ButtonBattle" }) {
+            const CMwNodRef<CControlBase> button = grid.CreateControlByTypeName("Button");
+            button->Id = CMwId(name);
+            grid.AddControl(*button);
+        }
+        if (title->EditorSimpleChallengeFids.size() > 1) {
+            ASSERT_TRUE(FramesUntil([&] { return Menus->Dialogs->IsDisplayed; })) << Lines.Text;
+            grid.FocusChild(FindControlByName(&grid, "ButtonBattle"));
+            Choose("ButtonBattle");
+        }
+        ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
+        const CGameCtnChallenge& made = *Game->GetChallenge();
+        EXPECT_EQ(made.Comments, type);
+        EXPECT_NE(made.MapName, type);
+        EXPECT_FALSE(made.Identifier.Id.IsAssigned() || made.Fid) << "saved, it is a map of the player's";
+        EXPECT_EQ(made.HashedPassword, SMd5());
+        EXPECT_TRUE(Game->IsEditorSimple);
+    }
+}
+
 TEST_F(MapEditing, AnimationsLeadBackToTheMap)
 {
     OpenEditor();

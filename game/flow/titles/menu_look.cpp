@@ -7,6 +7,8 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "game/resources.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 
@@ -39,6 +41,22 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
+// Titles show a picture of theirs above their pages. Sheets are shared: without one, the usual picture comes back.
+static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
+{
+    if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.UsualHeader;
+    app.HeaderStyle = {};
+    CMwNod* const image = title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr;
+    CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
+    if (!style || !image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return;
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetImage(static_cast<CPlugFileImg*>(image));
+    const CMwNodRef<CFuncEnum> header = new CFuncEnum;
+    header->AddValue(bitmap.Get());
+    app.HeaderStyle = style;
+    app.UsualHeader = std::exchange(style->ButtonDefaultIcons, header);
+}
+
 static void ApplyStyleSheet(const CGameDrovaSphere& app, CControlStyleSheet& sheet)
 {
     for (const auto& menu : { app.Menus->Menus, app.Menus->Dialogs, app.BasicDialogs->Dialogs }) {
@@ -55,6 +73,7 @@ void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
     if (sheet && app.Menus) {
         auto& styles = static_cast<CControlStyleSheet&>(*sheet);
         ReplaceLogos(styles, app.Resources.Get(), title);
+        ReplaceHeader(app, styles, title);
         ApplyStyleSheet(app, styles);
     }
     const CMwNodRef<CPlugMusic> music = title ? NewMusic(title->MenuMusicFid) : nullptr;

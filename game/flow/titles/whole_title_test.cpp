@@ -1,4 +1,6 @@
 // A title as its player has it, from the first start of the program to the second.
+#include "control/style/style.h"
+#include "control/style/style_sheet.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/load.h"
@@ -209,17 +211,26 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
 }
 
 // Until the player goes back to the start page, and again when he returns.
-TEST_F(WholeTitle, HasMusicInItsMenus)
+TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
 {
     const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
     Title->MenuMusicFid = Attach(*song, u"Song.wav");
+    const CMwNodRef<CPlugFileImg> picture = new CPlugFileImg;
+    Title->MenuHeaderFid = Attach(*picture, u"Header.dds");
+    const CMwNodRef<CControlStyle> header = new CControlStyle;
+    header->Id = CMwId("BgMainMenuTitleHeader");
     Open();
+    Game->TitleMainDefaultStyleSheet = new CControlStyleSheet;
+    Game->TitleMainDefaultStyleSheet->SetBuffer(new CMwRefBuffer);
+    Game->TitleMainDefaultStyleSheet->GetBuffer()->Add(header.Get());
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Launch()) << GetState();
         ASSERT_TRUE(Game->Sounds->SlotThreeOverride);
         EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
+        ASSERT_TRUE(header->ButtonDefaultIcons);
+        EXPECT_EQ(static_cast<CPlugBitmap&>(*header->ButtonDefaultIcons->Values[0]).Image, picture);
         Choose(60);
-        EXPECT_FALSE(Game->Sounds->SlotThreeOverride);
+        EXPECT_FALSE(Game->Sounds->SlotThreeOverride || header->ButtonDefaultIcons);
         EXPECT_TRUE(Game->LoadedDrovaTitle);
     }
 }

@@ -19,6 +19,7 @@
 #include "game/podium_info.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/interface_settings.h"
+#include "game/titles/title.h"
 #include "plug/file/bitmap.h"
 #include "plug/sound/sound_engine.h"
 #include "plug/sound/sound_multi.h"
@@ -132,7 +133,7 @@ TEST_F(EditingDialogs, EndWithTheRoutinesThatWaitForThem)
         [&] { return Menus->Part<CMapDialogs>().DialogCreateObjectives(); },
         [&] { return Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); },
         [&] { return Menus->Part<CCutScenesDialog>().DialogEditCutScenes(); },
-        [&] { return Menus->Part<CTitleDialog>().DialogDrovaTitle({}, true); },
+        [&] { return Menus->Part<CTitleDialog>().DialogDrovaTitle(*CMwNodRef(new CGameDrovaTitle), true); },
     };
     for (const auto& open : dialogs) {
         auto waiting = WaitForAnswer(Menus.Get(), open());

@@ -1,6 +1,7 @@
 #include "game/menu_pages/online/server_creation_page.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/map_choosers.h"
@@ -13,6 +14,7 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/tools/mode_settings.h"
 
 #include <algorithm>
 
@@ -161,8 +163,12 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()
     MenuMultiPlayerNetworkCreate_UpdateFrame();
 }
 
+// With maps that the title's mode for servers can be played on.
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
 {
-    if (MenuMultiPlayerNetworkCreate_SaveToProfile())
-        Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Server);
+    if (!MenuMultiPlayerNetworkCreate_SaveToProfile()) return;
+    SMenuChooseChallengeParams choice;
+    if (Menus.App && Menus.App->Flow)
+        choice.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;
+    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Server, std::move(choice));
 }

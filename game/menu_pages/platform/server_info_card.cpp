@@ -5,11 +5,14 @@
 #include "control/values/enum.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
+#include "game/menu_pages/title_dialog.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/zone_flags.h"
 #include "game/online/ctn_server_info.h"
 #include "game/scores/league.h"
 #include "game/titles/title.h"
+
+#include <algorithm>
 
 using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 
@@ -39,14 +42,21 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
     list->Draw();
 }
 
-static CFastStringInt GetTitleName(const CGameCtnNetServerInfo& server, const CGameCtnMenus& menus)
+static CFastBuffer<CMwNodRef<CGameDrovaTitle>> GetTitles(const CGameCtnMenus& menus)
 {
     SGameMenusPlatform* const platform = menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>)
                                              ? static_cast<const CGameCtnMenusDrovaSphere&>(menus).Platform
                                              : nullptr;
     const auto* const titles = platform ? platform->GetTitles() : nullptr;
-    if (server.TitleIdName.empty()) return {};
-    return CGameDrovaTitle::GetTitleDisplayText(CMwId(server.TitleIdName), titles ? *titles : CGameDrovaTitle::List());
+    return titles ? *titles : CFastBuffer<CMwNodRef<CGameDrovaTitle>>();
+}
+
+static void ShowTitle(CControlContainer* card, CMwId id, CGameDrovaTitle::List titles)
+{
+    const auto title = std::ranges::find(titles, id, [](const auto& each) { return each->Id; });
+    SetControlText(FindControlByName(card, "LabelTitleName"),
+                   id.IsAssigned() ? CGameDrovaTitle::GetTitleDisplayText(id, titles) : u"");
+    ShowTitleLogo(title == titles.end() || !id.IsAssigned() ? nullptr : title->Get(), card);
 }
 
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
@@ -67,9 +77,9 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
         { "EntryPing", toText(hasPing ? server.RoundTrip : 999) },
         { "LabelComments", server.Comment },
         { "LabelZoneName", MakeDisplayablePath(server.Description) },
-        { "LabelTitleName", GetTitleName(server, menus) },
     };
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
+    ShowTitle(card, server.TitleIdName.empty() ? CMwId() : CMwId(server.TitleIdName), GetTitles(menus));
     const std::pair<const char*, u32> values[] = {
         { "EnumIsPrivate", server.IsPrivate() },
         { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },

@@ -375,12 +375,7 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
     };
     const bool hasStations = stations && !stations->empty();
     const bool canLoad = (m_ChosenStation || !hasStations) && !(hasStations && std::ranges::any_of(*stations, holdsIt));
-    const STitleInfo info = { .Name = title->Name,
-                              .Author = title->Pack.Author.NickName,
-                              .Description = title->Desc,
-                              .Base = title->BaseTitle ? title->BaseTitle->Name : u"",
-                              .Url = Widen(title->Url) };
-    const u32 answer = co_await WaitForAnswer(&Menus, Menus.Part<CTitleDialog>().DialogDrovaTitle(info, canLoad));
+    const u32 answer = co_await WaitForAnswer(&Menus, Menus.Part<CTitleDialog>().DialogDrovaTitle(*title, canLoad));
     if (answer != CDialogLayer::kOk) co_return;
     if (!co_await GetPlatform()->LoadTitleInStation(title, m_ChosenStation)) co_return;
     GetPlatform()->RefreshStations();

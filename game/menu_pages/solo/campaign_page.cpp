@@ -189,6 +189,7 @@ void CCampaignPage::ShowGroups()
     SetControlVisible(Find("FrameChallenges"), hasGroup);
     SetControlVisible(Find("FrameFirst"), hasGroup && m_Form != EForm::Group);
     SetControlSelected(Find("CardRankings"), !hasGroup);
+    Menus.Part<CSoloScores>().MenuSolo_UpdateScoreFrames(!hasGroup);
     const auto* const groups = FindNamed<CControlContainer>(Menus.FindPage("FrameSolo"), "GridDifficulty");
     const CGameCtnCampaign* const campaign = GetCampaign();
     for (u32 i = 0; groups && i < groups->GetChilds().size(); ++i) {

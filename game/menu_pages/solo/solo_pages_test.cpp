@@ -23,7 +23,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Menus->Menus = NewMenu(R"(FrameMain:
             FramePlayChallenge2: Button CardBack
             FrameSoloCampaign: Button CardBack, Button CardBrowse
-            FrameSolo: Frame FrameLadderSkillPoints, Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
+            FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
         for (const char* picture :
              { "ChallengeInfoPicture", "ChallengeInfoPictureLocked", "ChallengeInfoPictureEmpty" })
             AddCardType(picture, ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection", "ButtonRemove" });
@@ -208,12 +208,13 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
     Game->Scores->CampaignsScoresManager->General->List.Zones.emplace_back().BestPlayers = { record };
     AddCardType("SkillRanking", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
     AddCardType("Achievement", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
-    auto* const frame = FindNamed<CControlContainer>(Menus->FindPage("FrameSolo"), "FrameLadderSkillPoints");
-    CGameControlGridCard &players = AddGrid(frame, "GridLadder"),
-                         &achievements = AddGrid(frame, "GridSoloAchievements");
+    const auto ladder = CreateControl<CControlFrame>();
+    ladder->Id = CMwId("FrameLadderSkillPoints");
+    Menus->FindPage("FrameSolo")->AddControl(*ladder);
+    CGameControlGridCard& players = AddGrid(ladder.Get(), "GridLadder");
+    CGameControlGridCard& achievements = AddGrid(ladder.Get(), "GridSoloAchievements");
     Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
-    Open();
-    Menus->RunAction("MenuCampaignChallenges_OnToggleLadder");
+    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
     PressOnCard(players, 0);
 
     const CMwNodRef<CGameLadderRanking> achievement = new CGameLadderRankingCtnChallengeAchievement;
@@ -230,6 +231,27 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
     Menus->SelectedChallengeInfo = &map; // as by any other way
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
     EXPECT_EQ(Game->LocalGameKind, kLocalCampaignMap);
+}
+
+// Until the player chooses a group, and whenever he wants to.
+TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
+{
+    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    for (const char* const name : { "FrameChallenges", "FrameLadderSkillPoints", "FrameScoresSkillPoints" }) {
+        const auto frame = CreateControl<CControlFrame>();
+        frame->Id = CMwId(name);
+        page.AddControl(*frame);
+    }
+    const auto isShown = [&page](const char* name) { return FindControlByName(&page, name)->GetIsVisible(); };
+    AddMaps(1);
+    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
+    for (const bool areMaps : { false, true, false }) {
+        EXPECT_EQ(isShown("FrameChallenges"), areMaps);
+        EXPECT_EQ(isShown("FrameLadderSkillPoints"), !areMaps);
+        EXPECT_TRUE(isShown("FrameScoresSkillPoints"));
+        areMaps ? Menus->RunAction("MenuCampaign_OnRankings") : Menus->RunAction("MenuSolo_SetModeStart");
+    }
 }
 
 TEST_F(SoloPages, FriendsStandByTheirMedals)

@@ -81,7 +81,6 @@ void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
     }
     ShowStrips();
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = true;
-    MenuSolo_UpdateScoreFrames(false, false);
 }
 
 void CSoloScores::ShowSkillsAlone(CGameMenuFrame* page)
@@ -128,8 +127,9 @@ void CSoloScores::Clean()
 }
 
 // The player chooses, where there is a choice.
-void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders, bool showsScores)
+void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
 {
+    m_ShowsLadders = showsLadders;
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
     const bool hasMedals = AreMedalsRanked(), hasSkills = AreSkillPointsRanked();
     if (!hasMedals)
@@ -137,16 +137,16 @@ void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders, bool showsScores
     else if (!hasSkills)
         showsSkills = false;
     const bool isAny = hasMedals || hasSkills;
-    SetControlVisible(Find(kMedalScoresFrame), isAny && showsScores && !showsSkills);
+    SetControlVisible(Find(kMedalScoresFrame), isAny && !showsSkills);
     SetControlVisible(Find(kMedalLadder), isAny && showsLadders && !showsSkills);
-    SetControlVisible(Find(kSkillScoresFrame), isAny && showsScores && showsSkills);
+    SetControlVisible(Find(kSkillScoresFrame), isAny && showsSkills);
     SetControlVisible(Find(kSkillLadder), isAny && showsLadders && showsSkills);
 }
 
 void CSoloScores::ToggleLadder()
 {
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = !MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
-    MenuSolo_UpdateScoreFrames(true, true);
+    MenuSolo_UpdateScoreFrames(m_ShowsLadders);
 }
 
 // Friends by their medals.

@@ -13,7 +13,8 @@ class CSoloScores : public CGameMenusPart {
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
     void MenuSolo_RefreshScores();
-    void ToggleLadder(); // medals or skill points
+    void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
+    void ToggleLadder();                                // medals or skill points
 
     // Whose achievement the player wants to beat, with the map that he has chosen; without a time: nobody's.
     CGameFlow::SOpponent TakeOpponent() { return std::exchange(m_Opponent, {}); }
@@ -22,7 +23,6 @@ class CSoloScores : public CGameMenusPart {
     void ShowSkillsAlone(CGameMenuFrame* page);
 
 private:
-    void MenuSolo_UpdateScoreFrames(bool showsLadders, bool showsScores);
     void ShowStrips();
     void MenuSolo_FillMedalLadder();
     void MenuSolo_InitSkillLadder();
@@ -44,6 +44,7 @@ private:
     CGameFlow::SOpponent m_Opponent;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
+    bool m_ShowsLadders = false;
 };
 
 // Friends and the player by their medals in a campaign, the best first. Who has told none comes last, without a place.

@@ -31,6 +31,18 @@ const char* FindUnsupported(CPlugModelTree& tree)
     return nullptr;
 }
 
+// A tree that mirrors would show its triangles from behind: in its stead, all that stands in it is mirrored.
+void MirrorContent(CPlugModelTree& node)
+{
+    if (!node.Location.IsMirroring()) return;
+    const GmIso4 mirror = GmIso4().SetDiagTrans({ -1, 1, 1 }, {});
+    node.Location.MultRight(mirror);
+    for (auto& placed : node.LodMeshes) placed.Location.MultLeft(mirror);
+    for (auto& placed : node.Surfaces) placed.Location.MultLeft(mirror);
+    for (SPlugModelChildGen& child : node.ChildGens) child.Location.MultLeft(mirror);
+    for (const auto& child : node.Childs) child->Location.MultLeft(mirror);
+}
+
 void QuantizeNodeMeshes(CPlugModelTree& node, float step)
 {
     const GmIso4 nodeLocation = node.GetGlobalLocation();
@@ -72,6 +84,7 @@ CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float qua
     CMwNodRef<CPlugModelTree> prepared = FlattenModelTree(tree, params.DamagePartPrefix, error);
     SPlugModelTreeIterator walk(*prepared);
     while (CPlugModelTree* node = walk.Next()) {
+        MirrorContent(*node);
         if (params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
         MergeNodeSurfaces(*node, params.Tolerances);
         if (quantizeStep > 0x1p-23f) QuantizeNodeMeshes(*node, quantizeStep);

@@ -1,5 +1,6 @@
 #include "plug/model/conversion/model_to_solid.h"
 
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
@@ -55,4 +56,32 @@ TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
     // A prepared tree has one surface for each node.
     const auto prepared = ConvertModelTree(*model, { .IsPrepareTree = true }, &error);
     EXPECT_TRUE(prepared->GetChilds()[1]->Surface && prepared->GetChilds()[1]->GetChilds().empty());
+}
+
+TEST(ModelToSolid, MirroredNodesShowTheirOutside)
+{
+    const CMwNodRef<CPlugModel> model(new CPlugModel);
+    model->ModelTree = new CPlugModelTree;
+    const CMwNodRef<CPlugModelTree> left(new CPlugModelTree), wheel(new CPlugModelTree);
+    model->ModelTree->AddChild(left.Get());
+    left->AddChild(wheel.Get());
+    left->Location.SetDiagTrans({ -1, 1, 2 }, { 3, 0, 0 });
+    wheel->Location = At(4);
+    for (const auto& node : { left, wheel }) node->LodMeshes = { { new CPlugModelLodMesh(MakeCube().Get()), {} } };
+
+    CFastStringInt error;
+    const auto tree = ConvertModelTree(*model, { .IsPrepareTree = true }, &error);
+    const CPlugTree &leftTree = *tree->GetChilds().at(0), &wheelTree = *leftTree.GetChilds().at(0);
+    EXPECT_EQ(GmVec3().MultIso4(wheelTree.GetLocationToAncestor()), (GmVec3{ -1, 0, 0 }));
+    for (const CPlugTree* part : { &leftTree, &wheelTree }) {
+        EXPECT_FALSE(part->Location.IsMirroring());
+        const auto& visual = static_cast<const CPlugVisualIndexedTriangles&>(*part->Visual);
+        const auto vertices = visual.GetVertexArray();
+        const auto corners = visual.GetIndexArray();
+        for (size_t i = 0; i < corners.size(); i += 3) {
+            const GmVec3 &a = vertices[corners[i]].Pos, &b = vertices[corners[i + 1]].Pos,
+                         &c = vertices[corners[i + 2]].Pos;
+            EXPECT_GT(Dot(Cross(b - a, c - a), a - part->Visual->GetBBox().Center), 0);
+        }
+    }
 }
