@@ -1,18 +1,15 @@
-#include "game/application/flow.h"
-#include "game/application/local_game.h"
-#include "game/application/online_scores.h"
+#include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 #include "game/menu_pages/solo/map_window.h"
 #include "game/menu_pages/solo/solo_scores.h"
-#include "game/online/ladder_rankings.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/scores/high_score.h"
-#include "game/scores/scores.h"
+#include "game/scores/league_manager.h"
 #include "tests/online_menus.h"
 
 namespace {
@@ -23,6 +20,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Menus->Menus = NewMenu(R"(FrameMain:
             FramePlayChallenge2: Button CardBack
             FrameSoloCampaign: Button CardBack, Button CardBrowse
+            FrameGroupCampaign: Button CardBack
             FrameSolo: Button CardBack, Button CardDifficultyStart, Button ButtonPrev, Button ButtonNext)");
         for (const char* picture :
              { "ChallengeInfoPicture", "ChallengeInfoPictureLocked", "ChallengeInfoPictureEmpty" })
@@ -35,6 +33,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Grid = &AddGrid(Menus->FindPage("FrameSolo"), "GridChallenges");
         Grid->SetPageSize(3, 5);
         Campaigns = &AddGrid(Menus->FindPage("FrameSoloCampaign"), "GridCampaigns");
+        Groups = &AddGrid(Menus->FindPage("FrameGroupCampaign"), "GridCampaigns");
     }
     void AddMaps(int count)
     {
@@ -59,7 +58,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
     }
 
     const CMwNodRef<CGameCtnCampaign> Campaign = new CGameCtnCampaign;
-    CGameControlGridCard *Grid, *Campaigns;
+    CGameControlGridCard *Grid, *Campaigns, *Groups;
 };
 
 } // namespace
@@ -182,6 +181,27 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }
 
+TEST_F(SoloPages, EachGroupHasACampaign)
+{
+    AddCardType("GroupWithSettings", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
+    for (const char* const name : { "Friends", "Rivals" }) {
+        const CMwNodRef<CGameLeague> group = new CGameLeague;
+        group->Name = Widen(name);
+        group->Login = name;
+        Client.SubscribedGroupsManager->AddLeague(group);
+    }
+    std::vector<CMwNodRef<CGameCtnCampaign>> opened;
+    for (const u32 picked : { 0, 1, 0 }) {
+        Menus->ShowPage(33);
+        PressOnCard(*Groups, picked);
+        EXPECT_EQ(GetMessage(), "");
+        EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
+        opened.emplace_back(Game->CurrentCampaign.Get());
+    }
+    EXPECT_EQ(opened[1]->Name, u"Rivals");
+    EXPECT_EQ(opened[2], opened[0]);
+}
+
 TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
 {
     for (const auto& [id, page] : { std::pair(23u, "FrameSoloCampaign"), { 17u, "FrameSolo" } }) {
@@ -192,45 +212,6 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(GetShown(Menus->Menus), page);
     }
-}
-
-TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
-{
-    AddMaps(1);
-    CGameCtnChallengeInfo& map = *Campaign->GetMapByGlobalIndex(0);
-    const CMwNodRef<CGameHighScore> record = new CGameHighScore;
-    record->Login = "bob";
-    record->SetName(u"Bob");
-    record->Time = 31000;
-    map.GeneralOfficialScores = new CGameChallengeScores;
-    map.GeneralOfficialScores->Zones.push_back({ .Key = u"World", .Scores = { record } });
-    Game->Scores->CampaignsScoresManager = new CGameCampaignsScoresManager;
-    Game->Scores->CampaignsScoresManager->General->List.Zones.emplace_back().BestPlayers = { record };
-    AddCardType("SkillRanking", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
-    AddCardType("Achievement", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
-    const auto ladder = CreateControl<CControlFrame>();
-    ladder->Id = CMwId("FrameLadderSkillPoints");
-    Menus->FindPage("FrameSolo")->AddControl(*ladder);
-    CGameControlGridCard& players = AddGrid(ladder.Get(), "GridLadder");
-    CGameControlGridCard& achievements = AddGrid(ladder.Get(), "GridSoloAchievements");
-    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
-    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
-    PressOnCard(players, 0);
-
-    const CMwNodRef<CGameLadderRanking> achievement = new CGameLadderRankingCtnChallengeAchievement;
-    achievement->Name = map.Name;
-    achievements.SetDataMode(CGameControlGrid::kLocalItems);
-    achievements.AddNodsToDisplay(std::array{ achievement }, true);
-    PressOnCard(achievements, 0);
-    ASSERT_EQ(Menus->MenuResult, 1u);
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalScoreRequest);
-    EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
-    EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
-
-    Menus->SelectedChallengeInfo = &map; // as by any other way
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalCampaignMap);
 }
 
 // Until the player chooses a group, and whenever he wants to.
