@@ -103,6 +103,30 @@ TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
     EXPECT_EQ(Flow->States, "0 1 2");
 }
 
+// He is told once, and may sign in as somebody else.
+TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
+{
+    Open({}, false, [&] {
+        Game->CommandLine.Options = { { "/profile", u"Bob" }, { "/login", u"ann" }, { "/password", u"secret" } };
+        Flow->Internet = CLoggingFlow::EInternet::Answers;
+        for (const char16_t* const name : { u"Ann", u"Bob" }) {
+            const auto player = CreatePlayerProfile(*Game, name);
+            if (player->ProfileName == "ann") player->EnsureAccountSettings().OnlineLogin = "ann";
+            SavePlayerProfile(*player);
+        }
+        Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    });
+    u32 messageCount = 0;
+    for (int i = 0; i < 300 && Menus->VisitCount == 0; ++i) {
+        Frame();
+        if (!Game->BasicDialogs->IsDialogShown()) continue;
+        ++messageCount;
+        FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
+    }
+    EXPECT_EQ(messageCount, 1u);
+    EXPECT_EQ(Menus->VisitCount, 1u);
+}
+
 TEST_F(MainLoop, MayEndAtAnyFrame)
 {
     for (u32 frames = 0; frames < 40; ++frames) {

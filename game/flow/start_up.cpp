@@ -179,6 +179,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
                                         { Widen(login), Widen(other->ProfileName) }));
         server.SetLogin({});
         if (app.Game.IsServer) co_return false;
+        std::erase_if(app.CommandLine.Options, [](const auto& option) { return option.Name == "/login"; });
     }
 }
 

@@ -207,6 +207,12 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
     EXPECT_TRUE(Game->PendingDrovaCodeActions.empty());
     EXPECT_TRUE(ReplayRecordInfos().GetInfos().empty());
     EXPECT_EQ(GetPage(), "FrameEditors");
+    Ask({ .Kind = EKind::AddBuddy, .Texts = { "eve" } });
+    EXPECT_EQ(Run([&, isFirst = true]() mutable {
+                  if (std::exchange(isFirst, false)) Menus->MenuResult = 9;
+              }),
+              9u)
+        << "what he chooses meanwhile";
 
     Platform.HasTitles = false;
     Platform.Request = { true, CMwId("Nowhere") };

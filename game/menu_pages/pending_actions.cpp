@@ -137,8 +137,10 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;
-    menus->MenuResult = GetResult(*menus, action, subject);
-    if (menus->MenuResult != 0) menus->App->LaunchedAction = action;
+    const u32 result = GetResult(*menus, action, subject);
+    if (result == 0) co_return; // what the player has chosen meanwhile stands
+    menus->MenuResult = result;
+    menus->App->LaunchedAction = action;
 }
 
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
