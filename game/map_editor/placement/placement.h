@@ -119,7 +119,6 @@ private:
 
 // Removing.
 
-bool IsOnMap(const CMapGrid& grid, const CGameCtnBlock& block);
 // What a block that is gone stood in for, in the cell of one of its units.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 

@@ -419,6 +419,15 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
     }
 }
 
+TEST_F(MapBuilding, BlocksThatShareACellGoTogether)
+{
+    GetEditor().HackMixMapping = true;
+    ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
+    Point({ 4, 9, 4 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House), 0u);
+}
+
 TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
 {
     const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
