@@ -114,7 +114,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
 // What the file says about its space does not count.
 void NoteOtherSpace(const CFbxScene& scene)
 {
-    if (const double unit = scene.GetSetting("UnitScaleFactor", 100); unit != 100)
+    if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
         Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
