@@ -92,9 +92,14 @@ void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNe
 
 void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromPeer)
 {
-    const bool isKnown =
-        std::ranges::any_of(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
-    if (DownloadState == EState::Done || isKnown) return;
+    constexpr u32 kPause = 120'000;
+    const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
+    if (DownloadState == EState::Done) return;
+    if (known != UrlSources.end()) { // one that has failed may be back later
+        if (isFromPeer || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
+        UrlSources.erase(known);
+        m_UrlRestartTime = Now() + kPause;
+    }
     UrlSources.emplace_back(new CNetURLSource(*this, url, isFromPeer));
     ++NbOfEffectiveSources;
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;

@@ -315,6 +315,9 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
     if (CNetFileTransferDownload* const download = FindDownload(desc)) {
         download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
         SetDownloadPriority(*download, priority);
+        const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
+        if (hasNoSource && download->AcceptUrl && !desc.Url.empty() && !desc.Name.empty())
+            download->AddUrlSource(desc.Url);
         return download;
     }
     const bool hasRoom =

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <random>
 
 namespace {
@@ -532,6 +533,24 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         enable(true);
         EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     }
+}
+
+TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
+{
+    std::atomic<int> requests = 0;
+    CScriptedWebServer web(
+        [&](const std::string&) { return ++requests == 1 ? WebAnswer("503 Busy", "") : WebAnswer("200 OK", Content); });
+    CNetMasterServer master;
+    SPlayer& player = AddPlayer(&master);
+    CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
+    desc.Url = web.GetUrl() + "/a.tga";
+    u32 renewals = 0;
+    const auto isHere = [&] {
+        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+        return desc.GetFid();
+    };
+    EXPECT_TRUE(RunUntil(isHere));
+    EXPECT_EQ(requests, 2);
 }
 
 // Its address is to give all of it again, not only the rest.
