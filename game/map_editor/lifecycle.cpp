@@ -235,7 +235,8 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    return CGameCtnEditor::IsUnderMenu() || (EditorInterface && GetScreen()->IsDialogShown());
+    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while he types there
+    return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 
 bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface && GetScreen()->HasFocus(); }
