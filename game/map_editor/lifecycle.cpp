@@ -219,8 +219,7 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
 {
     if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
     const SMapCursorPlace& place = GetCursor()->Place;
-    const bool isAtItem =
-        Modes.Place == EPlaceMode::Test && VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
+    const bool isAtItem = VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
     view->Location =
         isAtItem ? VehicleSpawnCursor->GetLocation()
                  : GmIso4{ GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
