@@ -204,7 +204,9 @@ void CNetServer::Poll()
             ++next;
             ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
         }
-        if (connection.IsUsable() && connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow())
+        // A server that was busy for long hears first what has come meanwhile.
+        const bool isLate = connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow();
+        if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
             OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });

@@ -318,6 +318,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
+    CellKeys cells; // the user's items stay there
+    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;
     place.MobilVariantIndex = place.VariantIndex;
@@ -329,6 +331,8 @@ CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo || !editor.BlockEditor_PreviewBlock) return false;
+    CellKeys cells;
+    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     editor.RemoveBlock(*editor.BlockEditor_PreviewBlock, false);
     editor.BlockEditor_PreviewBlock = nullptr;
     return true;
