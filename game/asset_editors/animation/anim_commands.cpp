@@ -173,7 +173,10 @@ bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
 {
     const auto held = Hold(this);
     CControlContainer* const root = FrameRoot && FrameRoot->GetIsVisible() ? FrameRoot.Get() : nullptr;
-    if (root && !IsBusy() && (root->HandleActionOrUrlLink(input) || root->GetDeepestFocused() != root)) return true;
+    if (root && !IsBusy()) {
+        if (root->HandleActionOrUrlLink(input)) return true;
+        if (const CControlBase* const focused = root->GetDeepestFocused(); focused && focused != root) return true;
+    }
     const SInputValue event = AsClick(input);
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
     // A click poses nobody while triggers are edited. Whatever turns the camera ends with its button, though.
