@@ -36,7 +36,14 @@ void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
     const CMwNodRef<CGameMenu> held = menu;
     const bool isShownAlready = std::ranges::count(ActiveMenus, held) > 0;
     if (playSound) Sounds->OnShow(*menu, isShownAlready);
-    if (isShownAlready) return;
+    if (isShownAlready) {
+        // Else a question that is seen above the top menu could not be answered.
+        if (GetOverlayPriority(*menu) > GetOverlayPriority(*GetTopMenu())) {
+            std::erase(ActiveMenus, held);
+            ActiveMenus.push_back(held);
+        }
+        return;
+    }
     menu->IsDisplayed = true;
     menu->Viewport = Viewport;
     ActiveMenus.push_back(held);

@@ -101,6 +101,19 @@ TEST_F(MenuStack, ShowsTheBasicDialogs)
     EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
     App->HideMenu(nullptr, true);
     EXPECT_EQ(*answer, EDialogAnswer::No);
+
+    // The second message comes from a dialog that was opened over the first one.
+    App->BasicDialogs->Dialogs->MenuOrder = CGameMenu::EMenuOrder::BasicDialog;
+    const CMwNodRef<CGameMenu> messenger = Add(CGameMenu::EMenuOrder::SystemDialog);
+    App->BasicDialogs->DoMessage(u"Hello", u"Ok");
+    App->ShowMenu(messenger.Get(), true);
+    App->BasicDialogs->DoMessage(u"Please enter a login.", u"Ok");
+    EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
+    App->ShowMenu(messenger.Get(), true);
+    EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
+    App->HideMenu(nullptr, true);
+    EXPECT_EQ(App->GetTopMenu(), messenger.Get());
+    App->HideMenu(nullptr, true);
 }
 
 TEST_F(MenuStack, ToolsShowMenusAlone)

@@ -152,6 +152,7 @@ void CGameCtnNetwork::ResetForMenus()
     const u32 most = GetMostPlayers(*this);
     server.SetMaxCounts(most, most);
     server.ScriptSettings.clear();
+    server.CreateTeamProfiles(); // they may be those of a server he was on
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
@@ -304,4 +305,12 @@ const CGameAvatar* CGameCtnNetwork::FindAvatarOfPlayer(const CFastString& login)
 {
     const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(*this, login);
     return player ? player->Avatar.Get() : nullptr;
+}
+
+CGameCtnNetwork* GetSession(const CGameApp& app) { return dynamic_cast<CGameCtnNetwork*>(app.Network.Nod()); }
+
+CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app)
+{
+    const CGameCtnNetwork* const session = GetSession(app);
+    return session ? session->Downloads : nullptr;
 }
