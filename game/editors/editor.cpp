@@ -259,7 +259,7 @@ void CGameCtnEditor::ShowSceneMobils()
         if (mobil) SetHidden(*mobil, false);
 }
 
-void CGameCtnEditor::SetViewRectFromCard(CGameControlCard* card, const CScene2d& overlay)
+void CGameCtnEditor::SetViewRectFromCard(CControlBase* card, const CScene2d& overlay)
 {
     if (!card) return;
     SetControlVisible(card, true); // hidden ones have no size

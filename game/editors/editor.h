@@ -82,7 +82,7 @@ class CGameCtnEditor : public CGameEditorModule {
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
     // The place that a screen leaves for the view is marked by a card.
-    void SetViewRectFromCard(CGameControlCard* card, const CScene2d& overlay);
+    void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }
 
     CMwNodLink<CGameCtnApp> App; // from InitEditor on

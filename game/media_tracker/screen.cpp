@@ -306,7 +306,7 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Root = static_cast<CControlContainer*>(root);
     if (editor.GameCamera && editor.GameCamera->SceneCamera) editor.GameCamera->SceneCamera->AddOverlay(*m_Scene);
 
-    editor.SetViewRectFromCard(FindNamed<CGameControlCard>(m_Root.Get(), "QuadDrawRect"), *m_Scene);
+    editor.SetViewRectFromCard(FindControlByName(m_Root.Get(), "QuadDrawRect"), *m_Scene);
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";
     m_TimeLine = FindNamed<CControlTimeLine2>(FindControlByName(m_Root.Get(), timeLineFrame), "TimeLine2");
     if (m_TimeLine) m_TimeLine->SetIo(m_Io.get());

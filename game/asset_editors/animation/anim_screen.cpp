@@ -47,7 +47,7 @@ CAnimScreen::CAnimScreen(CGameEditorAnim& editor)
     SetControlVisible(FindControlByName(timeFrame, "FrameKinect"), false);
     SetControlVisible(ForClips.FrameParamTemplate.Get(), false);
     SetControlVisible(FindControlByName(frame, "ListTrack"), false);
-    editor.SetViewRectFromCard(FindNamed<CGameControlCard>(frame, "QuadDrawRect"), *m_Scene);
+    editor.SetViewRectFromCard(FindControlByName(frame, "QuadDrawRect"), *m_Scene);
 
     for (u32 command = 0; command < editor.kCommandCount; ++command) {
         const CFastString name = editor.GetCommandName(command);

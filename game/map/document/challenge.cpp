@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo),
-        FIELD(MapName),
+        FIELD(MapName, SET(SetMapName)),
         FIELD(Comments),
         VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, GET(GetAuthorZoneIconUrl)),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),

@@ -216,6 +216,11 @@ private:
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);
+    void SetMapName(const CFastStringInt& name) // by hand
+    {
+        IsModified = IsModified || name != MapName;
+        MapName = name;
+    }
 
     CFastString GetUidText() const { return Identifier.Id.GetText(); }
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }

@@ -124,6 +124,7 @@ TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
 {
     Show("Entry EntryChallengeName");
     Map->MapName = u"Cup";
+    Map->IsModified = false;
     Frames(2);
     FocusControl(*Find("EntryChallengeName"));
     Frames(2);
@@ -131,6 +132,7 @@ TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
     Do({ { Input("_TextChar"), u'u' } });
     Do({ { Input("_Return"), 1 } });
     EXPECT_EQ(Map->MapName, u"Cupu");
+    EXPECT_TRUE(Map->IsModified);
     Frames(2);
     EXPECT_EQ(Do({ { GetInput(Undo), 1 } }), "undo,");
 }
