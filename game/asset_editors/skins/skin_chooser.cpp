@@ -107,6 +107,7 @@ std::vector<SGameVehicleSkin> CGameMenuSkinChooser::GetChoices() const
 void CGameMenuSkinChooser::SelectVehicle(u32 index)
 {
     Preview.Clear();
+    m_Skin = {};
     m_SkinItems.clear();
     m_Current = index;
     if (m_App) m_App->UpdatePacksAvailabilityAndUse(true); // files that have changed are read again
