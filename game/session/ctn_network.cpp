@@ -176,6 +176,7 @@ void CGameCtnNetwork::ResetForMenus()
 void CGameCtnNetwork::OnRoundStarted()
 {
     m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     RoundMustEnd = false;
 }
 
