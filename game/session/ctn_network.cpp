@@ -27,6 +27,7 @@
 #include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
 #include "game/session/tools/mode_services.h"
+#include "game/session/tools/server_methods.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
@@ -192,6 +193,7 @@ void CGameCtnNetwork::OnRoundEnded()
 
 // What others say
 
+    AutoSaveReplay(*this);
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
     if (NetMenus) NetMenus->OnServersChanged();
