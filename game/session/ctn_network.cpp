@@ -32,6 +32,7 @@
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
 #include "system/config/config.h"
+#include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
@@ -104,6 +105,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     CGameNetwork::InitNetwork(cacheFolder, cacheBytes);
     CacheFolder = cacheFolder;
     GetCtnServerInfo().Maps = Maps.get();
+    GetCtnServerInfo().HasDetails = true;
 }
 
 void CGameCtnNetwork::ShutdownNetwork()
@@ -131,11 +133,16 @@ void CGameCtnNetwork::ShutdownNetwork()
 
 void CGameCtnNetwork::ResetSession()
 {
-    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
+    CGameCtnNetServerInfo& server = GetCtnServerInfo();
+    server.UpgradeInfoLevel(EServerInfoUpdate::All);
+    if (IsHosting || !IsInNetworkGame) {
+        server.ServerVersionBuild = CSystemEngine::kBuildDate;
+        server.Description = static_cast<const CGamePlayerInfo&>(*LocalPlayer).ZonePath;
+    }
     MapContent->Forget();
     *SeatRequest = {};
     SetForcedSpectator(*LocalPlayer, false);
-    ServerInfo->RefreshKind();
+    server.RefreshKind();
 }
 
 // On the Internet the line of the host says how many can play; in the local network there is enough of it.
@@ -153,6 +160,9 @@ void CGameCtnNetwork::ResetForMenus()
     const u32 most = GetMostPlayers(*this);
     server.SetMaxCounts(most, most);
     server.ScriptSettings.clear();
+    server.SettingsName.clear();
+    server.SettingsValue.clear();
+    server.IsFavourite = false;
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
@@ -166,6 +176,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
+    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
     else
@@ -177,12 +188,12 @@ void CGameCtnNetwork::ResetForMenus()
 void CGameCtnNetwork::OnRoundStarted()
 {
     m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     RoundMustEnd = false;
 }
 
 void CGameCtnNetwork::OnRoundEnded()
 {
+    AutoSaveReplay(*this);
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
@@ -193,7 +204,6 @@ void CGameCtnNetwork::OnRoundEnded()
 
 // What others say
 
-    AutoSaveReplay(*this);
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
     if (NetMenus) NetMenus->OnServersChanged();
