@@ -30,6 +30,7 @@ class CTestPlayground : public CGamePlaygroundBasic {
 public:
     struct CDriver : CGamePlayer {
         bool IsParticipating() const override { return true; }
+        CMwNodRef<CSceneVehicleCar> Car;
     };
 
     void Begin(const SStart& start) override
@@ -41,32 +42,36 @@ public:
                                                         SCarWorld::kGroundGroup, { {}, { 0, kFloor, 0 } });
         scene.ScenePhy->MgrCollision->UpdateStatic();
 
-        Car = NewCar();
-        Car->SetControlKind(CSceneMobil::EControl::Physics);
-        const CMwNodRef<CDriver> driver = new CDriver;
-        driver->SetUser(App->Game.LocalPlayer.Get());
-        driver->Mobil = new CGameMobil;
-        driver->Mobil->SceneMobil = Car.Get();
-        game.AddGameMobil(*driver->Mobil, { {}, { 50, kFloor + 1, 20 } });
-        Car->SetPhysicsFrozen(false);
-        Players.push_back(driver.Get());
-
-        CGameTerminal& seat = *GameTerminals[0];
-        seat.SetControlledPlayer(driver.Get());
-        const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
-        behind->IsFollowing = true;
-        behind->RelativeFollowedPos = { 0, 3, -8 };
-        behind->Id = kCameraThirdPerson;
-        behind->GameScene = &game;
-        seat.CameraSet->CamsMaster->ManagedCams.push_back(behind);
-        seat.CameraSet->CamsMaster->DefaultCameraId = kCameraThirdPerson;
-        seat.CameraSet->SetFollowedMobilId(driver->Mobil->GameMobilId);
-        seat.CameraSet->SwitchTo(0, 0);
+        Car = Drivers.empty() ? nullptr : Drivers[0]->Car;
+        for (const auto& seat : GameTerminals) {
+            if (!seat->ControlledPlayer) continue;
+            const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+            behind->IsFollowing = true;
+            behind->RelativeFollowedPos = { 0, 3, -8 };
+            behind->Id = kCameraThirdPerson;
+            behind->GameScene = &game;
+            seat->CameraSet->CamsMaster->ManagedCams.push_back(behind);
+            seat->CameraSet->CamsMaster->DefaultCameraId = kCameraThirdPerson;
+            seat->CameraSet->SetFollowedMobilId(seat->ControlledPlayer->Mobil->GameMobilId);
+            seat->CameraSet->SwitchTo(0, 0);
+        }
 
         SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
-        CGamePlayer* const players[] = { driver.Get() };
+        std::vector<CGamePlayer*> players;
+        for (const auto& player : Players) players.push_back(player.Get());
         ReplayRecord->StartRecord(App->GetChallenge(), players, 0xFFFFFFFF, true);
         for (const auto& command : m_Commands) command->Start();
+    }
+    CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) override
+    {
+        const CMwNodRef<CDriver> driver = Drivers.emplace_back(new CDriver);
+        driver->Car = NewCar();
+        driver->Car->SetControlKind(CSceneMobil::EControl::Physics);
+        driver->Mobil = new CGameMobil;
+        driver->Mobil->SceneMobil = driver->Car.Get();
+        App->GameScene->AddGameMobil(*driver->Mobil, { {}, { 50 + 10 * float(Drivers.size() - 1), kFloor + 1, 20 } });
+        driver->Car->SetPhysicsFrozen(false);
+        return driver.Get();
     }
     void End() override
     {
@@ -75,6 +80,7 @@ public:
         for (const auto& player : std::exchange(Players, {})) App->GameScene->RemoveGameMobil(*player->Mobil);
         if (SHmsCollItem* const floor = std::exchange(m_Floor, nullptr)) // it may end more than once
             App->GameScene->GetMgrCollision()->RemoveItem(floor);
+        Drivers.clear();
         Car = nullptr;
     }
 
@@ -88,7 +94,8 @@ public:
         return car;
     }
 
-    CMwNodRef<CSceneVehicleCar> Car;
+    std::vector<CMwNodRef<CDriver>> Drivers; // who sits here
+    CMwNodRef<CSceneVehicleCar> Car;         // of the first
 
 private:
     static constexpr float kFloor = 100; // above all that stands on the map
@@ -108,23 +115,29 @@ private:
     void Drive()
     {
         const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-        const auto isHeld = [this](SInputName key) { return App->InputPort->GetInputState(Input(key)).Value != 0; };
-        Car->SetInputGas(isHeld("_Up"));
-        Car->SetInputSteer(float(isHeld("_Right")) - float(isHeld("_Left")));
+        for (const auto& driver : Drivers) {
+            const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
+            driver->Car->SetInputGas(isHeld("_Up"));
+            driver->Car->SetInputSteer(float(isHeld("_Right")) - float(isHeld("_Left")));
+        }
         App->GameScene->BeginFrame(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
         App->GameScene->UpdateManagers();
     }
     void Show()
     {
         const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-        CGamePlayerCameraSet& cameras = *GameTerminals[0]->CameraSet;
-        cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
-        SGameCameraState state;
-        if (cameras.CamsMaster->GetCameraState(&state)) {
-            cameras.GetCameraState(&state);
-            GameTerminals[0]->GameCamera->SetCameraState(state);
+        std::vector<SGameSceneEntry> seen;
+        for (const auto& seat : GameTerminals) {
+            CGamePlayerCameraSet& cameras = *seat->CameraSet;
+            cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
+            SGameCameraState state;
+            if (cameras.CamsMaster->GetCameraState(&state)) {
+                cameras.GetCameraState(&state);
+                seat->GameCamera->SetCameraState(state);
+            }
+            seen.push_back({ .FollowedMobilId = state.FollowedMobilId });
         }
-        App->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ .FollowedMobilId = state.FollowedMobilId } });
+        App->GameScene->UpdateVisuals(seen);
     }
 
     SHmsCollItem* m_Floor = nullptr;

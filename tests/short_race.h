@@ -3,22 +3,32 @@
 #include "scene/vehicles/vehicle_car.h"
 #include "tests/playground.h"
 
-// A road of 30 metres, with the finish at its end.
+// A road of 30 metres, with the finish at its end. It is over when all are there.
 class CShortRace : public CTestPlayground {
 public:
     void Update() override
     {
         CTestPlayground::Update();
+        if (IsQuitRequested || Drivers.empty() || !App->GameScene) return;
         constexpr float kLength = 30;
-        if (IsQuitRequested || !Car || !App->GameScene) return;
-        const GmVec3 place = Car->GetLocationPtr()->Transl;
-        if (!m_Start) m_Start = place;
-        if (Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z }) < kLength) return;
-        ReplayRecord->StopRecord();
-        ReplayRecord->Ghosts[0]->Result.RaceTime = ReplayRecord->GetDuration();
-        IsQuitRequested = true;
+        m_Starts.resize(Drivers.size());
+        u32 racing = 0;
+        for (size_t i = 0; i < Drivers.size(); ++i) {
+            const GmVec3 place = Drivers[i]->Car->GetLocationPtr()->Transl;
+            if (!m_Starts[i]) m_Starts[i] = place;
+            CGameCtnGhost& run = *ReplayRecord->Ghosts[i];
+            if (run.Result.RaceTime != SGameCtnGhostRaceResult::kUnknown) continue;
+            const GmVec3 way = place - *m_Starts[i];
+            if (Length(GmVec3{ way.x, 0, way.z }) < kLength) {
+                ++racing;
+                continue;
+            }
+            run.StopRecord();
+            run.Result.RaceTime = ReplayRecord->GetDuration();
+        }
+        IsQuitRequested = racing == 0;
     }
 
 private:
-    std::optional<GmVec3> m_Start;
+    std::vector<std::optional<GmVec3>> m_Starts;
 };

@@ -78,6 +78,15 @@ class CGameApp : public CGameProcess {
     CMwNodLink<CAudioPort> AudioPort;
     CMwNodLink<CInputPort> InputPort;
     CMwNodCall<> TerminateTarget; // ends the loop that runs the frames
+    class CWindowFrame {
+    public:
+        virtual bool HasBorder() const = 0;
+        virtual void Change(u32 width, u32 height, bool hasBorder) = 0;
+
+    protected:
+        ~CWindowFrame() = default;
+    };
+    CWindowFrame* WindowFrame = nullptr; // null: the player cannot change the window
 
     CMwNodRef<CSystemConfig> Config;
     CMwNodRef<CGameResources> Resources;

@@ -5,6 +5,7 @@
 #include "game/application/server_request.h"
 #include "game/application/task.h"
 #include "system/config/command_line.h"
+#include "system/crypto/blowfish_key.h"
 
 #include <optional>
 
@@ -128,6 +129,7 @@ class CGameCtnApp : public CGameApp {
     struct SLogin {
         enum EAnswer : u32 { Cancel, Connect, ForgotPassword } Answer = Cancel;
         CFastString Login = {}, Password = {}, ValidationCode = {};
+        ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // however the sign-in ends
     };
     // Whoever already says Connect goes on without the dialog, unless there is something wrong with his login.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
@@ -137,6 +139,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<SMailAccount>> DialogMailAccount(SMailAccount known, bool isLoginFixed);
     struct SPasswordChange {
         CFastString Former = {}, New = {}, Confirmation = {};
+        ~SPasswordChange() { WipeText(Former), WipeText(New), WipeText(Confirmation); }
     };
     virtual CMwRoutineOf<std::optional<SPasswordChange>> DialogChangePassword();
     struct SRaceSummary {

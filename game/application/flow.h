@@ -6,6 +6,7 @@
 #include "core/text/text.h"
 #include "game/game_state.h"
 #include "game/players/play_screens.h"
+#include "game/players/player_inputs.h"
 
 #include <functional>
 
@@ -33,12 +34,18 @@ public:
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
     bool IsPlaylistOrdered = true;
     CMwNodRef<CGameCtnChapter> NewMapChapter; // where there is no map yet
+    struct SLocalPlayer {
+        CMwNodRef<CGamePlayerInfo> User;
+        CMwNodRef<CGamePlayerProfile> Profile; // that his results go to
+    };
     struct SSplitScreen {
         static constexpr u32 kParty = 2, kAlone = 4;
         u32 Mode = kAlone;
         CFastStringInt ModeScriptName;                                    // empty: by the mode
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles; // of each screen; null: nobody yet
+        std::vector<SPlayerDevice> Devices;                               // of each player
         SPlayScreens Screens = {};
+        std::vector<SLocalPlayer> Players = {}; // in the session, as long as the game lasts
 
         CFastStringInt GetScriptName() const
         {
@@ -46,7 +53,8 @@ public:
             return Mode == kParty ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
         }
     } SplitScreen;
-    CMwNodRef<CGameCtnReplayRecord> Opponent; // to race against
+    std::vector<SLocalPlayer> GetLocalPlayers() const; // those before a shared screen, or the one who sits here
+    CMwNodRef<CGameCtnReplayRecord> Opponent;          // to race against
     struct SOpponent {
         CFastStringInt Name;
         u32 Time = 0xFFFFFFFF;

@@ -39,7 +39,9 @@ void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
     if (isShownAlready) return;
     menu->IsDisplayed = true;
     menu->Viewport = Viewport;
-    ActiveMenus.push_back(held);
+    // The one that is seen above all others gets the input.
+    const auto getPriority = [](const CMwNodRef<CGameMenu>& each) { return GetOverlayPriority(*each); };
+    ActiveMenus.insert(std::ranges::upper_bound(ActiveMenus, getPriority(held), {}, getPriority), held);
     Sounds->StartMusicOf(*menu);
     OnMenuShown(*menu, ActiveMenus.size() == 1);
     CHmsZoneOverlay& zone = *menu->Overlay->GetZone();

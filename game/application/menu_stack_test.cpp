@@ -46,10 +46,11 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
         std::vector<u32> priorities;
         for (const CMwNodRef<CGameMenu>& menu : menus) priorities.push_back(menu->Overlay->GetZone()->SortOrder);
         EXPECT_EQ(priorities, (std::vector<u32>{ 6, 8, 12, 13 }));
-        EXPECT_EQ(App->GetTopMenu(), menus[order[3]].Get());
+        EXPECT_TRUE(std::ranges::equal(App->ActiveMenus, menus)); // and the input goes to what is seen above
         App->HideMenu(menus[order[1]].Get(), true);
-        EXPECT_EQ(App->ActiveMenus,
-                  (CFastBuffer<CMwNodRef<CGameMenu>>{ menus[order[0]], menus[order[2]], menus[order[3]] }));
+        CFastBuffer<CMwNodRef<CGameMenu>> left(std::begin(menus), std::end(menus));
+        std::erase(left, menus[order[1]]);
+        EXPECT_EQ(App->ActiveMenus, left);
         while (App->GetTopMenu()) App->HideMenu(nullptr, true);
     } while (std::ranges::next_permutation(order).found);
 }
@@ -101,6 +102,19 @@ TEST_F(MenuStack, ShowsTheBasicDialogs)
     EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
     App->HideMenu(nullptr, true);
     EXPECT_EQ(*answer, EDialogAnswer::No);
+
+    // The second message comes from a dialog that was opened over the first one.
+    App->BasicDialogs->Dialogs->MenuOrder = CGameMenu::EMenuOrder::BasicDialog;
+    const CMwNodRef<CGameMenu> messenger = Add(CGameMenu::EMenuOrder::SystemDialog);
+    App->BasicDialogs->DoMessage(u"Hello", u"Ok");
+    App->ShowMenu(messenger.Get(), true);
+    App->BasicDialogs->DoMessage(u"Please enter a login.", u"Ok");
+    EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
+    App->ShowMenu(messenger.Get(), true);
+    EXPECT_EQ(App->GetTopMenu(), App->BasicDialogs->Dialogs.Get());
+    App->HideMenu(nullptr, true);
+    EXPECT_EQ(App->GetTopMenu(), messenger.Get());
+    App->HideMenu(nullptr, true);
 }
 
 TEST_F(MenuStack, ToolsShowMenusAlone)

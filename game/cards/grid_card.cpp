@@ -361,6 +361,13 @@ u32 CGameControlGridCard::GetFocusedItemIndex() const
     return cell != kNoPlace ? cell + CurrentPage * GetItemsPerPage() : kNoPlace;
 }
 
+CMwNod* GetPicked(const CGameControlGridCard* grid)
+{
+    if (!grid) return nullptr;
+    const bool isPageAlone = grid->GetDataMode() == CGameControlGrid::kRemoteItems; // the others are not here
+    return grid->GetNodToDisplay(isPageAlone ? grid->GetFocusedCardIndex() : grid->GetFocusedItemIndex());
+}
+
 void CGameControlGridCard::OnCardSelected()
 {
     const auto held = Hold(this);

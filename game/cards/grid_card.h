@@ -99,6 +99,8 @@ private:
     bool m_IsSelectionShown = true; // none: whoever selects a card by himself keeps it
 };
 
+CMwNod* GetPicked(const CGameControlGridCard* grid); // whose card has the focus; null: nothing, or no grid
+
 template <class List> void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods)
 {
     const List held = nods; // it may be the list of this grid

@@ -49,6 +49,13 @@ SGameEditViewContext::SRay SGameEditViewContext::GetPickRay(GmVec2 point) const
     return { camera.Transl, direction.MultMat3(camera) };
 }
 
+std::optional<SGameEditViewContext::SRay> SGameEditViewContext::GetCursorRay() const
+{
+    GmVec2 pointer;
+    if ((!Camera && !Is2D) || !IsCursorInView(&pointer)) return {};
+    return GetPickRay(pointer);
+}
+
 GmMat4 SGameEditViewContext::GetViewProjectionMatrix() const
 {
     return GmMat4().SetMultIso4(GmMat4().SetProjection(GetFrustum(), false), GetViewIso());

@@ -4,6 +4,8 @@
 #include "core/gm/gm_mat4.h"
 #include "core/nod_link.h"
 
+#include <optional>
+
 // Where an editor draws its gizmos, and how a position on the screen leads into their world: through a camera, or in
 // 2D, where the world is the view itself. In views x and y reach from -1 to 1.
 struct SGameEditViewContext {
@@ -22,6 +24,7 @@ struct SGameEditViewContext {
         GmVec3 Origin, Direction;
     };
     SRay GetPickRay(GmVec2 point) const;
+    std::optional<SRay> GetCursorRay() const; // none without a camera, or while the cursor is elsewhere
     GmFrustum GetFrustum() const;
     GmIso4 GetViewIso() const; // from the world into the view
     GmMat4 GetViewProjectionMatrix() const;

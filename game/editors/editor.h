@@ -27,7 +27,6 @@ enum class EEditorStatus : u32 {
     Quit = 11,
     SaveSimple = 13,
     LeaveCutScene = 14, // for the editor of the map, as LeaveSolid
-    EditCutScene = 15,
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
     EditSolid = 21, // of a block

@@ -14,6 +14,7 @@
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/editors/editor.h"
+#include "game/flow/hot_seat.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
 #include "game/flow/quick_save.h"
@@ -51,7 +52,11 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
 
 CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 {
-    if (App.Switcher) App.Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+    if (CGameSwitcher* const switcher = App.Switcher.Get()) {
+        using enum CGameSwitcher::EMode;
+        if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // the former run ends
+        switcher->SwitchModule(Playground);
+    }
     co_return !App.CurrentPlayground;
 }
 
@@ -108,12 +113,18 @@ public:
         m_State = state;
         m_App.Flow->SetGameState(state);
     }
+    void SeatPlayers()
+    {
+        m_SharedScreen.emplace(m_App);
+        m_HotSeat.emplace(m_App);
+    }
+    CHotSeat& GetHotSeat() { return *m_HotSeat; }
     void BeginMap()
     {
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
     }
-    void KeepStatistics(); // of the current map, with the player
+    void KeepStatistics(); // of the current map, with who plays it
     void CountRuns(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
@@ -129,6 +140,8 @@ private:
     }
 
     CGameCtnApp& m_App;
+    std::optional<CSplitScreenPlayers> m_SharedScreen;
+    std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms
     u64 m_PlayTime = 0, m_EditTime = 0; // ms
@@ -144,15 +157,16 @@ void CLocalSession::KeepStatistics()
     KeepRunResult(m_App);
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
     if (info && !IsEditMode(m_App.LocalGameKind) && !m_App.Flow->Opponent) UpdateChallengeInfoLocalScores(m_App, *info);
-    if (CGamePlayerProfile* const profile = m_App.Game.Profile.Get())
-        profile->AddPlayStatistics({ .Map = map->Identifier,
-                                     .Name = map->MapName,
-                                     .PlayTime = u32(m_PlayTime / 1000),
-                                     .EditTime = u32(m_EditTime / 1000),
-                                     .Resets = m_ResetCount,
-                                     .Finishes = m_FinishCount,
-                                     .LocalGameKind = m_App.LocalGameKind,
-                                     .IsRace = map->IsRaceMapType() });
+    for (const auto& player : m_App.Flow->GetLocalPlayers())
+        if (player.Profile)
+            player.Profile->AddPlayStatistics({ .Map = map->Identifier,
+                                                .Name = map->MapName,
+                                                .PlayTime = u32(m_PlayTime / 1000),
+                                                .EditTime = u32(m_EditTime / 1000),
+                                                .Resets = m_ResetCount,
+                                                .Finishes = m_FinishCount,
+                                                .LocalGameKind = m_App.LocalGameKind,
+                                                .IsRace = map->IsRaceMapType() });
 }
 
 // The simple editor goes on from a map that the title has for it. With several, the player chooses one by its type.
@@ -226,7 +240,8 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     if (co_await flow.LocalLoopPrepare()) co_return;
     const bool isEdited = IsEditMode(app.LocalGameKind);
     if (app.IsModeScriptAvailable()) flow.SetGameState(kStateModeScript);
-    const CSplitScreenPlayers players(app);
+    session.SeatPlayers();
+    CHotSeat& hotSeat = session.GetHotSeat();
     std::optional<CModeRules> rules(std::in_place, app);
     CGameFlow::SPlaylistPlace place = FindStart(app);
     for (EGameState state = kStateLocalInit; state != kStateLocalEnd; co_await NextFrame()) {
@@ -242,10 +257,12 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = co_await GameState_LocalLoopEditor(app);
             rules.emplace(app); // each game may have another mode
         } else {
+            if (co_await hotSeat.BeginTurn()) session.BeginMap();
             const CGameFlow::SPlayed played =
-                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await rules->Play();
+                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await hotSeat.Play(rules->Play());
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
+            if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
             if (isEdited) KeepValidation(app);
             const bool isOver = played.Next == kStateLocalEnd;

@@ -31,6 +31,7 @@
 #include "game/menu_pages/online/session_menus.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
+#include "game/menu_pages/solo/solo_scores.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
@@ -55,6 +56,7 @@ static u32 GetLocalGameKind(u32 page)
         return kLocalPlaylist;
     case 6:
     case 7:
+    case 29: // of a campaign for two
         return kLocalSplitScreen;
     case 11:
         return kLocalEditor;
@@ -94,6 +96,13 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     app.LocalGameKind = GetLocalGameKind(app.Menus->CurrentPage);
     const auto& chosen = app.Menus->Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
+    if (chosen.empty() && app.Menus->SelectedChallengeInfo)
+        app.Flow->Playlist = { app.Menus->SelectedChallengeInfo }; // from the page of a campaign
+    const CGameFlow::SOpponent opponent = app.Menus->Part<CSoloScores>().TakeOpponent();
+    if (opponent.Time != kNoScore && IsPlayMode(app.LocalGameKind)) {
+        app.Flow->OpponentResult = opponent;
+        app.LocalGameKind = kLocalScoreRequest;
+    }
     if (app.LocalGameKind != kLocalEditor) co_return EMenuNext::LocalPlay;
     co_return co_await ChooseEditorForChallenge(app) ? EMenuNext::LocalPlay : EMenuNext::MainMenu;
 }
@@ -168,10 +177,9 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
 // Of a record that is listed with its map.
 static FNext FetchReplay(CGameCtnApp& app)
 {
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
     const CGameCtnChallengeInfo* const map = app.Menus->SelectedChallengeInfo.Get();
-    if (session && session->Downloads && map)
-        co_await LaunchGetReplayRequest(session->Downloads, map->MapIdent.Id, app.Menus->SelectedName);
+    if (downloads && map) co_await LaunchGetReplayRequest(downloads, map->MapIdent.Id, app.Menus->SelectedName);
     co_return EMenuNext::MainMenu;
 }
 

@@ -5,6 +5,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
+#include "game/application/profiles/profiles.h"
 #include "game/application/script_editor.h"
 #include "game/flow/scores/script_record.h"
 #include "game/map/document/challenge.h"
@@ -48,7 +49,7 @@ CMwRoutineOf<bool> CModeRules::Begin()
         if (!co_await EditScript(m_App, { .Script = script, .Params = rules->GetCompileSettings() })) co_return false;
     rules->IsMapHidden = true; // it asks for maps
     m_Rules = rules;
-    m_Session = dynamic_cast<CGameCtnNetwork*>(m_App.Network.Nod());
+    m_Session = GetSession(m_App);
     if (m_Session) m_Session->ModeScript = rules;
     co_return true;
 }
@@ -98,12 +99,15 @@ CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()
     co_return {};
 }
 
-CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules()
-{
-    return new CGamePlaygroundScript(dynamic_cast<CGameCtnNetwork*>(App.Network.Nod()));
-}
+CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
 
 // Split screen.
+
+std::vector<CGameFlow::SLocalPlayer> CGameFlow::GetLocalPlayers() const
+{
+    if (!SplitScreen.Players.empty()) return SplitScreen.Players;
+    return { { App.Game.LocalPlayer.Get(), App.Game.Profile.Get() } };
+}
 
 CSplitScreenPlayers::CSplitScreenPlayers(CGameCtnApp& app) : m_App(app)
 {
@@ -117,8 +121,9 @@ CSplitScreenPlayers::CSplitScreenPlayers(CGameCtnApp& app) : m_App(app)
     std::erase(session.PlayerInfos, session.LocalPlayer);
     std::erase(session.PlayingPlayers, session.LocalPlayer);
     constexpr u32 kFirstIndex = 100;
+    auto& players = app.Flow->SplitScreen.Players;
     for (const auto& profile : profiles) {
-        const u32 index = u32(m_Players.size());
+        const u32 index = u32(players.size());
         const CFastString login = Format("*splitscreen_%u*", index);
         CMwNodRef<CGamePlayerInfo> player = app.CreateSplitScreenPlayer(*profile, login);
         if (!player) {
@@ -129,7 +134,7 @@ CSplitScreenPlayers::CSplitScreenPlayers(CGameCtnApp& app) : m_App(app)
         player->SetPlayerId(u8(kFirstIndex + index));
         player->State = kStateLocalPlaying;
         player->RelatedRecord = static_cast<CGamePlayerInfo*>(session.LocalPlayer.Nod());
-        m_Players.push_back(player);
+        players.push_back({ player, profile });
         session.PlayerInfos.push_back(player.Get());
         session.AdmitPlayer(*player);
     }
@@ -137,9 +142,11 @@ CSplitScreenPlayers::CSplitScreenPlayers(CGameCtnApp& app) : m_App(app)
 
 CSplitScreenPlayers::~CSplitScreenPlayers()
 {
-    if (m_Players.empty() || !m_App.Network) return;
+    const auto players = std::exchange(m_App.Flow->SplitScreen.Players, {});
+    for (const auto& player : players) SavePlayerProfile(*player.Profile);
+    if (players.empty() || !m_App.Network) return;
     CGameNetwork& session = *m_App.Network;
-    for (const auto& player : m_Players) RemovePlayer(session, *player);
+    for (const auto& player : players) RemovePlayer(session, *player.User);
     session.PlayerInfos.insert(session.PlayerInfos.begin(), session.LocalPlayer);
     session.AdmitPlayer(*session.LocalPlayer);
 }

@@ -41,5 +41,4 @@ public:
 
 private:
     CGameCtnApp& m_App;
-    std::vector<CMwNodRef<CGamePlayerInfo>> m_Players;
 };

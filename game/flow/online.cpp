@@ -27,7 +27,7 @@ static void LogStep(const CGameCtnApp& app, const CFastString& line)
 // Tools may ask later. Empty: nothing went wrong.
 static void NoteFailure(CGameCtnApp& app, const CFastStringInt& reason)
 {
-    if (auto* const session = dynamic_cast<CGameCtnNetwork*>(app.Network.Nod())) session->LastErrorText = reason;
+    if (auto* const session = GetSession(app)) session->LastErrorText = reason;
     if (!reason.empty()) LogStep(app, "...ERROR: " + ToUtf8(reason));
 }
 
@@ -106,8 +106,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         co_return true;
     }
     RememberLogin(App, *server);
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(App.Network.Nod());
-    if (session && session->Downloads) co_await session->Downloads->CheckCustomFilesToDownload(isSilent);
+    if (const auto downloads = GetDownloads(App)) co_await downloads->CheckCustomFilesToDownload(isSilent);
     LogStep(App, "...OK");
     co_return true;
 }
@@ -118,7 +117,7 @@ static CMwRoutine SendStatistics(CGameCtnApp& app, CMwNodRef<CGamePlayerProfile>
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     std::vector<SGamePageTime> noPages;
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const auto* const session = GetSession(app);
     auto& pages = session && session->WebResources ? session->WebResources->PageTimes : noPages;
     if (const auto request = server->SendPlayerStats(*profile, pages)) co_await AskMasterServer(request);
     const std::vector<SGameMedalCount> medals = app.Scores->CollectAllCampaignMedalCounters();

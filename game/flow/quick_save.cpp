@@ -32,12 +32,17 @@ static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
 
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer)
 {
-    const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
     const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    if (!playground || !player) return nullptr;
+    return player ? FindBestGhost(app, *player, isFormer) : nullptr;
+}
+
+CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer)
+{
+    const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
+    if (!playground) return nullptr;
     const CGameCtnReplayRecord* const replay =
         isFormer ? playground->PrevReplayRecord.Get() : playground->ReplayRecord.Get();
-    return replay ? replay->FindGhostByLogin(player->GetLogin()) : nullptr;
+    return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)

@@ -10,6 +10,7 @@ class CGameCtnApp;
 
 // That of the game that runs, or of the one before.
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer);
+CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer);
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold);
 // Null when there is none, or when the map is another one by now.
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app);

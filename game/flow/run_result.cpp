@@ -1,38 +1,49 @@
 #include "game/flow/run_result.h"
 
+#include "game/application/flow.h"
 #include "game/application/local_game.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/players/player_info.h"
 #include "game/profile/chunks/game_scores.h"
-#include "game/profile/identity.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "system/fids.h"
 
 #include <algorithm>
 
+static void KeepRecord(const CGamePlayerProfile& player, const CGameCtnChallengeInfo& map, u32 time)
+{
+    CGamePlayerProfileChunk_GameScores* const scores = player.GameScores.Get();
+    SGamePlayerMapScore* const record = scores ? scores->Maps.Get(map.MapIdent) : nullptr;
+    if (!record || time >= record->BestTime) return;
+    record->BestTime = time;
+    record->Medal = std::max(record->Medal, u32(map.GetMedalForTime(time)));
+    record->IsPending = true;
+}
+
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
-    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
-    if (!IsPlayMode(app.LocalGameKind) || !info || !info->IsRaceMapType() || !run) return {};
-    const u32 time = run->Result.RaceTime;
-    if (time == SGameCtnGhostRaceResult::kUnknown) return {};
+    const u32 kind = app.LocalGameKind;
+    const bool isRace = IsPlayMode(kind) || kind == kLocalPlaylist || kind == kLocalSplitScreen;
+    if (!isRace || !info || !info->IsRaceMapType()) return {};
 
-    SPlaygroundResult result{ info, info->BestTime, time, info->Medal, info->Medal };
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
-    SGamePlayerMapScore* const record = own ? own->Maps.Get(map->Identifier) : nullptr;
-    if (!record) return result;
-    if (time < record->BestTime) {
-        record->BestTime = time;
-        record->Medal = std::max(record->Medal, u32(info->GetMedalForTime(time)));
-        record->IsPending = true;
+    std::optional<SPlaygroundResult> result;
+    for (const auto& [user, profile] : app.Flow->GetLocalPlayers()) {
+        const CMwNodRef<CGameCtnGhost> run = user ? FindBestGhost(app, *user, false) : nullptr;
+        if (!run || run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) continue;
+        result = { info, info->BestTime, run->Result.RaceTime, info->Medal, info->Medal };
+        if (profile) KeepRecord(*profile, *info, run->Result.RaceTime);
     }
+    if (!result) return {};
     UpdateChallengeInfoLocalScores(app, *info);
-    result.Medal = info->Medal;
+    if (kind == kLocalSplitScreen) return {}; // only the record of one can be shown
+    result->Medal = info->Medal;
     return result;
 }
 

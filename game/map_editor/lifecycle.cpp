@@ -198,8 +198,9 @@ void CGameCtnEditorCommon::Deactivate()
 void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
-    // Nobody saves the map with what stands there for now, or without the decals that are being placed.
-    if (BlockEditor || EditorDecals) LeavePlaceMode();
+    // Nobody saves the map with what stands there for now, or without the decals that are being placed. Its picture
+    // shows no lanes.
+    if (BlockEditor || EditorDecals || EditorTraffic || EditorBody) LeavePlaceMode();
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
     if (EditorInterface) GetScreen()->SetShown(false);

@@ -9,6 +9,7 @@
 #include "game/map_editor/input.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/placement/placement.h"
 
 // What the cursor places.
 
@@ -123,7 +124,6 @@ CGameCtnCollector* CGameCtnEditorCommon::GetEditedCollector() const
 
 void CGameCtnEditorCommon::ReleaseBlockEditorPreview()
 {
-    if (BlockEditor_PreviewBlock) RemoveBlock(*BlockEditor_PreviewBlock, false);
-    BlockEditor_PreviewBlock = nullptr;
+    RemovePreviewBlock(*this);
     BlockEditor_PreviewBlockInfo = nullptr;
 }

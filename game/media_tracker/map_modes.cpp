@@ -128,9 +128,9 @@ void CMapModes::UpdateCell()
     const SGameEditViewContext view{ .Viewport = m_Editor.App->Viewport,
                                      .InputPort = m_Editor.App->InputPort,
                                      .Camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr };
-    GmVec2 pointer;
-    if (!view.Camera || !view.IsCursorInView(&pointer)) return;
-    const auto [origin, direction] = view.GetPickRay(pointer);
+    const auto ray = view.GetCursorRay();
+    if (!ray) return;
+    const auto& [origin, direction] = *ray;
     const SGameCtnGrid& cells = GetMap().Grid->GetCells();
     const float height = cells.SquareHeight * float(m_Level) + cells.GroundY;
     const float way = (height - origin.y) / direction.y;

@@ -22,10 +22,3 @@ void EmptyPageGrid(CGameControlGridCard* grid)
 {
     if (grid) grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
 }
-
-CMwNod* GetPicked(const CGameControlGridCard* grid)
-{
-    if (!grid) return nullptr;
-    const bool isPageAlone = grid->GetDataMode() == CGameControlGrid::kRemoteItems; // the others are not here
-    return grid->GetNodToDisplay(isPageAlone ? grid->GetFocusedCardIndex() : grid->GetFocusedItemIndex());
-}

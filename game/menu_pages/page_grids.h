@@ -10,7 +10,6 @@ using FNameCard = CFastString (*)(CMwNod* nod); // the type of card for an objec
 CMwNodRef<CGameControlCardManager> MakePageCards(const CGameControlGridCard& grid, FNameCard nameCard);
 void SetUpPageGrid(CGameControlGridCard* grid, FNameCard nameCard, const CMwNodCall<>& onSelect = {});
 void EmptyPageGrid(CGameControlGridCard* grid);
-CMwNod* GetPicked(const CGameControlGridCard* grid); // null: nothing
 
 template <class List> void FillPageGrid(CGameControlGridCard* grid, const List& nods)
 {

@@ -331,3 +331,9 @@ CMwRoutineOf<SGameMasterEnd> AskMasterServer(CMwNodRef<CGameMasterServerRequest>
 {
     return Ask(CurrentGame().MasterServer, std::move(request), isCheck);
 }
+
+bool IsOfferedOnline(std::string_view feature)
+{
+    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+    return server && server->HasFeature(feature);
+}

@@ -227,6 +227,9 @@ private:
     std::optional<SOnlineProfile> m_OnlineProfile;
 };
 
+// Whether there is a server now, and it has that.
+bool IsOfferedOnline(std::string_view feature);
+
 // How a request ended, for the routine that waits for it: also when there is no client, or nothing could be sent.
 // Destroying the routine cancels the request.
 struct SGameMasterEnd {

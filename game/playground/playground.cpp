@@ -4,7 +4,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/menu_sounds.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/hud/ui_config_mgr.h"
@@ -51,16 +50,32 @@ CGamePlayground::~CGamePlayground() = default;
 
 void CGamePlayground::SetContext(CGameCtnApp& app) { App = &app; }
 
-void CGamePlayground::Begin(const SStart&)
+void CGamePlayground::Begin(const SStart& start)
 {
     m_IsRunning = true;
     m_IsPausedByPlayer = m_IsSuspended = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
-    if (App->LocalGameKind == kLocalSplitScreen) Screens = App->Flow->SplitScreen.Screens;
+    if (!App->Flow->SplitScreen.Players.empty()) Screens = App->Flow->SplitScreen.Screens;
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
+    SeatPlayers(start);
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
+}
+
+// Each has a screen. Where there is but one for all, it is that of the first.
+void CGamePlayground::SeatPlayers(const SStart& start)
+{
+    const auto local = App->Flow->GetLocalPlayers();
+    for (size_t i = 0; i < local.size(); ++i) {
+        CGamePlayerInfo* const user = local[i].User.Get();
+        const CMwNodRef<CGamePlayer> player = user ? NewPlayer(*user, start) : nullptr;
+        if (!player) continue;
+        player->SetUser(user);
+        Players.push_back(player);
+        CGameTerminal& screen = *GameTerminals[std::min(i, GameTerminals.size() - 1)];
+        if (!screen.ControlledPlayer) screen.SetControlledPlayer(player.Get());
+    }
 }
 
 void CGamePlayground::End()

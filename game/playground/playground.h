@@ -18,6 +18,7 @@ class CGameTerminal;
 class CNetPlayground;
 class CPlugSound;
 struct SGameUIValues;
+struct SInputDesc;
 struct SInputValue;
 enum class ESpectatorCameraType : u32;
 
@@ -55,13 +56,15 @@ class CGamePlayground : public CGamePlaygroundModule {
     virtual void OnReloadKey() {}
     virtual void OnScriptKey() {}
     virtual CMwNodRef<CGameTerminal> NewGameTerminal();
-    virtual bool IsTargetValid(u32 mobilIdBase) const; // may be watched
+    virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; } // who sits here
+    virtual bool IsTargetValid(u32 mobilIdBase) const;                                       // may be watched
 
     // Players
     CGamePlayer* FindPlayerById(u32 mobilIdBase) const;
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
+    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on his own device
 
     // Whom a screen shows while its player watches.
     struct STarget {
@@ -93,6 +96,7 @@ protected:
 
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
+    void SeatPlayers(const SStart& start);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
     bool Vote(bool isYes) const; // false: there is no vote

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/cameras/player_camera_set.h"
@@ -41,6 +42,21 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
     OnInputSettingsChanged();
 }
 
+// What a device does is done by the player who has it.
+static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
+{
+    const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
+    if (game.Players.empty()) return;
+    const auto bindings = GetInputBindingsConfig(app, "PlaygroundCommon");
+    for (u32 i = 0; i < map.Bindings.size(); ++i)
+        for (auto& [input, object] : map.Bindings[i]) {
+            SPlayerDevice used{ port.ConnectedDevices[i]->InstanceId };
+            if (bindings) bindings->FindActionForObject(used.Device, object, &used.Part);
+            const auto user = std::ranges::find(game.Devices, used);
+            if (user != game.Devices.end()) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
+        }
+}
+
 void CGamePlaygroundBasic::OnInputSettingsChanged()
 {
     DestroyActionMaps();
@@ -48,6 +64,7 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     CInputPort* const port = App->InputPort.Get();
     if (!port) return;
     m_ActionMap = CreateActionMap(*port);
+    TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
 }
 
@@ -156,6 +173,7 @@ void CGamePlaygroundBasic::ProcessInputs()
     if (!TakeKeys()) return;
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
+        event.Input = CommonInput(event.Input); // each of those who share the screen has its keys
         if (!App->InputRouting->DispatchInputEvent(event)) OnInputEvent(event);
         if (App) TakeKeys();
     }

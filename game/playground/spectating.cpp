@@ -1,9 +1,11 @@
 // The players of a game, and who watches whom.
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/hud/ui_config.h"
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
+#include "input/port.h"
 
 #include <algorithm>
 
@@ -30,6 +32,16 @@ CGamePlayer* CGamePlayground::FindPlayerByLogin(const CFastString& login) const
 }
 
 CGamePlayerInfo* CGamePlayground::GetLocalPlayerInfo() const { return App ? App->Game.LocalPlayer.Get() : nullptr; }
+
+SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInputDesc* input) const
+{
+    const CInputPort* const port = App ? App->InputPort.Get() : nullptr;
+    if (!port) return { input };
+    const auto& sharing = App->Flow->SplitScreen.Players;
+    const auto found = std::ranges::find(sharing, player.GetUser(), [](const auto& each) { return each.User.Get(); });
+    const u32 index = found == sharing.end() ? 0 : u32(found - sharing.begin());
+    return { input, port->GetInputState(InputOfPlayer(index, input)).Value };
+}
 
 CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }
 

@@ -287,12 +287,14 @@ void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> 
 
 void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
 {
-    constexpr u32 kSplitScreen = 14;
+    constexpr u32 kHotSeat = 13, kSplitScreen = 14;
     TotalPlayTime = u32(std::min<u64>(u64(TotalPlayTime) + played.PlayTime + played.EditTime, 0xFFFFFFFF));
     if (!GameStats) return;
     SGamePlayTimes times{ .InEditChallenge = played.EditTime };
     if (played.LocalGameKind == kSplitScreen)
         times.InSplitScreen = played.PlayTime;
+    else if (played.LocalGameKind == kHotSeat)
+        times.InHotSeat = played.PlayTime;
     else
         times.InSolo = (played.IsRace ? times.InSoloRace : times.InSoloScript) = played.PlayTime;
     GameStats->Add({ played.Map, played.Name, { times, played.Resets, played.Finishes } });

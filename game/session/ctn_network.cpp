@@ -163,6 +163,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.SettingsName.clear();
     server.SettingsValue.clear();
     server.IsFavourite = false;
+    server.CreateTeamProfiles(); // they may be those of a server he was on
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
@@ -317,4 +318,12 @@ const CGameAvatar* CGameCtnNetwork::FindAvatarOfPlayer(const CFastString& login)
 {
     const CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(*this, login);
     return player ? player->Avatar.Get() : nullptr;
+}
+
+CGameCtnNetwork* GetSession(const CGameApp& app) { return dynamic_cast<CGameCtnNetwork*>(app.Network.Nod()); }
+
+CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app)
+{
+    const CGameCtnNetwork* const session = GetSession(app);
+    return session ? session->Downloads : nullptr;
 }

@@ -165,3 +165,7 @@ private:
     std::pmr::unsynchronized_pool_resource m_KeptMemory; // of the map below, in one place: a search stays in the cache
     std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory }; // by login
 };
+
+// Of the application; null: none.
+CGameCtnNetwork* GetSession(const CGameApp& app);
+CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app);

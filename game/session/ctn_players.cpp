@@ -5,6 +5,9 @@
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
 #include "game/players/player_info.h"
+#include "game/players/player_tags.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/scores/league.h"
 #include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
@@ -237,7 +240,12 @@ void CGameCtnNetwork::LoadReceivedTags()
         ShowZone(player);
         const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
         if (!pack || !pack->IsReady()) continue;
-        player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr,
-                        &player == LocalPlayer.Get());
+        const bool isOwn = &player == LocalPlayer.Get();
+        player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr, isOwn);
+        if (!isOwn) continue;
+        if (const auto* const account = GetOwnAccount())
+            ApplyTagSelection(account->TagSelection, player.TagSelection);
+        player.NetLevel = kPlayerAll;
+        player.MarkChanged();
     }
 }

@@ -190,6 +190,7 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
+    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout; // until his record is here
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
     Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));

@@ -107,6 +107,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         }
         player = ReadNewPlayer(session, archive, info.Login);
         info.OwnsId = false;
+        client.Connection->DisconnectDeadline = 0;
         AddNewPlayer(session, player, id);
     } else
         player->NetArchive(archive, level);

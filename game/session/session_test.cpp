@@ -338,6 +338,39 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
+// And who never says who he is takes a place.
+TEST_F(GameSession, PlayersHaveToTellOfThemselves)
+{
+    CMachine& silent = Add("bob");
+    const auto request = std::make_shared<SGameRequestData>();
+    request->Login = "bob";
+    request->NetVersion = "392";
+    request->ExeBuild = "v2012-12-20 (3.3.0)";
+    silent.Enable();
+    const auto connect = [&] { silent->Client->Connect(*Host->Server->Info, request, false, false); };
+    silent.Do(connect);
+    Run(10);
+    ASSERT_EQ(Host->Server->Players.size(), 1u);
+
+    // Those who do are heard, however busy the server was when they came.
+    CMachine& ada = Join("ada");
+    for (int i = 0; i < 100 && Host->Server->Players.size() < 2; ++i) Run(1);
+    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Run(10);
+    EXPECT_TRUE(OnHost(ada));
+    EXPECT_EQ(Host->Server->Players.size(), 1u);
+    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Run(10);
+    EXPECT_TRUE(OnHost(ada));
+
+    // However often one comes, he does not take all places.
+    for (u32 i = 0; i <= NetSettings.MaxPendingOfAddress; ++i) {
+        silent.Do(connect);
+        Run(4);
+    }
+    EXPECT_EQ(Host->Server->Players.size(), 1 + NetSettings.MaxPendingOfAddress);
+}
+
 // All ports of a range are asked, and two servers of one computer are two.
 TEST(GameSessions, ServersAreFound)
 {

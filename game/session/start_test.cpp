@@ -2,10 +2,19 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
+#include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
+#include "game/players/player_info.h"
+#include "game/players/team_profile.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/role.h"
 #include "system/config/config.h"
+#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 #include "tests/installation.h"
+#include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
 
@@ -49,5 +58,45 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
         network.ResetForMenus();
         EXPECT_EQ(network.GetCtnServerInfo().Places.MaxPlayers, players) << rate;
     }
+    EndNetwork(*app);
+}
+
+TEST(NetworkStart, TagsAreShownAsChosenFormerly)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    CInstallation files;
+    files->OnRegistered();
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    StartNetwork(*app);
+    files.Disk.Write("user/tags.zip", ZipOf({ { "tags.xml", R"(<tags><login>ada</login>
+        <tag><name>first</name><type>1</type><deliverer>Bob</deliverer><image>a.tga</image></tag>
+        <tag><name>gold</name><type>2</type><deliverer>Bob</deliverer><image>a.tga</image></tag></tags>)" } }));
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    app->Game.Profile = profile.Get();
+    profile->EnsureAccountSettings().TagSelection = { .Entries = { { "gold", true } }, .Shown = { 0 } };
+    CGamePlayerInfo& player = *app->Game.LocalPlayer;
+    player.SetLogin("ada");
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    CSystemPackDesc& pack = packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"tags.zip"));
+    pack.IsValid = true;
+    player.SetTagsPack(&pack);
+    app->Network->Config.TcpPort = app->Network->Config.UdpPort = app->Network->Config.P2PPort = 0;
+    ASSERT_TRUE(EnableNetwork(*app->Network, true));
+    app->Network->Tick();
+    ASSERT_EQ(player.GetTags().size(), 2u);
+    EXPECT_EQ(player.TagSelection.Shown, (std::vector<u32>{ 1 }));
+    EXPECT_TRUE(player.TagSelection.Entries[1].Flag);
+    EndNetwork(*app);
+}
+
+TEST(NetworkStart, TeamsOfOtherServersStayThere)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    StartNetwork(*app);
+    auto& network = static_cast<CGameCtnNetwork&>(*app->Network);
+    network.GetCtnServerInfo().GetTeamProfile(1).SetName(u"Whales");
+    network.ResetForMenus();
+    EXPECT_EQ(network.GetCtnServerInfo().GetTeamProfile(1).GetName(), u"Blue");
     EndNetwork(*app);
 }

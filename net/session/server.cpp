@@ -162,7 +162,8 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
         if (client->Peer == peer) return false;
-        if (state == CNetConnection::Connected) continue;
+        const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
+        if (isAdmitted) continue;
         ++pending;
         ofAddress += client->Peer.Ip == peer.Ip;
     }
@@ -204,7 +205,9 @@ void CNetServer::Poll()
             ++next;
             ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
         }
-        if (connection.IsUsable() && connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow())
+        // A server that was busy for long hears first what has come meanwhile.
+        const bool isLate = connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow();
+        if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
             OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });

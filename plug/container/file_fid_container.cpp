@@ -68,9 +68,7 @@ bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std:
         total += file->GetSize();
         if (file->GetSize() > CZipReader::kMaxEntrySize || total > CZipReader::kMaxTotalSize) return false;
         std::vector<u8> content(file->GetSize());
-        CFastString name = ToUtf8(path);
-        std::ranges::replace(name, '\\', '/');
-        if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(name, content, isCompressed))
+        if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(ToZipName(path), content, isCompressed))
             return false;
     }
     return zip.Close(archive);

@@ -46,6 +46,15 @@ CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)
 
 } // namespace
 
+bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b)
+{
+    if (a == b) return true;
+    const auto *const first = dynamic_cast<const CMissingDecalModel*>(a), *const second =
+                                                                              dynamic_cast<const CMissingDecalModel*>(
+                                                                                  b);
+    return first && second && first->Path == second->Path;
+}
+
 SDecalLayer::~SDecalLayer()
 {
     if (m_Manager) m_Manager->RemoveLayer(*this);

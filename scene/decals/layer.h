@@ -66,5 +66,8 @@ private:
     std::multimap<s32, SDecalLayer*>::iterator m_Place; // in its list
 };
 
+// Each layer has its own stand-ins for models whose files are missing: they are the same by name.
+bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b);
+
 // The decals of older maps, as a layer reads them.
 void ConvertLegacyDecals(u32 version, CClassicArchive& archive, CClassicBuffer& layer);

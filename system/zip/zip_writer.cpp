@@ -19,6 +19,13 @@ CZipWriter::~CZipWriter()
     if (m_Zip) zipClose(m_Zip, nullptr);
 }
 
+CFastString ToZipName(const CFastStringInt& path)
+{
+    CFastString name = ToUtf8(path);
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
 struct CZipWriter::SDate {
     u32 Second = 0, Minute = 0, Hour = 0, Day = 1, Month = 1, Year = 1980; // the first one that an archive can tell
 };

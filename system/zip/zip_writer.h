@@ -2,6 +2,8 @@
 
 #include "core/stream.h"
 
+CFastString ToZipName(const CFastStringInt& path); // as archives name their entries
+
 // Makes a zip archive in memory.
 class CZipWriter {
 public:

@@ -96,6 +96,16 @@ struct Painter : testing::Test, SPaintedCar {
             *CPlugSkinSource(Painted->GetSkin()).FindFile(name, ClassIdOf<CPlugFileImg>));
     }
     const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // as it is so far
+    const CPaintingViewport::CPicture& GetShown() const                                          // on the car
+    {
+        return std::ranges::find_if(Device.Surfaces,
+                                    [this](const auto& surface) {
+                                        const auto* const render =
+                                            dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
+                                        return render && render->Bitmap.Get() == Target && !render->Solids.empty();
+                                    })
+            ->second;
+    }
     CFastStringInt GetMessage()
     {
         Frames(3);
@@ -154,6 +164,8 @@ TEST_F(Painter, EachStrokeIsOneStep)
     EXPECT_EQ(GetPicture()[0], 0x66FFFFFF);
     Call("Undo");
     EXPECT_EQ(GetPicture(), white);
+    Frames(1);
+    EXPECT_EQ(GetShown(), white);
     Call("Undo");
     EXPECT_EQ(GetPicture(), first);
     EXPECT_TRUE(Find(Menus->Menus, "ButtonUndo")->IsReadOnly);

@@ -49,13 +49,6 @@ static bool IsPicture(std::u16string_view path)
     return classId != 0xFFFFFFFF && IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>);
 }
 
-static CFastString ToEntryName(const CFastStringInt& path)
-{
-    CFastString name = ToUtf8(path);
-    std::ranges::replace(name, '\\', '/');
-    return name;
-}
-
 static std::optional<std::vector<u8>> ReadFile(const CSystemFid& file)
 {
     const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
@@ -68,7 +61,7 @@ bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPict
 {
     CZipWriter skin;
     for (const SSkinPicture& picture : pictures)
-        if (picture.Content.empty() || !skin.AddFile(ToEntryName(picture.Name), picture.Content)) return false;
+        if (picture.Content.empty() || !skin.AddFile(ToZipName(picture.Name), picture.Content)) return false;
     if (IsPack(source)) {
         const std::optional<std::vector<u8>> pack = ReadFile(source);
         if (!pack || !skin.AddFile("Model.Pack.Kvz", *pack, false)) return false;
@@ -85,7 +78,7 @@ bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPict
         for (const CZipReader::SEntry& entry : former->GetEntries()) {
             if (isReplaced(entry.Path)) continue;
             const std::optional<std::vector<u8>> content = former->Unpack(entry);
-            if (!content || !skin.AddFile(ToEntryName(entry.Path), *content)) return false;
+            if (!content || !skin.AddFile(ToZipName(entry.Path), *content)) return false;
         }
     }
     std::vector<u8> archive;

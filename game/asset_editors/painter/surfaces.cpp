@@ -34,6 +34,7 @@ bool CPaintSurfaces::Acquire()
 
 void CPaintSurfaces::Restore()
 {
+    m_IsShown = false;
     if (!m_Device.RestoreSurface(*Target.Bitmap)) return;
     // What does not come back cannot be undone.
     const auto restore = [this](u32 count, u32 first, u32 step) {
@@ -51,10 +52,16 @@ void CPaintSurfaces::Load(CPlugBitmap& texture)
     Target.Render->Bitmap = &texture;
     Target.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*Target.Bitmap);
+    m_IsShown = false;
     Show();
 }
 
 void CPaintSurfaces::Show()
+{
+    if (!std::exchange(m_IsShown, true)) DrawOutput();
+}
+
+void CPaintSurfaces::DrawOutput()
 {
     Output.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*Output.Bitmap);
@@ -63,7 +70,8 @@ void CPaintSurfaces::Show()
 void CPaintSurfaces::DrawSolid(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
-    Show(); // the texels that no triangle covers are the target's
+    DrawOutput(); // the texels that no triangle covers are the target's
+    m_IsShown = false;
     if (commit) Commit();
 }
 
@@ -75,7 +83,11 @@ void CPaintSurfaces::DrawShader(CPlugShader& shader)
     Commit();
 }
 
-void CPaintSurfaces::Commit() { m_Device.ExchangeSurfaces(*Target.Bitmap, *Output.Bitmap); }
+void CPaintSurfaces::Commit()
+{
+    m_Device.ExchangeSurfaces(*Target.Bitmap, *Output.Bitmap);
+    m_IsShown = false;
+}
 
 void CPaintSurfaces::PushUndo()
 {
@@ -89,7 +101,11 @@ void CPaintSurfaces::PushUndo()
 }
 
 // From then on the slot keeps what it replaced, for the way back.
-void CPaintSurfaces::ExchangeWithSlot() { m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap); }
+void CPaintSurfaces::ExchangeWithSlot()
+{
+    m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap);
+    m_IsShown = false;
+}
 
 bool CPaintSurfaces::Undo()
 {

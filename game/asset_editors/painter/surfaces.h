@@ -40,10 +40,12 @@ public:
 
 private:
     SPaintPicture& GetSlot(u32 steps) { return m_Ring[(m_Current + steps) % m_Ring.size()]; }
+    void DrawOutput();
     void ExchangeWithSlot();
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
     u32 m_Current = 0; // of the last step
     u32 m_UndoCount = 0, m_RedoCount = 0;
+    bool m_IsShown = false; // the output is the target, without a tool
 };

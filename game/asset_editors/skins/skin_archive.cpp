@@ -101,9 +101,7 @@ static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
     for (const SExport& file : files) {
         if (!file.Result) return false;
         if (!names.insert(FoldCase(file.Path)).second) continue; // the artist has made that texture himself
-        CFastString name = ToUtf8(file.Path);
-        std::ranges::replace(name, '\\', '/');
-        if (!zip.AddPacked(name, *file.Result)) return false;
+        if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
     }
     std::vector<u8> archive;
     return zip.Close(&archive) && target.WriteContent(archive);

@@ -92,8 +92,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
 
 void CSkinDialog::OnPick()
 {
-    const CGameControlGridCard* const grid = FindGrid();
-    const CMwNod* const row = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    const CMwNod* const row = GetPicked(FindGrid());
     if (row) DialogChooseSkin_SelectIndex = static_cast<const CControlListItem*>(row)->Nat1;
 }
 

@@ -276,8 +276,7 @@ void CMapBrowser::MenuChooseChallenge_OnOpenInExplorer()
 
 CGameCtnChallengeInfo* CMapBrowser::GetPicked(const char* name) const
 {
-    const CGameControlGridCard* const grid = FindGrid(name);
-    CMwNod* const item = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    CMwNod* const item = ::GetPicked(FindGrid(name));
     const bool isMap = item && item->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>);
     return isMap ? static_cast<CGameCtnChallengeInfo*>(item) : nullptr;
 }

@@ -46,8 +46,7 @@ void CAvatarDialog::FillGrid(bool offersPacked)
 
 void CAvatarDialog::OnPick()
 {
-    const CGameControlGridCard* const grid = FindGrid();
-    const CMwNod* const row = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    const CMwNod* const row = GetPicked(FindGrid());
     if (row) Choose(static_cast<const CControlListItem*>(row)->StrInt2);
 }
 

@@ -84,8 +84,7 @@ bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
 
 void CLeagueChooser::DialogChooseLeague_OnSelect()
 {
-    const CGameControlGridCard* const grid = FindGrid();
-    CMwNod* const league = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    CMwNod* const league = GetPicked(FindGrid());
     if (!league) return;
     Enter(static_cast<CGameLeague&>(*league));
     if (!DialogChooseLeague_UpdateThisLevel()) Menus.AnswerAndClose(kChosen);

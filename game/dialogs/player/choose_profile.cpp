@@ -82,9 +82,8 @@ void CProfileDialogs::OnCardCreated(CControlBase* card)
 
 void CProfileDialogs::Pick(EAnswer answer)
 {
-    const auto* const grid =
-        FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseProfile"), "GridProfiles");
-    const CMwNod* const profile = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    const CMwNod* const profile =
+        GetPicked(FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseProfile"), "GridProfiles"));
     if (!profile) return;
     Menus.SelectedName = static_cast<const CGamePlayerProfile*>(profile)->ProfileName;
     Menus.Answer(answer);

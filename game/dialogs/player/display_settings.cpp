@@ -82,6 +82,7 @@ private:
     void BindChoice(CControlBase* frame, const std::string& control, const char* member,
                     std::span<const char* const> names, SControlAvailability state = {});
     void Store(CSystemConfig& config);
+    void StoreWindow() const;
 
     void DialogGraphicSettings_UpdateMode();
     void DialogGraphicSettings_FillResolutions();
@@ -97,6 +98,7 @@ private:
     EDisplayRatio DialogGraphicSettings_DisplayRatio = EDisplayRatio::Any;
     CFastString DialogGraphicSettings_Resolution;
     u32 DialogGraphicSettings_WindowSizeX = 0, DialogGraphicSettings_WindowSizeY = 0;
+    bool DialogGraphicSettings_WindowBorder = false;
     u32 DialogGraphicSettings_Antialias = 0, DialogGraphicSettings_Filter = 0, DialogGraphicSettings_GpuSync = 0,
         DialogGraphicSettings_DisplaySync = 0, DialogGraphicSettings_TripleBuffer = 0, DialogGraphicSettings_Bloom = 0,
         DialogGraphicSettings_MotionBlur = 0, DialogGraphicSettings_SSAO = 0, DialogGraphicSettings_WaterReflect = 0,
@@ -128,6 +130,7 @@ MW_PART_TABLE(CDisplaySettings, MenusPart<CDisplaySettings>) = { 0x380, {
     FIELD(DialogGraphicSettings_Resolution),
     FIELD(DialogGraphicSettings_WindowSizeX),
     FIELD(DialogGraphicSettings_WindowSizeY),
+    FIELD(DialogGraphicSettings_WindowBorder),
     FIELD(DialogGraphicSettings_Antialias),
     FIELD(DialogGraphicSettings_Filter),
     FIELD(DialogGraphicSettings_GpuSync),
@@ -161,6 +164,7 @@ void CDisplaySettings::Load(const CSystemConfigDisplay& display)
     const SHmsNat2 window = viewport ? viewport->Device.WindowSize : SHmsNat2();
     DialogGraphicSettings_WindowSizeX = window.x;
     DialogGraphicSettings_WindowSizeY = window.y;
+    DialogGraphicSettings_WindowBorder = Menus.App->WindowFrame && Menus.App->WindowFrame->HasBorder();
     DialogGraphicSettings_SSAO = viewport ? u32(viewport->AmbientOcc) : 0;
 }
 
@@ -198,6 +202,7 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
           { "EntryResolution", "DialogGraphicSettings_Resolution" },
           { "EntryWindowSizeX", "DialogGraphicSettings_WindowSizeX" },
           { "EntryWindowSizeY", "DialogGraphicSettings_WindowSizeY" },
+          { "ButtonWindowBorder", "DialogGraphicSettings_WindowBorder" },
           { "SliderMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly },
           { "EntryMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly } });
     for (const char* control : { "ButtonStereoscopy", "SliderStereoscopy" })
@@ -293,6 +298,15 @@ void CDisplaySettings::DialogGraphicSettings_OnBroadcast()
     Menus.Part<CBroadcastSettings>().DialogBroadcast_UpdateStatus(GetFrame());
 }
 
+void CDisplaySettings::StoreWindow() const
+{
+    CGameApp::CWindowFrame* const frame = Menus.App->WindowFrame;
+    if (!frame || !GetViewport() || DialogGraphicSettings_DisplayMode != kWindow) return;
+    const SHmsNat2 size = { DialogGraphicSettings_WindowSizeX, DialogGraphicSettings_WindowSizeY };
+    if (size != GetViewport()->Device.WindowSize || DialogGraphicSettings_WindowBorder != frame->HasBorder())
+        frame->Change(size.x, size.y, DialogGraphicSettings_WindowBorder);
+}
+
 // What has changed goes into the file, and to those who show it.
 void CDisplaySettings::Store(CSystemConfig& config)
 {
@@ -310,6 +324,7 @@ void CDisplaySettings::Store(CSystemConfig& config)
     CHmsViewport* const viewport = GetViewport();
     if (viewport) viewport->AmbientOcc = CHmsViewport::EAmbientOcc(DialogGraphicSettings_SSAO);
     if (viewport && isChanged[kScreen]) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
+    StoreWindow();
     CScene3d* const scene = Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr;
     if (scene && isChanged[kEffects]) scene->RefreshFx();
     config.Flush();

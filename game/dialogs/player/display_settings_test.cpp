@@ -61,6 +61,30 @@ TEST_F(DisplaySettings, AreKeptInTheFileUnlessTheModeIsSafe)
     }
 }
 
+TEST_F(DisplaySettings, ChangeTheWindow)
+{
+    struct CFrame : CGameApp::CWindowFrame {
+        bool HasBorder() const override { return true; }
+        void Change(u32 width, u32 height, bool hasBorder) override
+        {
+            Changes += std::to_string(width) + 'x' + std::to_string(height) + (hasBorder ? "+ " : " ");
+        }
+        std::string Changes;
+    } frame;
+    Game->WindowFrame = &frame;
+    Game->Viewport->Device.WindowSize = { 800, 600 };
+    for (const auto& [mode, width, hasBorder] :
+         { std::tuple(0u, 900u, true), { 1u, 800u, true }, { 1u, 900u, true }, { 1u, 800u, false } }) {
+        Game->OnGraphicSettings();
+        WriteMember(*Menus, "DialogGraphicSettings_DisplayMode", mode);
+        WriteMember(*Menus, "DialogGraphicSettings_WindowSizeX", width);
+        WriteMember(*Menus, "DialogGraphicSettings_WindowBorder", hasBorder);
+        PressHere("ButtonApply");
+    }
+    EXPECT_EQ(frame.Changes, "900x600+ 800x600 ");
+    Game->WindowFrame = nullptr;
+}
+
 // There is nothing that could send the pictures.
 TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
 {

@@ -177,8 +177,7 @@ CGameMenuFrame* CGroupDialogs::SetUpSelect(bool canCancel)
 
 void CGroupDialogs::DialogSelectGroup_OnSelect()
 {
-    const CGameControlGridCard* const grid = FindGroups();
-    CMwNod* const group = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    CMwNod* const group = GetPicked(FindGroups());
     if (!group) return;
     Selected = static_cast<CGameLeague*>(group);
     Menus.Answer(kSelected);
@@ -188,8 +187,7 @@ void CGroupDialogs::DialogSelectGroup_OnSelect()
 
 CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
 {
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const bool hasDefaults = server && server->HasFeature("GroupsDefaultGroup");
+    const bool hasDefaults = IsOfferedOnline("GroupsDefaultGroup");
     const bool isDefault = GetOwnAccount()->DefaultGroupLogin == group.Login;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogManageGroup");
     SetControlVisible(FindControlByName(frame, "LabelDefaultGroup"), hasDefaults && isDefault);

@@ -364,7 +364,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
 
 bool CGameCtnApp::IsMessengerAvailable() const
 {
-    return Game.IsConnectedToMasterServer && Game.MasterServer && Game.MasterServer->HasFeature("Messenger");
+    return Game.IsConnectedToMasterServer && IsOfferedOnline("Messenger");
 }
 
 u32 CGameCtnApp::GetMessagesCount() const

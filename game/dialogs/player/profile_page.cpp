@@ -40,7 +40,6 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
 // clang-format on
 
 static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.Get(); }
-static bool IsOffered(const char* feature) { return GetServer() && GetServer()->HasFeature(feature); }
 
 // What is edited.
 
@@ -105,13 +104,12 @@ void CProfilePage::MenuProfile_OnReceiveNews()
 
 void CProfilePage::MenuProfile_OnChangeZone()
 {
-    if (IsOffered("ZoneChange")) Menus.MenuResult = 43;
+    if (IsOfferedOnline("ZoneChange")) Menus.MenuResult = 43;
 }
 
 void CProfilePage::MenuProfile_OnGroupSelected()
 {
-    const auto* const grid = FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups");
-    CMwNod* const group = grid ? grid->GetNodToDisplay(grid->GetFocusedItemIndex()) : nullptr;
+    CMwNod* const group = GetPicked(FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups"));
     if (!group) return;
     Menu_GroupToManage = static_cast<CGameLeague*>(group);
     Menus.MenuResult = 42;
@@ -126,7 +124,9 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
         onlyShown{ .IsHidden = isOffline, .IsDisabled = true };
     BindMenuControls(
         Menus, frame,
-        { { "EntryNickName", "OnlineAccount_NickName", { .IsDisabled = isOnline && !IsOffered("NickNameChange") } },
+        { { "EntryNickName",
+            "OnlineAccount_NickName",
+            { .IsDisabled = isOnline && !IsOfferedOnline("NickNameChange") } },
           { "EntryLogin", "OnlineAccount_Login", onlyShown },
           { "EntryPassword", "OnlineAccount_PassNew", onlyShown },
           { "EntryEMail", "OnlineAccount_EMail", onlineOnly },
@@ -134,9 +134,11 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
           { "EntryHorn", "MenuProfile_HornName", { .IsDisabled = true } },
           { "ButtonChooseAvatar",
             "MenuProfile_OnChooseAvatar",
-            { .IsDisabled = isOnline && !IsOffered("AvatarChange") } },
+            { .IsDisabled = isOnline && !IsOfferedOnline("AvatarChange") } },
           { "ButtonChooseHorn", "MenuProfile_OnChangeHorn" },
-          { "ButtonChangeZone", "MenuProfile_OnChangeZone", { .IsDisabled = isOffline || !IsOffered("ZoneChange") } },
+          { "ButtonChangeZone",
+            "MenuProfile_OnChangeZone",
+            { .IsDisabled = isOffline || !IsOfferedOnline("ZoneChange") } },
           { "ButtonChangePass", "MenuProfile_OnChangePass", onlineOnly },
           { "ButtonReceiveNews", "MenuProfile_OnReceiveNews" },
           { "CardLeague", "OnlineAccount_NewLeague", { .IsDisabled = true } },
@@ -144,7 +146,7 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
           { "CardSkins", "MenuProfile_ChooseSkin" },
           { "CardInputs", "MenuConfigureInputs" },
           { "CardAdvanced", "MenuProfileAdvanced" },
-          { "CardPlayerPage", "ShowInGamePlayerPage", { .IsHidden = isOffline || !IsOffered("PlayerPage") } },
+          { "CardPlayerPage", "ShowInGamePlayerPage", { .IsHidden = isOffline || !IsOfferedOnline("PlayerPage") } },
           { "CardStats", "MenuStatistics" } });
     for (const auto& [entry, member] :
          { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
@@ -154,9 +156,9 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
 
 void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)
 {
-    const bool hasGroups = isOnline && !AreGroupsUnavailable && IsOffered("Groups");
-    SetControlVisible(FindControlByName(frame, "FrameGroups"), hasGroups);
-    SetControlVisible(FindControlByName(frame, "LabelManageGroups"), hasGroups);
+    const bool hasGroups = isOnline && !AreGroupsUnavailable && IsOfferedOnline("Groups");
+    for (const char* control : { "FrameGroups", "LabelManageGroups", "ButtonAddGroup" })
+        SetControlVisible(FindControlByName(frame, control), hasGroups);
     if (!hasGroups) return;
     const auto& groups = GetServer()->SubscribedGroupsManager->GetLeagues();
     MenuProfile_GroupsCount = u32(groups.size());

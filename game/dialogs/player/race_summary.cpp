@@ -323,7 +323,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
 CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 {
     const auto& [name, time] = app.Flow->OpponentResult;
-    const bool isBeaten = IsMode3Or4(app.LocalGameKind) && run.Record < time &&
+    const bool isBeaten = IsMode3Or4(app.LocalGameKind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
     return isBeaten ? FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
 }

@@ -75,8 +75,6 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool connects = login.Answer == SLogin::Connect && account && server;
     if (connects) server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetAccountKey());
-    WipeText(login.Password);
-    WipeText(login.ValidationCode);
     co_return connects;
 }
 
@@ -189,10 +187,8 @@ CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app)
     const FAccount* const account = GetAccount(app);
     if (!change || !account) co_return {};
     const CFastStringInt faults = FindFaults(*account, *change);
-    WipeText(change->Former);
-    WipeText(change->Confirmation);
-    if (faults.empty()) co_return std::move(change->New);
-    WipeText(change->New);
+    if (faults.empty()) co_return change->New;
+    change.reset(); // not as long as the message is shown
     co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot change password:\n") + faults);
     co_return {};
 }

@@ -63,7 +63,5 @@ void StartCheckBuddiesState(CGameCtnApp& app)
     app.PageHost->BuddyDoHook = [&app](EBuddyAction action, CFastString login, bool isSilent) {
         return BuddyDo(app, std::move(login), action, isSilent);
     };
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (server && server->HasFeature("Buddies") && app.BuddiesTask.IsIdle())
-        app.BuddiesTask.Start(CheckBuddiesState(app));
+    if (IsOfferedOnline("Buddies") && app.BuddiesTask.IsIdle()) app.BuddiesTask.Start(CheckBuddiesState(app));
 }

@@ -126,7 +126,7 @@ CMwRoutine CGameFlow::GetInfosOnConnection()
         StartCheckBuddiesState(App);
         if (!server->SecondMessage.empty()) co_await ShowMessage(App.BasicDialogs, server->SecondMessage);
     }
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(App.Network.Nod());
+    const auto* const session = GetSession(App);
     if (!session || !session->WebResources) co_return;
     if (!server->StartPage.Url.empty()) co_await OpenStartPage(App, *server, session->WebResources);
     co_await UpdateContent(App, session->Downloads);

@@ -250,7 +250,7 @@ CMwRoutine ProcessDrovaCodeActionsList(FDownloads downloads, SDrovaCode code, bo
 
 void ServeDrovaCodes(const CGameCtnApp& app)
 {
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
+    const auto* const session = GetSession(app);
     CGameWebResources* const web = session ? session->WebResources.Get() : nullptr;
     if (web)
         web->ProcessDrovaCodeActionsList = [web](SDrovaCode code, bool mayInstall) {

@@ -98,9 +98,8 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.BasicDialogs->HideDialogs();
         app.CloseMenus();
     }
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool isOffered = isCustom ? app.Recorder->CustomEnabled : server && server->HasFeature("OfficialRecords");
-    if (isOffered) co_await CheckStartAllowed(app, record);
+    if (isCustom ? app.Recorder->CustomEnabled : IsOfferedOnline("OfficialRecords"))
+        co_await CheckStartAllowed(app, record);
 }
 
 // Its end.
@@ -139,10 +138,9 @@ static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 {
     if (result.IsNetworkGame && !result.HasReplay) co_return;
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
     const auto* const account = GetOwnAccount();
-    if (u32 place = 0; records && account && server && server->HasFeature("SoloSkillsScores"))
+    if (u32 place = 0; records && account && IsOfferedOnline("SoloSkillsScores"))
         records->PlaceRecordOf(account->OnlineLogin, records->ZoneText, result.Record, &place, &result.FormerRecord);
 
     const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();

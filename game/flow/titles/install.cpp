@@ -19,12 +19,6 @@ using FDialogs = CMwNodRef<CGameDialogs>;
 
 // The pack that the station expects.
 
-static CMwNodRef<CGameDownloads> GetDownloads(const CGameDrovaSphere& app)
-{
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
-    return session ? session->Downloads : nullptr;
-}
-
 static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
 
 // Nobody has it. An older or newer one will do, but not one that only tells of the title.

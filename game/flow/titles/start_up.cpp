@@ -32,8 +32,8 @@ CGameDrovaSphere::~CGameDrovaSphere()
 void CGameDrovaSphere::Start()
 {
     CGameCtnApp::Start();
-    auto* const session = dynamic_cast<CGameCtnNetwork*>(Network.Nod());
-    if (session && session->Downloads) session->Downloads->MountPack = [this](CSystemFid& file) { MountPack(file); };
+    if (const auto downloads = GetDownloads(*this))
+        downloads->MountPack = [this](CSystemFid& file) { MountPack(file); };
 }
 
 void CGameDrovaSphere::Shutdown()

@@ -52,8 +52,7 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
 // So that he has it on other machines.
 CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
-    const auto* const session = dynamic_cast<const CGameCtnNetwork*>(app.Network.Nod());
-    const CMwNodRef<CGameDownloads> downloads = session ? session->Downloads : nullptr;
+    const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
     if (station->Desc->StoredOnline || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
     const CFastStringInt question =
         Translated(u"The title pack is not stored in the cloud.\nDo you want to upload it?");

@@ -1,6 +1,7 @@
 #include "game/map_editor/block_editor/block_editor.h"
 
 #include "game/map/catalog/article.h"
+#include "game/map_editor/placement/items.h"
 #include "tests/fixtures.h"
 #include "tests/map_placement.h"
 #include "tests/messages.h"
@@ -109,6 +110,19 @@ TEST_F(BlockEditing, ClipsComeAndGo)
     EXPECT_TRUE(Toggle(EPlaceMode::Clips, beside, kSouth));
     EXPECT_TRUE(ToggleCube(beside));
     EXPECT_FALSE(Ground().BlockUnitInfos[0]->GetClip(kNorth)) << "the block goes on there";
+}
+
+TEST_F(BlockEditing, ItemsBelowItStay)
+{
+    const auto lamp = AddItem("Lamp", {});
+    Edit->EditBlockModel(nullptr);
+    const GmVec3 place = Grid().CoordToWorld(kOrigin);
+    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = kOrigin, .Position = place }));
+    Edit->EditBlockModel(Model.Get());
+    EXPECT_TRUE(ToggleCube({ 6, 2, 5 }));
+    Edit->EditBlockModel(nullptr);
+    ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+    EXPECT_LT(Length(Map->AnchoredObjects[0]->GetPosition() - place), 0.001f);
 }
 
 TEST_F(BlockEditing, PylonsPassWhatIsBelow)

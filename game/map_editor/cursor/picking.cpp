@@ -26,14 +26,12 @@ SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor)
 
 SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 {
-    const SGameEditViewContext view = GetEditedView(editor);
-    GmVec2 pointer;
-    if (!view.Camera || !view.IsCursorInView(&pointer)) return { kBesideMap, {} };
-    const SGameEditViewContext::SRay ray = view.GetPickRay(pointer);
+    const auto ray = GetEditedView(editor).GetCursorRay();
+    if (!ray) return { kBesideMap, {} };
     const CMapGrid& grid = GetGrid(editor);
     const SGameCtnGrid& cells = grid.GetCells();
-    const float way = (cells.GroundY + float(level) * cells.SquareHeight - ray.Origin.y) / ray.Direction.y;
-    const GmVec3 hit = ray.Origin + ray.Direction * way;
+    const float way = (cells.GroundY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
+    const GmVec3 hit = ray->Origin + ray->Direction * way;
     const GmNat3 &size = grid.GetSize(), &steps = editor.GetCursor()->SubdivFactors;
     SGameCtnSubCell place{ { 0, std::clamp(level, 1u, std::max(size.y, 2u) - 1), 0 }, {} };
     const auto find = [&](float GmVec3::*axis, u32 GmNat3::*cellAxis) {

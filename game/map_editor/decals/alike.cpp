@@ -6,14 +6,14 @@ bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b)
 {
     constexpr float kTolerance = 0.00001f;
     const GmVec3 difference = Abs(a.Size - b.Size);
-    return a.Model == b.Model && a.Id == b.Id && a.FlipU == b.FlipU && difference.x <= kTolerance &&
-           difference.y <= kTolerance && difference.z <= kTolerance && std::fabs(a.Opacity - b.Opacity) <= kTolerance &&
-           a.Location == b.Location;
+    return IsSameDecalModel(a.Model.Get(), b.Model.Get()) && a.Id == b.Id && a.FlipU == b.FlipU &&
+           difference.x <= kTolerance && difference.y <= kTolerance && difference.z <= kTolerance &&
+           std::fabs(a.Opacity - b.Opacity) <= kTolerance && a.Location == b.Location;
 }
 
-static u64 HashKind(const SBitmapDecal& decal)
+static u64 HashPlace(const SBitmapDecal& decal)
 {
-    u64 hash = reinterpret_cast<u64>(decal.Model.Get()) ^ u64(decal.Id.Value) << 32;
+    u64 hash = decal.Id.Value;
     for (const GmVec3& part :
          { decal.Location.Transl, decal.Location.GetAxisX(), decal.Location.GetAxisY(), decal.Location.GetAxisZ() })
         for (const float number : { part.x, part.y, part.z })
@@ -24,13 +24,13 @@ static u64 HashKind(const SBitmapDecal& decal)
 CDecalFinder::CDecalFinder(const std::vector<SBitmapDecal>& decals) : m_Decals(decals)
 {
     m_Places.reserve(decals.size());
-    for (u32 i = 0; i < decals.size(); ++i) m_Places.emplace(HashKind(decals[i]), i);
+    for (u32 i = 0; i < decals.size(); ++i) m_Places.emplace(HashPlace(decals[i]), i);
 }
 
 u32 CDecalFinder::Find(const SBitmapDecal& decal) const
 {
     u32 first = kNone;
-    for (auto [place, end] = m_Places.equal_range(HashKind(decal)); place != end; ++place)
+    for (auto [place, end] = m_Places.equal_range(HashPlace(decal)); place != end; ++place)
         if (AreAlike(m_Decals[place->second], decal)) first = std::min(first, place->second);
     return first;
 }

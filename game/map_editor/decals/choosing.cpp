@@ -6,7 +6,8 @@
 
 void CGameCtnEditorDecals::AddModel(const FModel& model)
 {
-    if (model && std::ranges::find(m_Models, model) == m_Models.end()) m_Models.push_back(model);
+    const auto isSame = [&](const FModel& known) { return IsSameDecalModel(known.Get(), model.Get()); };
+    if (model && std::ranges::none_of(m_Models, isSame)) m_Models.push_back(model);
 }
 
 // The pictures of the model in that file, or of all models. The current one stays current if it is among them.

@@ -136,7 +136,7 @@ private:
     // Placing and changing: placing.cpp.
     void PositionBrush();
     void UpdateSelection();
-    std::vector<SBitmapDecal> ComputePlacement(const CGameCtnDecalsBrush& brush) const;
+    std::vector<SBitmapDecal> Project(std::vector<SBitmapDecal> decals) const;
     void ShowBrushSet();
     void ReleaseBrushSet();
     void MirrorBrush();
@@ -210,6 +210,7 @@ private:
     SDecalLayer* m_DecalSet = nullptr;
     SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set, which changes often now
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
+    std::vector<SBitmapDecal> m_Mirrored;                    // as the brush held it
     std::unique_ptr<SDecalLayer> m_Others;                   // than the modified one, while that is hidden
     std::vector<u32> m_Selection;                            // of the decals in the set, as of this frame
     s32 m_ModifyIndex = -1;

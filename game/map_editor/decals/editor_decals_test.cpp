@@ -288,13 +288,15 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
 TEST_F(DecalsEditor, MergesOtherMapsOnce)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
-    map->DecalsData = Archive({ NewDecal({ 1, 0, 0 }), NewDecal({ 2, 0, 0 }), NewDecal({ 2, 0, 0 }) });
+    SBitmapDecal lost = NewDecal({ 3, 0, 0 });
+    lost.Model = NewModel(); // which is in no file
+    map->DecalsData = Archive({ NewDecal({ 1, 0, 0 }), NewDecal({ 2, 0, 0 }), NewDecal({ 2, 0, 0 }), lost });
     Set->AddBitmapDecal(NewDecal({ 1, 0, 0 }));
     for (int i = 0; i < 2; ++i) Editor->MergeDecals(map.Get());
-    EXPECT_EQ(GetPlaces(), "1 2 ");
+    EXPECT_EQ(GetPlaces(), "1 2 3 ");
     map->DecalsData.resize(30);
     Editor->MergeDecals(map.Get());
-    EXPECT_EQ(GetPlaces(), "1 2 ") << "it is damaged";
+    EXPECT_EQ(GetPlaces(), "1 2 3 ") << "it is damaged";
 }
 
 TEST_F(DecalsEditor, PicksManyAndPlacesThemTogether)

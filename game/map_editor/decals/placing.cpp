@@ -33,14 +33,13 @@ void CGameCtnEditorDecals::PositionBrush()
 {
     constexpr float kReach = 1000;
     const CHmsCollZone* const zone = m_Floor ? m_Floor->Zone.Get() : GetCollisionZone(Scene.Get());
-    GmVec2 pointer;
-    if (!zone || !m_View.Camera || !m_View.IsCursorInView(&pointer)) return;
-    const SGameEditViewContext::SRay ray = m_View.GetPickRay(pointer);
-    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray.Origin, ray.Direction * kReach });
+    const auto ray = m_View.GetCursorRay();
+    if (!zone || !ray) return;
+    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray->Origin, ray->Direction * kReach });
     if (!hit) return;
     CGameCtnDecalsBrush& brush = *BrushPlace;
     const bool isAlongView = brush.DecalProj == CGameCtnDecalsBrush::EProjection::CameraDir;
-    const GmMat3 frame = GmMat3().SetFromDir(isAlongView ? ray.Direction : -hit.Normal, true);
+    const GmMat3 frame = GmMat3().SetFromDir(isAlongView ? ray->Direction : -hit.Normal, true);
     const float roll = std::isfinite(brush.Roll) ? brush.Roll * (kPi / 180) : 0;
     brush.Decal.Location = { GmMat3().RotateZ(roll).MultLeft(frame), SnapWithin(frame, hit.Point, brush.GridStepPos) };
 }
@@ -61,12 +60,18 @@ void CGameCtnEditorDecals::UpdateSelection()
     }
 }
 
-// What the brush would place: on the bitmap, or on the surfaces that it reaches.
-std::vector<SBitmapDecal> CGameCtnEditorDecals::ComputePlacement(const CGameCtnDecalsBrush& brush) const
+// Where the brush holds them, in the air.
+static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
 {
     std::vector<SBitmapDecal> decals = brush.GroupDecals;
     for (SBitmapDecal& decal : decals) decal.Location.MultLeft(brush.Decal.Location);
-    if (decals.empty()) decals = { brush.Decal };
+    if (decals.empty() && brush.HasDecals()) decals = { brush.Decal };
+    return decals;
+}
+
+// Onto the bitmap, or the surfaces that they reach.
+std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal> decals) const
+{
     const CHmsZone* const zone = Scene ? Scene->GetDefaultZone() : nullptr;
     std::erase_if(decals, [&](SBitmapDecal& decal) {
         if (m_Floor) {
@@ -102,16 +107,17 @@ void CGameCtnEditorDecals::ReleaseBrushSet()
 {
     BrushPlace->Decal.Model = nullptr;
     m_BrushSet = nullptr;
+    m_Mirrored.clear();
     StatusText.clear();
 }
 
 void CGameCtnEditorDecals::MirrorBrush()
 {
     if (!m_BrushSet) return;
-    std::vector<SBitmapDecal> decals;
-    if (BrushPlace->HasDecals()) decals = ComputePlacement(*BrushPlace);
-    if (!std::ranges::equal(decals, m_BrushSet->GetBitmapDecals(), AreAlike))
-        m_BrushSet->SetBitmapDecals(std::move(decals));
+    std::vector<SBitmapDecal> held = GetHeldDecals(*BrushPlace);
+    if (std::ranges::equal(held, m_Mirrored, AreAlike)) return;
+    m_BrushSet->SetBitmapDecals(Project(held));
+    m_Mirrored = std::move(held);
 }
 
 // Placing, changing, removing.
@@ -136,7 +142,7 @@ void CGameCtnEditorDecals::Apply()
 void CGameCtnEditorDecals::PlaceDecals()
 {
     if (!BrushPlace->HasDecals()) return;
-    const std::vector<SBitmapDecal> decals = ComputePlacement(*BrushPlace);
+    const std::vector<SBitmapDecal> decals = Project(GetHeldDecals(*BrushPlace));
     BrushPlace->Randomize();
     AddDecals(decals);
     if (!decals.empty()) OnEdited();
@@ -237,7 +243,7 @@ void CGameCtnEditorDecals::FillZone()
                 GmVec3 offset;
                 offset[first] = std::copysign(float(i) * brush.Size.x, way[first]);
                 offset[second] = std::copysign(float(j) * brush.Size.z, way[second]);
-                std::vector<SBitmapDecal> decals = ComputePlacement(*BrushPlace);
+                std::vector<SBitmapDecal> decals = Project(GetHeldDecals(*BrushPlace));
                 BrushPlace->Randomize();
                 for (SBitmapDecal& decal : decals) decal.Location.Transl += offset;
                 AddDecals(decals);

@@ -172,6 +172,11 @@ TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
         if (now.z > before.z) EXPECT_NEAR(now.z - before.z, 5, 1); // a tenth of a second at 50 m/s
     }
     EXPECT_GE(Stage.Scene->Mobils.size(), mobilCount + traffic.GetElements().size());
+    Editor->Suspend();
+    EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrTrafficVis>()) << "a picture of the map shows no cars";
+    EXPECT_TRUE(Stage.Scene->Helpers.ExtraHelpers.empty()) << "and no lanes";
+    Editor->Resume();
+    ASSERT_TRUE(Editor->EditorTraffic);
     EXPECT_EQ(countMobils(), mobilCount);
     EXPECT_FALSE(GetTraffic(*Stage.Game));
     EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrTrafficVis>());

@@ -13,11 +13,9 @@ std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float he
 {
     constexpr float kReach = 1000;
     const CHmsCollZone* const zone = editor.GameScene ? editor.GameScene->GetMgrCollision() : nullptr;
-    const SGameEditViewContext view = GetEditedView(editor);
-    GmVec2 pointer;
-    if (!zone || !view.Camera || !view.IsCursorInView(&pointer)) return {};
-    const auto [origin, direction] = view.GetPickRay(pointer);
-    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { origin, direction * kReach });
+    const auto ray = GetEditedView(editor).GetCursorRay();
+    if (!zone || !ray) return {};
+    const SHmsCollHit hit = zone->FindFirstContact(kSolidGround, { ray->Origin, ray->Direction * kReach });
     if (!hit) return {};
     return hit.Point + GmVec3{ 0, height, 0 };
 }

@@ -1,5 +1,6 @@
 #include "game/application/ctn_app.h"
 #include "game/map/lists/campaign.h"
+#include "game/menu_pages/local/split_screen_pages.h"
 #include "game/menu_pages/page_grids.h"
 #include "game/menu_pages/solo/campaign_page.h"
 #include "game/menu_pages/solo/campaign_rows.h"
@@ -46,6 +47,7 @@ void CCoopCampaignPage::OnCampaignPicked()
     const CMwNodRef<CGameCtnCampaign> campaign = GetPickedCampaign(FindGrid());
     if (!campaign) return;
     Clean();
+    Menus.Part<CSplitScreenPages>().SetUpGame();
     Menus.Part<CCampaignPage>().OpenCampaign(campaign.Get(), CCampaignPage::EForm::Coop);
 }
 

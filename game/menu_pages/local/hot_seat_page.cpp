@@ -10,6 +10,7 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "system/fids.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "game/cards/kinds/profile.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/document/map_kinds.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/local/hot_seat_page.h"
@@ -28,6 +29,8 @@ struct LocalPages : testing::Test, SOnlineMenus {
             FramePlayChallenge2: Button CardBack, Button ButtonOk
             FrameMultiLocal: Button ButtonCancel, Button ButtonOk, Button ButtonPlayersCount2, Button ButtonPlayersCount3
             FrameHotSeatCreate: Button CardBack, Button CardOk, Frame FrameTimeLimit, Frame FrameRounds
+            FrameCoopCampaign: Button CardBack
+            FrameSolo: Button CardBack
             FrameSplitScreen: Button CardBack, Button ButtonContinue, Frame FrameGridProfiles, Frame FrameScreens, Label LabelKeyboardWarning
             FrameViewReplay2: Button CardBack, Button CardOk, Button ButtonSelectAll, Button ButtonRefresh)");
         Profile->ProfileName = "ann";
@@ -409,21 +412,41 @@ TEST_F(SplitScreen, DevicesChangeHands)
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel");
     CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
     Menus->ShowPage(5);
-    const CControlBase* const warning = Find(Menus->Menus, "LabelKeyboardWarning");
-    EXPECT_FALSE(warning->GetIsVisible());
-    auto& devices = Menus->Part<CScreenDevices>();
-    CInputDevice* const keyboard =
-        std::ranges::find(Input->ConnectedDevices, EInputDeviceKind::Keyboard, [](const auto& device) {
-            return device->GetKind();
-        })->Get();
-    for (const char16_t* name : { u"Left", u"Right", u"Old" }) devices.Devices.push_back({ keyboard, 0, name, u"" });
+    EXPECT_TRUE(Find(Menus->Menus, "LabelKeyboardWarning")->GetIsVisible()) << "there is but one, which two share";
+    const auto& devices = Menus->Part<CScreenDevices>();
     Menus->RunAction("MenuSplitScreenControls_OnScreen2");
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogChooseInputDevice");
     PressOnCard(grid, 0);
-    EXPECT_EQ(devices.GetDevice(0).Name, u"Right");
-    EXPECT_EQ(devices.GetDevice(1).Name, u"Left");
+    EXPECT_EQ(devices.GetDevice(0).Part, 1u);
+    EXPECT_EQ(devices.GetDevice(1).Part, 0u);
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
-    EXPECT_TRUE(warning->GetIsVisible());
+}
+
+TEST_F(SplitScreen, TwoPlayTheMapOfACampaign)
+{
+    AddPlayers({ "bob" });
+    AddCardType("Campaign", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+    AddCardType("ChallengeInfoPicture", ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection" });
+    CGameControlGridCard& campaigns = AddPageGrid("FrameCoopCampaign", "GridCampaigns");
+    CGameControlGridCard& maps = AddPageGrid("FrameSolo", "GridChallenges");
+    maps.SetPageSize(3, 1);
+    const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
+    campaign->RequiredPlayersCount = CGameCtnCampaign::EPlayers::MultiOnly;
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    campaign->AddChallengeGroup();
+    campaign->GetGroup(0)->AddChallenge(*map, false);
+    Game->OfficialCampaigns = { campaign };
+
+    Menus->ShowPage(29);
+    PressOnCard(campaigns, 0);
+    Menus->RunAction("MenuSolo_SetModeStart");
+    for (int click = 0; click < 2; ++click) PressOnCard(maps, 0);
+    ASSERT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalSplitScreen);
+    ASSERT_EQ(Game->Flow->Playlist.size(), 1u);
+    ASSERT_EQ(Game->Flow->SplitScreen.Profiles.size(), 2u);
+    EXPECT_EQ(Game->Flow->SplitScreen.Profiles[1][0]->ProfileName, "bob");
 }
 
 TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)

@@ -1,5 +1,6 @@
 #include "game/menu_pages/local/screen_devices.h"
 
+#include "game/application/ctn_app.h"
 #include "game/cards/kinds/row_types.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/inputs_page.h"
@@ -8,6 +9,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "input/device.h"
+#include "input/port.h"
 
 #include <algorithm>
 
@@ -36,6 +38,29 @@ u32 CScreenDevices::CountKeyboards(u32 screenCount) const
     return count;
 }
 
+static std::vector<CScreenDevices::SDevice> ListDevices(const CInputPort& port)
+{
+    std::vector<CScreenDevices::SDevice> devices;
+    const auto add = [&](EInputDeviceKind kind, u32 part) {
+        for (u32 i = 0; CInputDevice* const device = port.FindDeviceByKind(kind, i).Device; ++i)
+            devices.push_back({ device, part, device->InstanceName, Widen(std::to_string(i + part + 1)) });
+    };
+    add(EInputDeviceKind::Keyboard, 0);
+    add(EInputDeviceKind::Pad, 0);
+    add(EInputDeviceKind::Keyboard, 1);
+    return devices;
+}
+
+void CScreenDevices::Refresh()
+{
+    const CInputPort* const port = Menus.App ? Menus.App->InputPort.Get() : nullptr;
+    const auto former = std::exchange(Devices, port ? ListDevices(*port) : std::vector<SDevice>());
+    const auto isSame = [](const SDevice& a, const SDevice& b) {
+        return a.Device.Get() == b.Device.Get() && a.Part == b.Part;
+    };
+    if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kUsualOrder;
+}
+
 // Another device.
 
 CGameControlGridCard* CScreenDevices::FindGrid() const
@@ -49,6 +74,7 @@ static CFastString NameDeviceCard(CMwNod* row) { return row ? "InputDevice" : ""
 void CScreenDevices::DialogChooseInputDevice(u32 screen)
 {
     m_Screen = screen;
+    Refresh();
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseInputDevice");
     BindMenuControls(Menus, frame, { { "ButtonCancel", "DialogChooseInputDevice_OnCancel" } });
     std::vector<CMwNodRef<CControlListItem>> rows;
@@ -123,7 +149,7 @@ void CScreenDevices::DialogSetInputDevice()
     auto& inputs = Menus.Part<CInputsPage>();
     inputs.InputsList_SetDevice(
         FindNamed<CControlListCard>(frame, "ListCardInputs"),
-        { .Set = "PlaygroundCommon", .AreOfOnePlayer = true, .Device = device.Device->InstanceId, .Pad = device.Pad },
+        { .Set = "PlaygroundCommon", .AreOfOnePlayer = true, .Device = device.Device->InstanceId, .Pad = device.Part },
         { *this, &CScreenDevices::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ShowDialog(frame);

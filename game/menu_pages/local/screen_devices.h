@@ -15,17 +15,19 @@ class CScreenDevices : public CGameMenusPart {
 
     struct SDevice {
         CMwNodLink<CInputDevice> Device;
-        u32 Pad = 0; // of the device
+        u32 Part = 0; // of a keyboard: two players can share it, each with keys of his own
         CFastStringInt Name, Detail;
 
         bool IsKeyboard() const;
     };
-    std::vector<SDevice> Devices; // none until a kind of game tells players apart by them
+    void Refresh(); // those that are there. New ones come to the screens in their order
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;
     void DialogChooseInputDevice(u32 screen);
 
 private:
+    std::vector<SDevice> Devices;
+
     void DialogChooseInputDevice_OnCancel();
     void DialogChooseInputDevice_OnCardSelected();
     void DialogChooseInputDevice_OnSet();

@@ -11,6 +11,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/session/tools/mode_settings.h"
+#include "input/device.h"
 
 #include <algorithm>
 
@@ -126,6 +127,7 @@ void CSplitScreenPages::ShowForm(EForm form)
     for (CGameControlGridCard* const grid : FindGrids())
         SetUpPageGrid(grid, nameSeatCard, { *this, &CSplitScreenPages::OnSeatPicked });
     if (form != EForm::Controls) FillSeats();
+    Menus.Part<CScreenDevices>().Refresh();
     SplitScreen_Layout();
     Menus.CurrentPage = u32(form);
     Menus.ShowPageFrame(frame);
@@ -157,14 +159,26 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnOk()
         ChooseMaps();
 }
 
-// Those that the kind of game can be played on.
-void CSplitScreenPages::ChooseMaps()
+void CSplitScreenPages::SetUpGame()
 {
+    FillSeats();
     CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
     game.Mode = u32(m_Mode);
     game.Screens = m_Screens;
     game.Profiles.clear();
-    for (const auto& seat : m_Seats) game.Profiles.push_back({ seat.Get() });
+    game.Devices.clear();
+    for (u32 i = 0; i < m_Seats.size(); ++i) {
+        game.Profiles.push_back({ m_Seats[i].Get() });
+        const CScreenDevices::SDevice& device = Menus.Part<CScreenDevices>().GetDevice(i);
+        game.Devices.push_back({ device.Device ? device.Device->InstanceId : CMwId(), device.Part });
+    }
+}
+
+// Those that the kind of game can be played on.
+void CSplitScreenPages::ChooseMaps()
+{
+    SetUpGame();
+    const CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
     Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(
         CMapChoosers::EPurpose::SplitScreen,
         { .MapTypeNames = LoadModeScriptInfo(*Menus.App, game.GetScriptName()).Info.MapTypes });

@@ -20,6 +20,7 @@ class CSplitScreenPages : public CGameMenusPart {
     bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for, with the result 11; false: he has a seat
     void MenuSplitScreenMode_Update();           // the page of the mode, which screens show by themselves
     void ShowLastForm() { ShowForm(m_Form); }
+    void SetUpGame();          // with its screens, and who sits there
     void SplitScreen_Layout(); // the miniature of the screens: split_screen_preview.cpp
 
 private:

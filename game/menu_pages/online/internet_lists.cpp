@@ -45,10 +45,6 @@ const CInternetLists::SList CInternetLists::kLists[] = {
 };
 
 static const CGameMasterServer* GetMasterServer() { return CurrentGame().MasterServer.Get(); }
-static bool IsFeatureOffered(const char* feature)
-{
-    return GetMasterServer() && GetMasterServer()->HasFeature(feature);
-}
 
 // What is asked for.
 
@@ -82,11 +78,7 @@ CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
 void CInternetLists::MenuInternetLeague_UpdateRequests()
 {
     for (const EList list : { kZones, kPlayers, kServers })
-        if (CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame)) {
-            grid->SetDataMode(CGameControlGrid::kRemoteItems); // whose first page is next
-            grid->SetRemoteParams(MakeParams(list));
-            grid->UpdateFromDatas();
-        }
+        RestartOnlineGrid(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
 }
 
 // The lists.
@@ -98,7 +90,7 @@ void CInternetLists::SetUpFrame(EList list)
     if (values.Title) SetControlText(FindControlByName(frame, "LabelTitle"), Translated(values.Title));
     if (list == kServers || list == kPlayers) {
         BindMenuControls(Menus, frame,
-                         { { "ButtonSearch", values.Search, { .IsHidden = !IsFeatureOffered(values.Feature) } },
+                         { { "ButtonSearch", values.Search, { .IsHidden = !IsOfferedOnline(values.Feature) } },
                            { "ButtonChange", "MenuInternetLeague_SwitchServersPlayers" } });
         SetControlVisible(FindControlByName(frame, "EntryCount"), false);
     } else if (list == kZones)
@@ -244,9 +236,9 @@ void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
     auto& card = static_cast<CGameControlCardCtnNetServerInfo&>(*control);
     card.FavouriteToggleHook = {};
     card.BuddyToggleHook = {};
-    if (IsFeatureOffered("Favourites"))
+    if (IsOfferedOnline("Favourites"))
         card.FavouriteToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeFavouriteState };
-    if (IsFeatureOffered("Buddies"))
+    if (IsOfferedOnline("Buddies"))
         card.BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
     card.FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
     card.FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };

@@ -107,11 +107,7 @@ void CLadderLists::EnterZone(const CFastStringInt& path)
 {
     MenuInternet_LadderZonePath = path;
     for (const char* const frame : { kZonesLadder, kPlayersLadder })
-        if (CGameControlGridCard* const grid = FindGrid(frame)) {
-            grid->SetDataMode(CGameControlGrid::kRemoteItems); // whose first page is next
-            grid->SetRemoteParams(MakeLadderParams(frame, path));
-            grid->UpdateFromDatas();
-        }
+        RestartOnlineGrid(FindGrid(frame), MakeLadderParams(frame, path));
 }
 
 void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()

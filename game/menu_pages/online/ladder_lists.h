@@ -26,7 +26,6 @@ private:
     void MenuInternetLeague_OnLadderHierarchyUp();
     void MenuInternetLeague_OnZonesLadderPage(bool isShown);
     void MenuInternetLeague_OnPlayersLadderPage(bool isShown);
-    void HideOwnRankingElsewhere();
     void LearnOwnRanking(const CGameRemoteBuffer& list);
     CGameControlGridCard* FindGrid(const char* frame) const;
     CFastStringInt GetZoneName() const;

@@ -30,3 +30,11 @@ void ResetOnlineGrid(CGameControlGridCard& grid)
     grid.CleanCaches();
     grid.SetCardManager(MakePageCards(grid, NameOnlineCard).Get());
 }
+
+void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
+{
+    if (!grid) return;
+    grid->SetDataMode(CGameControlGrid::kRemoteItems); // whose first page is next
+    grid->SetRemoteParams(params);
+    grid->UpdateFromDatas();
+}

@@ -5,3 +5,4 @@
 // Lists of the master server on the Internet page.
 CFastString NameOnlineCard(CMwNod* nod); // "ClassicServer", "PlayerRanking", ...
 void ResetOnlineGrid(CGameControlGridCard& grid);
+void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params); // with other objects

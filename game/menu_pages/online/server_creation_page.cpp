@@ -28,11 +28,7 @@ MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x490, {
 } };
 // clang-format on
 
-static bool IsLadderAllowed()
-{
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    return CSessionMenus::IsOnInternet() && server->HasFeature("LadderMatchCreate");
-}
+static bool IsLadderAllowed() { return CSessionMenus::IsOnInternet() && IsOfferedOnline("LadderMatchCreate"); }
 
 static CGamePlayerProfileChunk_GameSettings* GetOwnGameSettings()
 {

@@ -25,7 +25,6 @@ MW_PART_TABLE(CServerFilters, MenusPart<CServerFilters>) = { 0x4B0, {
 void CServerFilters::ShowFilters()
 {
     const auto& page = Menus.Part<CInternetPage>();
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const CFastStringInt all = Translated(u"All");
     const CFastString& environment = MenuInternet_EnvironmentFilter;
     const struct {
@@ -39,7 +38,7 @@ void CServerFilters::ShowFilters()
     };
     for (const auto& [button, action, feature, text] : filters) {
         CControlBase* const root = page.Find(button) ? page.Find(button)->GetParent() : nullptr;
-        BindMenuControls(Menus, root, { { button, action, { .IsHidden = !server || !server->HasFeature(feature) } } });
+        BindMenuControls(Menus, root, { { button, action, { .IsHidden = !IsOfferedOnline(feature) } } });
         SetControlText(page.Find(button), text);
     }
     for (const char* const hidden : { "ButtonOnlyPaying", "ButtonOnlyPayingCheck" })

@@ -86,12 +86,13 @@ CMwRoutine CPlayerProfileDialog::Run()
     m_Preview->SetupCamera(room ? GetScreenRect(*room) : CGameMenuScene::SView().Rect);
     ShowPlayer(m_Index, 1);
 
+    const CMwNodLink<CControlContainer> zone = FindNamed<CControlContainer>(m_Frame.Get(), "FrameZone");
     while (shown.GetAnswer() == 0) {
         const ERequest request = std::exchange(m_Request, ERequest::None);
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
         if (request != ERequest::None && target && co_await Carry(request, target)) co_return;
         TurnVehicle();
-        if (m_Shown) ShowZoneFlags(FindNamed<CControlContainer>(m_Frame.Get(), "FrameZone"), m_Shown->ZonePath);
+        if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath); // whose pictures may still come
         co_await NextFrame();
     }
 }
@@ -162,13 +163,12 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
 {
     const CGameCtnNetwork& session = *Menus.Network;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const bool isLoggedIn = CurrentGame().IsConnectedToMasterServer;
     const bool isRemote = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net;
     const bool isBuddy = profile && profile->AccountSettings && profile->AccountSettings->FindBuddy(player.GetLogin());
     const bool canSendAway = session.IsHosting || (session.ServerInfo && session.ServerInfo->CallVoteEnabled &&
                                                    session.PlayerInfos.size() >= 2);
-    const bool mayBefriend = isLoggedIn && server && server->HasFeature("Buddies") && !isBuddy;
+    const bool mayBefriend = isLoggedIn && IsOfferedOnline("Buddies") && !isBuddy;
     for (const auto& [button, isShown] : { std::pair("ButtonBuddy", isRemote && mayBefriend),
                                            { "ButtonKick", isRemote && canSendAway },
                                            { "ButtonBan", isRemote && canSendAway },

@@ -49,11 +49,7 @@ MW_PART_TABLE(CCampaignPage, MenusPart<CCampaignPage>) = { 0x4C0, {
 } };
 // clang-format on
 
-static bool AreSkillsRanked()
-{
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    return server && server->HasFeature("SoloSkillsScores");
-}
+static bool AreSkillsRanked() { return IsOfferedOnline("SoloSkillsScores"); }
 
 CControlBase* CCampaignPage::Find(const char* control) const
 {

@@ -32,13 +32,8 @@ MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x4D8, {
 constexpr const char *kMedalScoresFrame = "FrameScoresMedals", *kMedalLadder = "FrameLadderMedals",
                      *kSkillScoresFrame = "FrameScoresSkillPoints", *kSkillLadder = "FrameLadderSkillPoints";
 
-static bool IsRanked(const char* kind)
-{
-    const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    return server && server->HasFeature(kind);
-}
-static bool AreMedalsRanked() { return IsRanked("SoloMedalsScores"); }
-static bool AreSkillPointsRanked() { return IsRanked("SoloSkillsScores"); }
+static bool AreMedalsRanked() { return IsOfferedOnline("SoloMedalsScores"); }
+static bool AreSkillPointsRanked() { return IsOfferedOnline("SoloSkillsScores"); }
 
 CControlBase* CSoloScores::Find(const char* frame, const char* control) const
 {
@@ -268,6 +263,8 @@ void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     SetControlVisible(Find(kSkillLadder, "FrameSoloAchievements"), true);
     if (!grid) return;
+    m_AchieverLogin = player.Str1;
+    m_AchieverName = player.StrInt2;
     SetControlText(Find(kSkillLadder, "LabelSoloAchievementsTitle"),
                    FormatArgs(Translated(u"Achievements of $<%1$>"), { player.StrInt2 }));
     SetUpPageGrid(grid, [](CMwNod* entry) -> CFastString { return entry ? "Achievement" : "Empty"; },
@@ -281,6 +278,17 @@ void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
     grid->GoToFirstPage(true);
 }
 
+// As it is listed with the map.
+static u32 FindRecord(const CGameCtnChallengeInfo& map, std::string_view login)
+{
+    u32 record = kNoScore;
+    const CGameChallengeScores* const scores = map.GeneralOfficialScores.Get();
+    for (size_t i = 0; scores && i < scores->Zones.size(); ++i)
+        for (const auto& score : scores->Zones[i].Scores)
+            if (EqualsNoCase(score->Login, login)) record = std::min(record, score->Time);
+    return record;
+}
+
 void CSoloScores::MenuSolo_OnAchievementSelected()
 {
     const CMwNod* const picked = GetPicked(FindAchievements());
@@ -290,6 +298,7 @@ void CSoloScores::MenuSolo_OnAchievementSelected()
         CGameCtnCampaign::FindMapByName(Menus.App->Scores->CollectCampaigns(), name);
     if (!map || !map->Unlocked) return;
     Menus.CleanAllPages();
+    m_Opponent = { m_AchieverName, FindRecord(*map, m_AchieverLogin) };
     Menus.SelectedChallengeInfo = map;
     Menus.MenuResult = 1;
 }

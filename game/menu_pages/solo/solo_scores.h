@@ -1,6 +1,7 @@
 #pragma once
 
 #include "control/lists/list_item.h"
+#include "game/application/flow.h"
 #include "game/dialogs/player/zone_grid.h"
 
 // What stands beside campaigns: how the player ranks by his medals and by his skill points, in his zones and among his
@@ -14,6 +15,9 @@ class CSoloScores : public CGameMenusPart {
     void MenuSolo_RefreshScores();
     void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
     void ToggleLadder();                                // medals or skill points
+
+    // Whose achievement the player wants to beat, with the map that he has chosen; without a time: nobody's.
+    CGameFlow::SOpponent TakeOpponent() { return std::exchange(m_Opponent, {}); }
 
     // Of the list of campaigns, which has no others.
     void ShowSkillsAlone(CGameMenuFrame* page);
@@ -35,6 +39,9 @@ private:
 
     CMwNodLink<CGameMenuFrame> m_Page;
     bool m_IsSkillsAlone = false;
+    CFastString m_AchieverLogin; // whose achievements are listed
+    CFastStringInt m_AchieverName;
+    CGameFlow::SOpponent m_Opponent;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
     bool m_ShowsLadders = false;

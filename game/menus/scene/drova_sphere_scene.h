@@ -170,7 +170,8 @@ private:
     } m_Zoom;
     u32 m_Now = 0;
 
-    GmVec2 m_DragOffset; // of the item that is edited, in cells
+    bool m_EditsWhileHeld = false; // the left Control key
+    GmVec2 m_DragOffset;           // of the item that is edited, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;
 };

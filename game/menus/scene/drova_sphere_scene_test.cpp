@@ -85,6 +85,22 @@ TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
     EXPECT_EQ(log, "1:2 1:3 2:3 ");
 }
 
+// A question that opens meanwhile keeps the key's release for itself.
+TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
+{
+    View.SetCurrentGroup(AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 } }), 0);
+    Port->Held = SInputKey("LCONTROL");
+    View.OnKey({ Input("_LControl"), 1 });
+    View.Update(10, 0.01f);
+    EXPECT_TRUE(View.IsEditing);
+    Port->Held = 0xFFFFFFFF;
+    View.Update(20, 0.01f);
+    EXPECT_FALSE(View.IsEditing);
+    View.IsEditing = true; // by the button
+    View.Update(30, 0.01f);
+    EXPECT_TRUE(View.IsEditing);
+}
+
 // The first click on an item only brings the focus there.
 TEST_F(CSphereScene, AClickChoosesWhatHasTheFocus)
 {

@@ -80,7 +80,7 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
     const bool isAllowed = group.IsEditable && group.Arrangement != CGameCoverFlowDesc::Free &&
                            (!hasFocus || group.m_Items[u32(group.m_Focused)].HasContent);
     const bool wasEditing = IsEditing;
-    if (event.Input == Input("_LControl")) IsEditing = event.Value != 0 && isAllowed;
+    if (event.Input == Input("_LControl")) IsEditing = m_EditsWhileHeld = event.Value != 0 && isAllowed;
     if (!isAllowed) return false;
 
     bool isTaken = false;

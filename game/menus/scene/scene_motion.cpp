@@ -23,6 +23,9 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     if (!m_Former) m_Former = m_Current;
     if (!IsZoomIdle() && !m_Zoom.Start) m_Zoom.Start = nowMs;
 
+    // Who lets go of the key while a question is open tells nobody.
+    if (m_EditsWhileHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
+        OnKey({ Input("_LControl"), 0 });
     UpdateScroll(seconds);
     m_Transition = ApproachSpring(m_Desc->SpeedChangeGroup, seconds, 1, m_Transition);
     UpdateCamera();

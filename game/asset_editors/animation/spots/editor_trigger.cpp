@@ -206,17 +206,16 @@ void CGameEditorTrigger::AddAtPointer()
 {
     constexpr float kFarthest = 1000;
     const CHmsCollZone* const zone = m_Host.GameScene ? m_Host.GameScene->GetMgrCollision() : nullptr;
-    GmVec2 pointer;
-    if (!zone || !m_Host.Camera || !m_Gizmos->View.IsCursorInView(&pointer)) return;
-    const auto [origin, direction] = m_Gizmos->View.GetPickRay(pointer);
-    const SHmsCollHit hit = zone->FindFirstContact({}, { origin, direction * kFarthest });
+    const auto ray = m_Gizmos->View.GetCursorRay();
+    if (!zone || !ray) return;
+    const SHmsCollHit hit = zone->FindFirstContact({}, { ray->Origin, ray->Direction * kFarthest });
     if (!hit) return;
     if (m_Host.ClipEditor) m_Host.ClipEditor->TakeUndoState();
     m_Triggers.push_back({ .Position = hit.Point - m_Host.Offset, .ClipName = m_Host.Spot });
     Synchronise();
 }
 
-// The only one stays.
+// The only one stays; several may all go at once.
 void CGameEditorTrigger::RemoveSelected()
 {
     if (m_Selection.empty() || m_Triggers.size() < 2) return;

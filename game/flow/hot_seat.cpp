@@ -1,0 +1,72 @@
+#include "game/flow/hot_seat.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/profiles/profiles.h"
+#include "game/flow/quick_save.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/dialog_answers.h"
+#include "game/playground/playground.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "game/replays/race_ghost.h"
+#include "system/fids.h"
+
+CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get())
+{
+    if (app.LocalGameKind != kLocalPlaylist || !m_Host) return;
+    const CGamePlayerProfile::SHotSeat& game = m_Host->HotSeat;
+    for (const CFastString& name : game.Players)
+        if (CGamePlayerProfile* const player = name.empty() ? nullptr : FindPlayerProfile(app, name))
+            m_Players.emplace_back(player);
+    if (m_Players.size() < 2) m_Players.clear();
+    const bool isTimed = game.Mode == 0;
+    if (isTimed && game.Time != 0) m_TurnTime = game.Time;
+    m_TurnCount = m_Players.size() * (isTimed ? 1 : std::max(game.Rounds, 1u));
+    m_IsTurnOver = !m_Players.empty();
+}
+
+CHotSeat::~CHotSeat()
+{
+    if (m_App.Game.Profile.Get() == m_Host.Get()) return;
+    SetCurrentProfile(m_App, m_Host.Get());
+    RefreshChallengeInfos(m_App); // with his records
+}
+
+// He is called by his name, and begins when he sits.
+CMwRoutineOf<bool> CHotSeat::BeginTurn()
+{
+    if (!std::exchange(m_IsTurnOver, false)) co_return false;
+    const CMwNodRef<CGamePlayerProfile> player = m_Players[m_Turn % m_Players.size()];
+    SetCurrentProfile(m_App, player.Get());
+    const CGameCtnChallenge* const map = m_App.GetChallenge();
+    if (const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(map->Identifier.Id))
+        UpdateChallengeInfoLocalScores(m_App, *info);
+    m_TimeLeft = m_TurnTime.value_or(0);
+    co_await ShowMessage(m_App.BasicDialogs, player->EnsureAccountSettings().NickName);
+    co_return true;
+}
+
+CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed> run)
+{
+    if (m_Players.empty()) co_return co_await std::move(run);
+    while (run.Resume()) {
+        co_await NextFrame();
+        if (!m_TurnTime) continue;
+        m_TimeLeft -= std::min(m_TimeLeft, CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs());
+        if (m_TimeLeft == 0 && m_App.CurrentPlayground) m_App.CurrentPlayground->RequestQuit();
+    }
+    CGameFlow::SPlayed played = co_await std::move(run);
+    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(m_App, false);
+    const bool isFinished = ghost && ghost->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+    const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
+    m_IsTurnOver = isTimeUp || !m_TurnTime || !isFinished;
+    if (!isFinished && !isTimeUp) co_return { .ResetCount = played.ResetCount }; // he has left the game
+    if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
+    const bool isMapOver = m_IsTurnOver && m_Turn == 0;
+    played.Next = !isMapOver ? kStateLocalPlaying : m_App.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd;
+    co_return played;
+}
