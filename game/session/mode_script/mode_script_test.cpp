@@ -118,6 +118,7 @@ TEST_F(ModeScript, TellsWhatItIsFor)
     EXPECT_EQ(header.MapTypes, u"Race");
     EXPECT_EQ(header.Version, u"2");
     EXPECT_EQ(header.Description, u"");
+    EXPECT_EQ(Host->GetCtnServerInfo().SettingsValue, u"2");
 }
 
 // A match that ends at once in every frame would fill the chat.
