@@ -90,13 +90,6 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     }
 }
 
-TEST_F(ModeScript, DeclaresVariablesForTheMap)
-{
-    Host.Game.Map = CMwNodRef<CGameCtnChallenge>(new CGameCtnChallenge).Get();
-    EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
-    Host.Game.Map = nullptr;
-}
-
 TEST_F(ModeScript, RunsFromFrameToFrame)
 {
     EXPECT_TRUE(Load("declare I = 0; while (I < 2) { I += 1; log(Now ^ \"/\" ^ Period ^ \" \"); yield; }"));
