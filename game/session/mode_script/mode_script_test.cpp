@@ -271,7 +271,9 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     run();
     MemberOf(*Host, *Host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
     EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
-                     "UIManager.UIAll.UILayers.add(Layer); while (Now < 100) yield;"));
+                     "UIManager.UIAll.UILayers.add(Layer); foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
+                     "declare netwrite Integer Net_Points for UI; Net_Points = 7; }"
+                     "while (Now < 100) yield;"));
     const auto count = [](const CNetMachine<>& machine) {
         return machine->UIConfigMgr->GetLocalPlayerConfig().GetLayers().size();
     };
@@ -279,6 +281,8 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     run();
     EXPECT_EQ(count(Host), 1u);
     EXPECT_EQ(count(ann), 1u);
+    const auto* const points = ann->PlayersUI->Variables.GetServerVariables()->Read.Find("Net_Points");
+    EXPECT_TRUE(points && points->Value.Integer == 7) << "what scripts of her interface read";
     EXPECT_FALSE(Run(100));
     run();
     EXPECT_EQ(count(Host), 0u);
