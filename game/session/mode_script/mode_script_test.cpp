@@ -90,6 +90,13 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     }
 }
 
+TEST_F(ModeScript, DeclaresVariablesForTheMap)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    Host.Game.Map = map.Get();
+    EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
+}
+
 TEST_F(ModeScript, RunsFromFrameToFrame)
 {
     EXPECT_TRUE(Load("declare I = 0; while (I < 2) { I += 1; log(Now ^ \"/\" ^ Period ^ \" \"); yield; }"));
