@@ -97,8 +97,7 @@ TEST_F(ProgramWithPages, ShowsThoseOfClips)
     const auto scene = NewScene<CScene2d>();
     std::shared_ptr<void> page = ShowClipPage(u"http://h.x/a", *scene);
     Frames(5);
-    ASSERT_EQ(scene->Mobils.size(), 1u);
-    EXPECT_FALSE(static_cast<CControlFrame&>(*scene->Mobils[0]).GetChilds().empty());
+    EXPECT_GT(scene->Mobils.size(), 1u) << "more than its empty frame";
     page = nullptr;
     EXPECT_TRUE(scene->Mobils.empty());
 }

@@ -13,6 +13,7 @@
 #include "game/online/advertising/advertising.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
+#include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
 #include "scene/objects/mobil.h"
 #include "tests/fixtures.h"
@@ -138,6 +139,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
     EXPECT_GT(Menus->ReplayInfos[0]->Summary.BestTime, 500u);
     Menus->MenuResult = 4;
+    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);
     ASSERT_TRUE(Game->ClipViewer);
