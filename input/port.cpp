@@ -125,9 +125,17 @@ SInputEventIterator CInputPort::GetFrameEvents() const
 
 SInputValue CInputPort::GetInputState(const SInputDesc* input) const
 {
-    if (m_IsReplayActive && InputsReplay_Replay)
-        return InputsReplay_Replay->EventStore.GetState(input, m_ReplayFrame - 1);
-    return EventStore.GetState(input);
+    const auto getState = [this](const SInputDesc* each) {
+        return m_IsReplayActive && InputsReplay_Replay
+                   ? InputsReplay_Replay->EventStore.GetState(each, m_ReplayFrame - 1)
+                   : EventStore.GetState(each);
+    };
+    const SInputEvent state = getState(input);
+    if (input != Input("_MouseButLeft")) return state;
+    // The second press of a double click holds the button, too.
+    const SInputEvent second = getState(Input("_MouseDoubleClick"));
+    if (second.Value != 0 && second.Time > state.Time) return { input, 1 };
+    return state;
 }
 
 u32 CInputPort::GetInputTime() const

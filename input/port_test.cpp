@@ -68,6 +68,19 @@ TEST_F(InputPort, ShowsItsSettings)
     EXPECT_EQ(Input("_MouseZ")->Kind, EInputValueKind::RelativeAxis);
 }
 
+TEST_F(InputPort, TheSecondPressOfADoubleClickHoldsTheButton)
+{
+    const SInputValue events[] = { { Input("_MouseButLeft"), true },
+                                   { Input("_MouseButLeft"), false },
+                                   { Input("_MouseDoubleClick"), true },
+                                   { Input("_MouseButLeft"), false } };
+    u32 time = 0;
+    for (const SInputValue& event : events) {
+        Port->EventStore.AddEvent(event, ++time);
+        EXPECT_EQ(Port->GetInputState(Input("_MouseButLeft")).Value, event.Value) << time;
+    }
+}
+
 // Replays number the inputs by this order.
 TEST_F(InputPort, ABindingOfAnEarlierDeviceTurnsTheLaterOnes)
 {

@@ -207,7 +207,9 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_PRIVATE, this);
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
-    Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think as long as it likes; a dead one is noticed
+    Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think for long; a dead one is noticed
+    Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    Set(CURLOPT_LOW_SPEED_TIME, 120L); // one that never answers would keep others waiting
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     if (!m_Request.Limits.NoCookies) {
         Set(CURLOPT_SHARE, m_Curl.Cookies);

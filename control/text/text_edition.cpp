@@ -365,6 +365,18 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
 
 // Input.
 
+// Its character is written, or changes what is. To others the key itself would be a command.
+static bool IsWritingKey(const SInputDesc* input)
+{
+    constexpr SInputName kOthers[] = { "_Capital",   "_Escape", "_LControl", "_LMenu", "_LShift",
+                                       "_LWin",      "_Mail",   "_Next",     "_Pause", "_MediaSelect",
+                                       "_MediaStop", "_Prior",  "_Return",   "_Tab" };
+    const bool isKey = Input("_1") <= input && input <= Input("_Z");
+    const bool isFunction = Input("_F1") <= input && input <= Input("_F15");
+    return isKey && !isFunction &&
+           std::ranges::none_of(kOthers, [input](SInputName name) { return input == Input(name); });
+}
+
 bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer, bool* isRefused)
 {
     bool unused;
@@ -393,6 +405,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     m_IsDragging = m_HoldsWord = false;
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
         if (event.Input == Input(name) && event.Value != 0) return true; // they move by their characters
+    if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
     return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isRefused);
 }
 

@@ -308,3 +308,14 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     editor.Undo();
     EXPECT_EQ(editor.GetText(), u"log");
 }
+
+// Some editors have commands on single keys.
+TEST(TextEdition, KeepsTheKeysThatWrite)
+{
+    SEditor editor;
+    const auto press = [&](SInputName key, CEdition::SHeld held = {}) {
+        return editor.OnInputEvent({ Input(key), 1 }, held);
+    };
+    EXPECT_TRUE(press("_Back") && press("_H") && press("_Numpad3"));
+    EXPECT_FALSE(press("_Return") || press("_F3") || press("_S", kControl));
+}

@@ -36,17 +36,12 @@ void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
     const CMwNodRef<CGameMenu> held = menu;
     const bool isShownAlready = std::ranges::count(ActiveMenus, held) > 0;
     if (playSound) Sounds->OnShow(*menu, isShownAlready);
-    if (isShownAlready) {
-        // Else a question that is seen above the top menu could not be answered.
-        if (GetOverlayPriority(*menu) > GetOverlayPriority(*GetTopMenu())) {
-            std::erase(ActiveMenus, held);
-            ActiveMenus.push_back(held);
-        }
-        return;
-    }
+    if (isShownAlready) return;
     menu->IsDisplayed = true;
     menu->Viewport = Viewport;
-    ActiveMenus.push_back(held);
+    // The one that is seen above all others gets the input.
+    const auto getPriority = [](const CMwNodRef<CGameMenu>& each) { return GetOverlayPriority(*each); };
+    ActiveMenus.insert(std::ranges::upper_bound(ActiveMenus, getPriority(held), {}, getPriority), held);
     Sounds->StartMusicOf(*menu);
     OnMenuShown(*menu, ActiveMenus.size() == 1);
     CHmsZoneOverlay& zone = *menu->Overlay->GetZone();

@@ -46,10 +46,11 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
         std::vector<u32> priorities;
         for (const CMwNodRef<CGameMenu>& menu : menus) priorities.push_back(menu->Overlay->GetZone()->SortOrder);
         EXPECT_EQ(priorities, (std::vector<u32>{ 6, 8, 12, 13 }));
-        EXPECT_EQ(App->GetTopMenu(), menus[order[3]].Get());
+        EXPECT_TRUE(std::ranges::equal(App->ActiveMenus, menus)); // and the input goes to what is seen above
         App->HideMenu(menus[order[1]].Get(), true);
-        EXPECT_EQ(App->ActiveMenus,
-                  (CFastBuffer<CMwNodRef<CGameMenu>>{ menus[order[0]], menus[order[2]], menus[order[3]] }));
+        CFastBuffer<CMwNodRef<CGameMenu>> left(std::begin(menus), std::end(menus));
+        std::erase(left, menus[order[1]]);
+        EXPECT_EQ(App->ActiveMenus, left);
         while (App->GetTopMenu()) App->HideMenu(nullptr, true);
     } while (std::ranges::next_permutation(order).found);
 }

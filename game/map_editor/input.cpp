@@ -19,6 +19,7 @@
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
+#include "input/clicks.h"
 #include "input/keys.h"
 #include "input/port.h"
 #include "plug/shading/decals/decal_model.h"
@@ -107,8 +108,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
         if (event.Value == kDecalsKey && IsDown(kControl) && decals) return decals->EdShowHide(), true;
     }
-    // The second click of two is one as well.
-    if (event.Input == Input("_MouseDoubleClick")) call.Value.Input = Input("_MouseButLeft");
+    call.Value = AsClick(event);
     if (call.Value.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
     if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 

@@ -220,8 +220,7 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
 {
     if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
     const SMapCursorPlace& place = GetCursor()->Place;
-    const bool isAtItem =
-        Modes.Place == EPlaceMode::Test && VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
+    const bool isAtItem = VehicleSpawnCursor && VehicleSpawnCursor->UsesOtherLocation;
     view->Location =
         isAtItem ? VehicleSpawnCursor->GetLocation()
                  : GmIso4{ GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
@@ -236,7 +235,8 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    return CGameCtnEditor::IsUnderMenu() || (EditorInterface && GetScreen()->IsDialogShown());
+    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while he types there
+    return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 
 bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface && GetScreen()->HasFocus(); }

@@ -2,6 +2,7 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "hms/item.h"
+#include "hms/zone.h"
 #include "input/device.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
@@ -309,6 +310,20 @@ TEST_F(MapEditor, UndoDoesNotChangeTheView)
     EXPECT_FALSE(Editor->IsUnderground);
     Do({ { GetInput(SelectMode), 0 }, underground });
     EXPECT_TRUE(Editor->IsUnderground);
+}
+
+TEST_F(MapEditor, TheGroundIsNotSeenFromBelow)
+{
+    const SGameStage stage;
+    Editor->GameScene = stage.Game.Get();
+    const auto getHidden = [&] {
+        return stage.Scene->GetDefaultZone()->ItemFilter.Mask & (kVIdHideWhenUnderground | kVIdHideWhenOverground);
+    };
+    Editor->SetUnderground(true);
+    EXPECT_EQ(getHidden(), kVIdHideWhenUnderground);
+    Editor->SetUnderground(false);
+    EXPECT_EQ(getHidden(), kVIdHideWhenOverground);
+    Editor->GameScene = nullptr;
 }
 
 TEST_F(MapEditor, EditModesFollowTheirButtons)

@@ -14,7 +14,10 @@
 #include "game/map_editor/parts.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/selection/outlines.h"
+#include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
+#include "hms/zone.h"
+#include "scene/scene3d.h"
 
 EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
 {
@@ -186,11 +189,23 @@ void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
     OnModesChanged();
 }
 
+// Items and shaders say from which side they are not seen.
+static void FilterBySide(const CGameScene* scene, bool isUnderground)
+{
+    CHmsZone* const zone = scene && scene->GetScene() ? scene->GetScene()->GetDefaultZone() : nullptr;
+    if (!zone) return;
+    for (SHmsVIdFilter* const filter : { &zone->ItemFilter, &zone->StaticFilter }) {
+        filter->Mask = WithVId(filter->Mask, kVIdHideWhenUnderground, isUnderground);
+        filter->Mask = WithVId(filter->Mask, kVIdHideWhenOverground, !isUnderground);
+    }
+}
+
 // Also for as long as the editor is away.
 void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
     if (App && App->Viewport) App->Viewport->ClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
+    FilterBySide(GameScene.Get(), isUnderground);
     if (isUnderground && HasMap())
         ShowUnderground(*this);
     else

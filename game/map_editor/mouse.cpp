@@ -113,12 +113,18 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
 
 void CMapEditorInput::CentreOnPick() const
 {
-    const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();
-    if (!block || !m_Editor.OrbitalCameraControl) return;
-    const SBlockBox box = block->GetPlacedBox();
-    const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
-    const SGameCtnGrid& cells = m_Editor.Challenge->Grid->GetCells();
-    m_Editor.OrbitalCameraControl->StartAutoPan(
-        (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
-    m_Editor.SetCursorLevel(block->Coord.y);
+    if (!m_Editor.OrbitalCameraControl) return;
+    const CMapGrid& grid = *m_Editor.Challenge->Grid;
+    if (const CGameCtnBlock* const block = m_Editor.PickedBlock.Get()) {
+        const SBlockBox box = block->GetPlacedBox();
+        const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
+        const SGameCtnGrid& cells = grid.GetCells();
+        m_Editor.OrbitalCameraControl->StartAutoPan(
+            (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
+        m_Editor.SetCursorLevel(block->Coord.y);
+    } else if (const CGameCtnAnchoredObject* const item = m_Editor.PickedItem.Get()) {
+        const GmVec3 position = item->GetPosition();
+        m_Editor.OrbitalCameraControl->StartAutoPan(position);
+        if (grid.IsWorldPosInMap(position)) m_Editor.SetCursorLevel(grid.WorldToCoord(position).y);
+    }
 }

@@ -32,6 +32,7 @@ public:
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
     virtual bool IsDialogShown() const = 0; // one of its own
+    virtual bool IsTyping() const { return false; }
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // the user chooses where the picture of the map is taken
     virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; } // that takes it, with its buttons; null: no more

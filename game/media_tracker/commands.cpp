@@ -16,6 +16,7 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/pop_up.h"
 #include "game/menus/safe_frame.h"
+#include "input/clicks.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
 
@@ -323,10 +324,11 @@ void CGameCtnZizuzUzeveda::BlockRemove_Ok()
 
 // Inputs.
 
-bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& event)
+bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
 {
     const auto held = Hold(this);
-    if (Screen && Screen->OnInputEvent(event)) return true;
+    if (Screen && Screen->OnInputEvent(input)) return true;
+    const SInputValue event = AsClick(input);
     if (BlockEditor && !IsModal() && BlockEditor->OnInputEvent(event)) return true;
     if (Cameras->OfferToText(event)) return true;
     const SCameraUser user;

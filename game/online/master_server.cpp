@@ -181,6 +181,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.IsRunning = false;
     request.Patience = 0;
     std::erase(m_Running, held);
+    LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
     request.TellEnd();
 }
 

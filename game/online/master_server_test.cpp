@@ -644,4 +644,16 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     ASSERT_EQ(session.Infos.size(), 1u);
     EXPECT_EQ(session.Infos[0].LadderRank, 4u);
     EXPECT_NE(Server.TakeAsked().at(0).Body.find("<pl><i><l>ann</l></i><i><l>joe</l></i></pl>"), std::string::npos);
+
+    // A server that was away for a while hears of it later.
+    Server.Mischief["LiveUpdate"] = CStandInMasterServer::Status500;
+    EXPECT_TRUE(Client->RequestLiveUpdate(true, true));
+    for (int i = 0; i < 5000 && Client->LastError == 0; ++i) Frame();
+    EXPECT_EQ(Client->LastError, 500);
+    Server.Mischief.clear();
+    Core->SetFixedStep(true, 60'000);
+    Frame();
+    Core->SetFixedStep(true, 10);
+    for (int i = 0; i < 5000 && session.Infos.size() < 2; ++i) Frame();
+    EXPECT_EQ(session.Infos.size(), 2u);
 }

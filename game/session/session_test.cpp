@@ -344,7 +344,8 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     request->NetVersion = "392";
     request->ExeBuild = "v2012-12-20 (3.3.0)";
     silent.Enable();
-    silent.Do([&] { silent->Client->Connect(*Host->Server->Info, request, false, false); });
+    const auto connect = [&] { silent->Client->Connect(*Host->Server->Info, request, false, false); };
+    silent.Do(connect);
     Run(10);
     ASSERT_EQ(Host->Server->Players.size(), 1u);
 
@@ -358,6 +359,13 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Host.Frame(NetSettings.HandshakeTimeout + 1);
     Run(10);
     EXPECT_TRUE(OnHost(ada));
+
+    // However often one comes, he does not take all places.
+    for (u32 i = 0; i <= NetSettings.MaxPendingOfAddress; ++i) {
+        silent.Do(connect);
+        Run(4);
+    }
+    EXPECT_EQ(Host->Server->Players.size(), 1 + NetSettings.MaxPendingOfAddress);
 }
 
 // All ports of a range are asked, and two servers of one computer are two.

@@ -162,7 +162,8 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
         if (client->Peer == peer) return false;
-        if (state == CNetConnection::Connected) continue;
+        const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
+        if (isAdmitted) continue;
         ++pending;
         ofAddress += client->Peer.Ip == peer.Ip;
     }

@@ -399,11 +399,12 @@ void CNetFileTransferDownload::VerifyAndStore()
         if (Manager.PackManager) Manager.PackManager->CacheNeedsTrim = true;
         return;
     }
-    if (!isRight && !m_HasSeveralGivers && m_Giver) {
+    if (isRight) return Cancel(); // it would come again and again
+    if (!m_HasSeveralGivers && m_Giver) {
         m_Liars.insert(m_Giver->P2PKey);
         for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
     }
-    m_WantsOneGiver |= !isRight;
+    m_WantsOneGiver = true;
     Restart();
 }
 

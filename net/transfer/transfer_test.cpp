@@ -497,6 +497,19 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }));
 }
 
+TEST_F(FileTransfer, WhatCannotBeStoredComesOnce)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    const CFastStringInt place = CSystemPackManager::MakeCacheFileName(u"Skins\\a.tga", ComputeSha256(Content));
+    player.Files.Disk.Write("user/Cache/" + ToUtf8(place) + "/folder");
+    player.Want(Content);
+    ASSERT_FALSE(player.Transfer.Downloads.empty());
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
+    EXPECT_EQ(player.CountCached("p2p"), 0u);
+}
+
 TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
 {
     CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", Content); });

@@ -65,7 +65,7 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     SMd5 digest = ComputeMd5(encoded);
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
-    if (extension.size() > 14) extension = PathGetLastExtension(name);
+    if (extension.size() > 14) extension = PathGetLastExtension(name).substr(0, 50); // else no disk takes the name
     const CFastStringInt cached =
         Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
         PathSanitize(extension, 0);

@@ -115,12 +115,13 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
 {
     const SSha256 checksum = ComputeSha256("abc");
     const std::string lightMap = ToUtf8(CSystemPackManager::MakeCacheFileName(u"Maps\\A b.LightMap.zip", checksum));
-    const auto cached = [&](const char16_t* name) {
+    const auto cached = [&](const CFastStringInt& name) {
         return ToUtf8(CSystemPackManager::MakeCacheFileName(name, checksum));
     };
-    const std::vector<std::string> stray = { "bare", "x.tmp", "gone.tga.loc", "nameless.LightMap.zip" },
-                                   kept = { "good.zip",       "good.zip.loc",   "unreadable.zip", lightMap,
-                                            cached(u"a.tmp"), cached(u"a.loc"), cached(u"a") };
+    const std::vector<std::string> stray = { "bare", "x.tmp", "gone.tga.loc", "nameless.LightMap.zip" }, kept = {
+        "good.zip",       "good.zip.loc",   "unreadable.zip", lightMap,
+        cached(u"a.tmp"), cached(u"a.loc"), cached(u"a"),     cached(u"a." + CFastStringInt(200, u'\u0416'))
+    };
     for (const auto& names : { stray, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";

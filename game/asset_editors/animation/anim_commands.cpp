@@ -5,6 +5,7 @@
 #include "game/asset_editors/animation/spots/editor_trigger.h"
 #include "game/asset_editors/animation/spots/spots.h"
 #include "game/undo_stack.h"
+#include "input/clicks.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -168,11 +169,15 @@ void CGameEditorAnim::RunQueue()
 
 // Inputs.
 
-bool CGameEditorAnim::OnInputEvent(const SInputValue& event)
+bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
 {
     const auto held = Hold(this);
     CControlContainer* const root = FrameRoot && FrameRoot->GetIsVisible() ? FrameRoot.Get() : nullptr;
-    if (root && !IsBusy() && (root->HandleActionOrUrlLink(event) || root->GetDeepestFocused() != root)) return true;
+    if (root && !IsBusy()) {
+        if (root->HandleActionOrUrlLink(input)) return true;
+        if (const CControlBase* const focused = root->GetDeepestFocused(); focused && focused != root) return true;
+    }
+    const SInputValue event = AsClick(input);
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
     // A click poses nobody while triggers are edited. Whatever turns the camera ends with its button, though.
     const bool isClick = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");

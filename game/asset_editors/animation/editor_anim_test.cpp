@@ -194,10 +194,10 @@ TEST_F(AnimEditor, IsWorkedByItsScreen)
         Frame(), Frame();
         EXPECT_EQ(getRows("ListCardSpot"), 1u);
 
-        Do("SwitchFullScreen");
-        EXPECT_FALSE(Screen->GetIsVisible());
-        Do("SwitchFullScreen");
-        EXPECT_TRUE(Screen->GetIsVisible());
+        for (const bool isFull : { true, false }) {
+            for (const bool isPressed : { true, false }) Key(SDL_SCANCODE_TAB, isPressed), Frame(), Frame();
+            EXPECT_EQ(Screen->GetIsVisible(), !isFull) << "keys are for the editor while no control has the focus";
+        }
         Find("ButtonExit")->OnAction();
         Frame(), Frame();
         EXPECT_EQ(GetQuestion(), u"Return to menu?");

@@ -114,6 +114,11 @@ bool CGameCtnEditorBlockSolid::OnInputEvent(const SInputValue& event)
     return isTaken;
 }
 
+void CGameCtnEditorBlockSolid::ReleaseInputs()
+{
+    if (EditorModel) EditorModel->ReleaseInputs();
+}
+
 void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& context)
 {
     if (!EditorModel) return;
@@ -124,6 +129,7 @@ void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& conte
     if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // without what helps to edit the map
     scene->UpdateMapColoring();
     scene->UpdateVisuals();
+    if (EditorModel->TakeExitRequest()) ButtonBackOnClick();
 }
 
 // What is shown.

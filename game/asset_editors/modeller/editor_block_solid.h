@@ -17,6 +17,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     void Resume() override;
     CMwRoutineOf<EEditorStatus> RunEditor() override; // without a solid it ends at once
     bool OnInputEvent(const SInputValue& event) override;
+    void ReleaseInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
     const CMwNodRef<CGameCtnEditorBlockSolidParameters> Parameters;

@@ -12,6 +12,7 @@
 #include "plug/crystal/plug_crystal.h"
 #include "plug/crystal/test_crystals.h"
 #include "scene/pocs/camera.h"
+#include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/game_menus.h"
 #include "tests/game_stage.h"
@@ -162,6 +163,25 @@ TEST_F(BlockSolidEditor, ItIsLeftOnceItsSolidIsSavedOrGivenUp)
     Parameters->Solid = {};
     Open();
     EXPECT_EQ(Status, EEditorStatus::LeaveSolid) << "there is nothing to edit";
+}
+
+TEST_F(BlockSolidEditor, KeysAskBeforeItIsLeftAndAreLetGo)
+{
+    Open();
+    const auto getHeight = [&] { return Member<float>(*Editor->EditorModel, "CursorCoordsY"); };
+    Key(SDL_SCANCODE_PAGEUP, true), Frames(2);
+    EXPECT_GT(getHeight(), 0);
+    Key(SDL_SCANCODE_LSHIFT, true), Frames(2);
+    Key(SDL_SCANCODE_ESCAPE, true), Frames(3);
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogQuitModeler");
+    for (const SDL_Scancode key : { SDL_SCANCODE_ESCAPE, SDL_SCANCODE_LSHIFT, SDL_SCANCODE_PAGEUP }) Key(key, false);
+    Frames(2);
+    Press(Menus->Dialogs, "ButtonCancel");
+    Frames(2);
+    const float height = getHeight();
+    Frames(100);
+    EXPECT_EQ(getHeight(), height) << "nobody holds the key";
+    EXPECT_EQ(GetShown(Menus->Dialogs), "") << "it was asked for once";
 }
 
 TEST_F(BlockSolidEditor, AllElseCanBeHidden)

@@ -150,6 +150,14 @@ void CGameEditorModel::ReleaseCamera()
     ControlCameraOrbital->ResetScroll();
 }
 
+void CGameEditorModel::ReleaseInputs()
+{
+    if (!EditPos3D) return;
+    EditPos3D->ReleaseKeys();
+    ReleaseCamera();
+    NavigationMode = ENavigation::Edit3d;
+}
+
 void CGameEditorModel::SetComponentMode(EComponentMode mode)
 {
     ComponentMode = mode;

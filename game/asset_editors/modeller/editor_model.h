@@ -51,9 +51,10 @@ class CGameEditorModel : public CMwNod {
     void InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view = nullptr);
     void Update(); // once a frame
     bool OnInputEvent(const SInputValue& event);
+    void ReleaseInputs(); // somebody else gets them now
     void SaveToSolid();
     void Stop(); // leaves the scene
-    bool IsExitRequested() const { return m_IsExitRequested; }
+    bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }
 
     // By its place in the table, as members from 0x030E4066 on have it.
     static constexpr u32 kCommandCount = 115;

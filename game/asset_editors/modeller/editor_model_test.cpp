@@ -417,9 +417,9 @@ TEST(Modeller, KeysMeanCommands)
     stage.Tap("_Escape");
     EXPECT_EQ(stage.Mesh().Vertices.GetById(7)->Position, (GmVec3{ 1, 1, 1 }));
     EXPECT_EQ(stage.Model->Operation, Op::None);
-    EXPECT_FALSE(stage.Model->IsExitRequested()) << "Escape has cancelled the rotation";
+    EXPECT_FALSE(stage.Model->TakeExitRequest()) << "Escape has cancelled the rotation";
     stage.Tap("_Escape");
-    EXPECT_TRUE(stage.Model->IsExitRequested());
+    EXPECT_TRUE(stage.Model->TakeExitRequest());
     stage.User.Hold("_LShift", false);
     stage.Tap("_Delete");
     EXPECT_EQ(stage.Mesh().Faces.GetCount(), 0u);

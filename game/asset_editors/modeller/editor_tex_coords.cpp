@@ -2,6 +2,7 @@
 
 #include "game/editors/gizmos/drawing.h"
 #include "hms/view/viewport.h"
+#include "input/clicks.h"
 #include "input/port.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
@@ -239,8 +240,9 @@ bool CGameEditorTexCoords::IsPointerOverPanel() const
     return m_Gizmos && m_Gizmos->View.IsCursorInView(&pointer);
 }
 
-bool CGameEditorTexCoords::OnInputEvent(const SInputValue& event)
+bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
 {
+    const SInputValue event = AsClick(input);
     if (!m_Gizmos || m_Pan) return m_Pan.has_value();
     if (!m_Gizmos->IsBusy()) {
         if (event.Input == Input("_Return") && event.Value) IsHeld(Input("_LControl")) ? ResetView() : Frame(m_Points);

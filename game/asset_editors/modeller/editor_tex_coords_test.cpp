@@ -36,10 +36,10 @@ struct TexCoords : testing::Test {
         const auto map = [](float x, float from, float to) { return from + (x + 0.05f) / 1.1f * (to - from); };
         return { map(uv.x, 0.35f, 0.95f), map(uv.y, 0.15f, 0.95f) };
     }
-    void Drag(GmVec2 from, GmVec2 to, bool isCancelled = false)
+    void Drag(GmVec2 from, GmVec2 to, bool isCancelled = false, SInputName press = "_MouseButLeft")
     {
         Stage.Point(Place(from));
-        Stage.Press("_MouseButLeft");
+        Stage.Press(press);
         Stage.Point(Place(from));
         Stage.Point(Place(to));
         if (isCancelled) Stage.Model->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
@@ -69,6 +69,8 @@ TEST_F(TexCoords, AreDraggedFromTexelToTexel)
     }
     Drag(Uv(0), { 0.9f, 0.2f }, true);
     EXPECT_NEARLY(Uv(0), (GmVec2{ 0.3f, 0.7f })) << "cancelled";
+    Drag(Uv(0), { 0.9f, 0.2f }, false, "_MouseDoubleClick");
+    EXPECT_NEARLY(Uv(0), (GmVec2{ 0.9f, 0.2f })) << "soon after the last one";
 }
 
 TEST_F(TexCoords, AWholeSessionIsOneEdit)

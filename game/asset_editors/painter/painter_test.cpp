@@ -100,9 +100,9 @@ struct Painter : testing::Test, SPaintedCar {
     {
         return std::ranges::find_if(Device.Surfaces,
                                     [this](const auto& surface) {
-                                        const auto& render =
-                                            static_cast<const CPlugBitmapRenderSolid&>(*surface.first->Render);
-                                        return render.Bitmap.Get() == Target && !render.Solids.empty();
+                                        const auto* const render =
+                                            dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
+                                        return render && render->Bitmap.Get() == Target && !render->Solids.empty();
                                     })
             ->second;
     }

@@ -60,6 +60,9 @@ CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
     return FindNamed<CGameControlFrameInventory>(Menus.FindDialog(name == kDecks ? kListFrame : kDeckFrame), name);
 }
 
+// Whoever leaves the editor is asked whether to save it. It can still be driven as before.
+static void MarkMapAsModified() { CurrentGame().Map->IsModified = true; }
+
 u32 CCardDecks::GetPicked(const char* name) const
 {
     const CGameControlFrameInventory* const inventory = FindInventory(name);
@@ -133,6 +136,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnAddCheckName()
 {
     if (!DialogSelectCardEventsDeck_CheckName()) return;
     GetDecks()->push_back({ CMwId(DialogSelectCardEventsDeck_DeckName), {} });
+    MarkMapAsModified();
     m_SelectedDeck = u32(GetDecks()->size() - 1);
     Menus.BasicDialogs->HideDialogs();
     DialogSelectCardEventsDeck_OnEdit();
@@ -151,6 +155,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRenameCheckName()
     SGameCtnDeck* const deck = GetSelected();
     if (!deck) return;
     deck->Name = CMwId(DialogSelectCardEventsDeck_DeckName);
+    MarkMapAsModified();
     Menus.BasicDialogs->HideDialogs();
     ShowNames();
 }
@@ -164,6 +169,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes()
 {
     if (!GetSelected()) return;
     GetDecks()->erase(GetDecks()->begin() + std::exchange(m_SelectedDeck, kNoPlace));
+    MarkMapAsModified();
     ShowNames();
 }
 

@@ -109,17 +109,22 @@ TEST_F(CardDecks, EachHasANameOfItsOwn)
         for (const SGameCtnDeck& deck : Map->Decks) all += deck.Name.GetText() + ' ';
         return all;
     };
+    const auto isToBeSaved = [&] { return std::exchange(Map->IsModified, false); };
     for (const char* name : { "", "Deck" }) Name("ButtonAdd", name);
     EXPECT_EQ(names(), "Deck Wolves ");
+    EXPECT_FALSE(isToBeSaved());
     Game->BasicDialogs->HideDialogs();
     Name("ButtonAdd", "deck");
     EXPECT_EQ(names(), "Deck Wolves deck ");
+    EXPECT_TRUE(isToBeSaved());
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogEditorSetSquareCardEvents");
     Press(Menus->Dialogs, "ButtonOk");
     Pick("FrameDecks", 1);
     Name("ButtonRename", "Herbs");
+    EXPECT_TRUE(isToBeSaved());
     Pick("FrameDecks", 0);
     Press(Menus->Dialogs, "ButtonRemove");
     Press(Game->BasicDialogs->Dialogs, "ButtonYes");
     EXPECT_EQ(names(), "Herbs deck ");
+    EXPECT_TRUE(isToBeSaved());
 }

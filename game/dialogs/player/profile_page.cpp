@@ -157,8 +157,8 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
 void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)
 {
     const bool hasGroups = isOnline && !AreGroupsUnavailable && IsOfferedOnline("Groups");
-    SetControlVisible(FindControlByName(frame, "FrameGroups"), hasGroups);
-    SetControlVisible(FindControlByName(frame, "LabelManageGroups"), hasGroups);
+    for (const char* control : { "FrameGroups", "LabelManageGroups", "ButtonAddGroup" })
+        SetControlVisible(FindControlByName(frame, control), hasGroups);
     if (!hasGroups) return;
     const auto& groups = GetServer()->SubscribedGroupsManager->GetLeagues();
     MenuProfile_GroupsCount = u32(groups.size());

@@ -1,5 +1,7 @@
 #include "game/map/grid/block_columns.h"
 
+#include <algorithm>
+
 CBlockColumns::CBlockColumns(const GmNat3& size) : m_Size(size), m_Columns(size_t(size.x) * size.z) {}
 
 static CGameCtnBlockUnit* GetLive(const CMwNodRef<CGameCtnBlockUnit>& unit)
@@ -24,18 +26,36 @@ u32 CBlockColumns::GetHeight(u32 x, u32 z) const
 void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
 {
     if (!IsInSize(cell)) return;
-    auto& levels = GetColumn(cell.x, cell.z).Levels;
+    SColumn& column = GetColumn(cell.x, cell.z);
+    auto& levels = column.Levels;
     if (cell.y >= levels.size()) levels.resize(cell.y + 1);
+    const CGameCtnBlockUnit* const former = GetLive(levels[cell.y]);
+    if (former == &unit) return;
+    if (former && !former->Block->IsTerrain()) column.Hidden.emplace_back(cell.y, levels[cell.y]);
     levels[cell.y] = &unit;
 }
 
 void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit)
 {
     if (!IsInSize(cell)) return;
-    auto& levels = GetColumn(cell.x, cell.z).Levels;
+    auto& [terrain, levels, hidden] = GetColumn(cell.x, cell.z);
+    std::erase_if(hidden, [&](const auto& it) { return !GetLive(it.second) || it.second.Get() == &unit; });
     if (cell.y >= levels.size() || levels[cell.y].Get() != &unit) return;
     levels[cell.y] = {};
+    const auto next = std::find_if(hidden.rbegin(), hidden.rend(), [&](const auto& it) { return it.first == cell.y; });
+    if (next != hidden.rend()) {
+        levels[cell.y] = next->second;
+        hidden.erase(next.base() - 1);
+    }
     while (levels.size() > 1 && !levels.back()) levels.pop_back();
+}
+
+bool CBlockColumns::HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const
+{
+    if (!IsInSize(cell)) return false;
+    return GetUnit(cell) == &unit || std::ranges::any_of(GetColumn(cell.x, cell.z).Hidden, [&](const auto& it) {
+               return it.first == cell.y && it.second.Get() == &unit;
+           });
 }
 
 CGameCtnBlock* CBlockColumns::GetTerrainBlock(u32 x, u32 z) const

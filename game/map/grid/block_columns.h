@@ -17,9 +17,10 @@ public:
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 
-    // Outside the map these do nothing.
+    // Outside the map these do nothing. Blocks may share a cell: the last one answers until it goes. Ground does not.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
-    void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit); // unless another one has taken its place
+    void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
+    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also one that does not answer
 
     // The block that is the ground of a column, wherever it stands there.
     CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;
@@ -29,6 +30,7 @@ private:
     struct SColumn {
         CMwNodRef<CGameCtnBlockUnit> Terrain;
         std::vector<CMwNodRef<CGameCtnBlockUnit>> Levels{ 1 };
+        std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> Hidden; // by their levels, behind those that answer
     };
     SColumn& GetColumn(u32 x, u32 z) { return m_Columns[size_t(x) * m_Size.z + z]; }
     const SColumn& GetColumn(u32 x, u32 z) const { return m_Columns[size_t(x) * m_Size.z + z]; }

@@ -172,6 +172,13 @@ CGameCtnBlock* CMapGrid::GetBlockAt(const GmNat3& cell) const
     return unit ? unit->Block : nullptr;
 }
 
+bool CMapGrid::HasBlock(const CGameCtnBlock& block) const
+{
+    if (block.IsTerrain()) return GetTerrainBlockAt(block.Coord.x, block.Coord.z) == &block;
+    return !block.BlockUnits.empty() &&
+           m_Columns.HasUnit(block.BlockUnits[0]->GetAbsoluteCoord(), *block.BlockUnits[0]);
+}
+
 CGameCtnBlockUnit* CMapGrid::GetBlockUnitAbove(const GmNat3& cell) const
 {
     if (!IsInSize(cell)) return nullptr;

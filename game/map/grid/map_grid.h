@@ -36,7 +36,8 @@ public:
     CBlockColumns::SLevel GetGridEntry(const GmNat3& cell) const { return m_Columns.GetGridEntry(cell); }
     CGameCtnBlockUnit* GetBlockUnitAt(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
-    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const;
+    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const; // the last one that came, where some share it
+    bool HasBlock(const CGameCtnBlock& block) const;
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
     // Where a unit of a variant comes to stand when a block is placed.
     static GmNat3 GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir);

@@ -128,6 +128,24 @@ TEST_F(MapGrid, FollowsTheListOfBlocks)
     EXPECT_EQ(Map->Blocks.size(), 25u);
 }
 
+TEST_F(MapGrid, BlocksMayShareACell)
+{
+    for (const bool isLastFirst : { true, false }) {
+        SCOPED_TRACE(isLastFirst);
+        CMapGrid& grid = Init();
+        const CMwNodRef<CGameCtnBlock> tower = grid.CreateBlock(*Tower, { .Coord = { 3, 6, 3 } });
+        const CMwNodRef<CGameCtnBlock> house = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });
+        ASSERT_TRUE(tower && house);
+        EXPECT_EQ(grid.GetBlockAt({ 3, 6, 3 }), house.Get());
+        EXPECT_TRUE(grid.HasBlock(*tower) && grid.HasBlock(*house));
+        grid.RemoveBlock(isLastFirst ? house.Get() : tower.Get());
+        EXPECT_EQ(grid.GetBlockAt({ 3, 6, 3 }), isLastFirst ? tower.Get() : house.Get());
+        grid.RemoveBlock(isLastFirst ? tower.Get() : house.Get());
+        EXPECT_FALSE(grid.GetBlockAt({ 3, 6, 3 }));
+        Map->ClearBlocks(false);
+    }
+}
+
 TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
 {
     AddBlock(*Map, CMwId("House"), { 7, 2, 3 });

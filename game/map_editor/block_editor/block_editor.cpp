@@ -31,16 +31,28 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
     }
     editor.BlockEditor_PreviewBlockInfo = &model;
     PlaceAgain();
-    const EPlaceMode mode = editor.GetModes().Place;
-    if (mode == EPlaceMode::PylonColumns) PlaceFootprint();
-    const EBlockKind kind = mode == EPlaceMode::Clips ? EBlockKind::Clip : EBlockKind::Pylon;
+    PlaceFootprint();
+    const EBlockKind kind = editor.GetModes().Place == EPlaceMode::Clips ? EBlockKind::Clip : EBlockKind::Pylon;
     if (!editor.CurrentBlockInfo || editor.CurrentBlockInfo->GetKind() != kind) ChooseNextModel();
 }
 
 CBlockEditor::~CBlockEditor()
 {
-    if (m_Footprint) m_Editor.RemoveBlock(*m_Footprint, false);
+    RemoveFootprint();
     m_Editor.ReleaseBlockEditorPreview();
+}
+
+CWithoutPreview::CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor)
+{
+    if (editor.BlockEditor) editor.BlockEditor->RemoveFootprint();
+    m_WasThere = RemovePreviewBlock(editor);
+}
+
+CWithoutPreview::~CWithoutPreview()
+{
+    if (!m_WasThere) return;
+    PlacePreviewBlock(m_Editor);
+    if (m_Editor.BlockEditor) m_Editor.BlockEditor->PlaceFootprint();
 }
 
 void CGameCtnEditorCommon::EditBlockModel(CGameCtnBlockInfo* model)
@@ -302,6 +314,7 @@ bool CBlockEditor::LetPylonsPass(const GmNat3& cell, u32 dir)
 
 void CBlockEditor::PlaceFootprint()
 {
+    if (m_Editor.GetModes().Place != EPlaceMode::PylonColumns) return;
     constexpr u32 kEverywhere = 255;
     const GmNat3 top{ m_Origin.x, GetGrid(m_Editor).GetSize().y - 1, m_Origin.z };
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
@@ -319,6 +332,12 @@ void CBlockEditor::PlaceFootprint()
     variant.UpdateDerived(EBlockKind::Classic);
     const CScopedValue isInternal(m_Editor.Placement->IsInternal, true);
     m_Footprint = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
+}
+
+void CBlockEditor::RemoveFootprint()
+{
+    if (m_Footprint) m_Editor.RemoveBlock(*m_Footprint, false);
+    m_Footprint = nullptr;
 }
 
 // Models.

@@ -15,6 +15,10 @@ public:
     bool Toggle(const GmNat3& cell, u32 dir);
     bool IsCube(const GmNat3& cell) const { return GetUnitAt(cell); }
 
+    // Above all else, so that one sees which pylons pass. Only where they are edited.
+    void PlaceFootprint();
+    void RemoveFootprint();
+
     // The clip or pylon that is placed.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
@@ -39,14 +43,13 @@ private:
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
     bool LetPylonsPass(const GmNat3& cell, u32 dir); // or no more
-    void PlaceFootprint();
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;
     const CMwNodRef<CGameCtnBlockInfoVariant> m_Variant;
     const GmNat3 m_Origin;
     CMwNodRef<CGameOutlineBox> m_Outline;
-    CMwNodLink<CGameCtnBlock> m_Footprint; // above all else, so that one sees which pylons pass
+    CMwNodLink<CGameCtnBlock> m_Footprint;
 };
 
 // What the number keys do meanwhile: each has a place mode, and again its next model. The last one takes the icon.

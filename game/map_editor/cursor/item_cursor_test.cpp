@@ -1,6 +1,7 @@
 #include "game/map_editor/cursor/item_cursor.h"
 
 #include "core/log.h"
+#include "game/cameras/game_camera.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map_editor/placement/items.h"
 #include "game/scene/stage/map_stage.h"
@@ -69,6 +70,23 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     lamp->GridHorizontalSize = 8;
     lamp->GridOffset.x = 2;
     EXPECT_EQ(pointWith(lamp, { 13, 21, 7 }), (GmVec3{ 10, 21, 8 }));
+
+    // The camera goes to what is picked, and a test drive begins where it looks.
+    editor.SetEditMode(EEditMode::Pick, false);
+    editor.CursorLevel = 9;
+    editor.OnInputEvent({ Input("_MouseButRight"), 1 });
+    EXPECT_EQ(editor.CursorLevel, stage.Grid().WorldToCoord(standing->GetPosition()).y);
+    const CMwNodRef<CGameCamera> camera = new CGameCamera;
+    editor.GameCamera = camera.Get();
+    editor.SetPlaceMode(EPlaceMode::Block);
+    editor.SetEditMode(EEditMode::FreeLook, false);
+    editor.IsCursorMovedByKeys = false;
+    viewport.Picker->Result.PickPosZ = { 300, 20, 300 };
+    editor.Press(EMapAction::SwitchToRaceMode);
+    CGameEditorModule::SView view;
+    EXPECT_TRUE(editor.GetView(&view));
+    EXPECT_EQ(view.Location.Transl, (GmVec3{ 300, 20, 300 }));
+
     shown.Game->Stage = nullptr;
     editor.GameScene = nullptr;
     stage.App->Viewport = nullptr;

@@ -263,6 +263,19 @@ TEST_F(DecalsEditor, UndoBringsBackModelsWithoutFile)
     EXPECT_TRUE(Decals().empty());
 }
 
+TEST_F(DecalsEditor, RedoBringsBackWhatTheBrushHasChanged)
+{
+    Set->SetBitmapDecals({ NewDecal({}) });
+    Editor->SetDecalSet(Set.get());
+    Press(SInputKey("O"));
+    ClickAt({});
+    Editor->BrushModify->SetSize(3);
+    Press(151);
+    EXPECT_EQ(Decals()[0].Size.x, 1);
+    Press(152);
+    EXPECT_EQ(Decals()[0].Size.x, 3);
+}
+
 TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
 {
     const struct {

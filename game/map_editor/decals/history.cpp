@@ -4,6 +4,8 @@
 #include "game/map_editor/decals/alike.h"
 #include "game/map_editor/decals/editor_decals.h"
 
+#include <algorithm>
+
 // Changes of the whole set. Its states hold their models, also those that are in no file.
 
 void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
@@ -37,6 +39,10 @@ void CGameCtnEditorDecals::PushUndoState()
 
 template <s32 way> void CGameCtnEditorDecals::StepHistory()
 {
+    WriteBrushOverDecal(); // of which there is no state yet
+    if (m_StateIndex >= 0 &&
+        !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_States[m_StateIndex].Decals, AreAlike))
+        PushUndoState();
     const s32 index = m_StateIndex + way;
     if (!m_DecalSet || index < 0 || u32(index) >= m_States.size()) return;
     m_StateIndex = index;

@@ -142,15 +142,21 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
     if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
     if (!m_Root) return false;
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
+    const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count; // also the click that ends it
     if (m_Root->OnInputEvent(event)) return true;
     if (Editor)
         for (const auto& plugin : CFastBuffer(Editor->EditorPlugins))
             if (CPluginPages* const pages = plugin->GetPages()) pages->OnInputEvent(event);
-    return false;
+    return isForText;
 }
 
 bool CGameCtnEditorCommonInterface::HasFocus() const { return m_Root && m_Root->HasFocus(); }
 bool CGameCtnEditorCommonInterface::IsDialogShown() const { return m_Snapshot || (Editor && Editor->IconCapture); }
+bool CGameCtnEditorCommonInterface::IsTyping() const
+{
+    const CControlBase* const focused = m_Root ? m_Root->GetDeepestFocused() : nullptr;
+    return focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
+}
 
 // Articles.
 

@@ -6,6 +6,7 @@
 class CEditorInventory;
 class CEditorSnapshot;
 class CGameCtnArticleNodeDirectory;
+struct SGameCtnIdentifier;
 
 // The screen of the map editor. It comes from a file: buttons, fields, lists and frames are found by their names, and
 // what is missing is passed over.
@@ -23,6 +24,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool OnInputEvent(const SInputValue& event) override;
     bool HasFocus() const override;
     bool IsDialogShown() const override;
+    bool IsTyping() const override;
     void ToggleBlockRotation() override {} // it shows no block that could turn
 
     bool HasArticles(EInventory page) const override;

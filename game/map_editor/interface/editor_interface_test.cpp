@@ -119,6 +119,22 @@ TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
     EXPECT_FALSE(Find("ButtonUndo")->IsReadOnly);
 }
 
+// "U" would be undo, and "Back" would ask whether all blocks shall go.
+TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
+{
+    Show("Entry EntryChallengeName");
+    Map->MapName = u"Cup";
+    Frames(2);
+    FocusControl(*Find("EntryChallengeName"));
+    Frames(2);
+    EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
+    Do({ { Input("_TextChar"), u'u' } });
+    Do({ { Input("_Return"), 1 } });
+    EXPECT_EQ(Map->MapName, u"Cupu");
+    Frames(2);
+    EXPECT_EQ(Do({ { GetInput(Undo), 1 } }), "undo,");
+}
+
 TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
 {
     AddBlock("Road", "");

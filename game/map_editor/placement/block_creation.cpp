@@ -100,26 +100,32 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
+// Several blocks may share it. What the new one stands in for keeps its pillars.
+static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
+{
+    const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
+    for (auto block = getBlock(); block && !block->IsTerrain(); block = getBlock())
+        if (!editor.RemoveBlockRaw(*block, false, block->BlockInfo.Get() != replaced)) return;
+}
+
 // The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
 // something back: so they are the first.
 static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
     const CMapGrid& grid = GetGrid(editor);
-    const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
-            CGameCtnBlockUnit* const unit =
-                grid.GetBlockUnitAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
-            const CMwNodRef<CGameCtnBlock> block = unit ? unit->Block : nullptr;
-            if (!block || block->IsTerrain()) continue;
-            const bool isReplaced =
-                isReplacing && placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo == block->BlockInfo;
-            if (!arePillars)
-                editor.RemoveBlockRaw(*block, false, !isReplaced);
-            else if (block->Flags.IsPillar && !isReplaced)
-                if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
-                    editor.RemoveBlock(*supported->Block, false);
+            const GmNat3 cell = CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir);
+            const CMwNodRef<CGameCtnBlockInfo> replaced = placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo;
+            if (!arePillars) {
+                ClearCell(editor, cell, replaced.Get());
+                continue;
+            }
+            const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAt(cell);
+            if (!unit || !unit->Block->Flags.IsPillar || unit->Block->BlockInfo == replaced) continue;
+            if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
+                editor.RemoveBlock(*supported->Block, false);
         }
 }
 
@@ -168,7 +174,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
 // What follows from a block may cost it its place.
 static CGameCtnBlock* IfOnMap(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameCtnBlock>& block)
 {
-    return block && IsOnMap(GetGrid(editor), *block) ? block.Get() : nullptr;
+    return block && GetGrid(editor).HasBlock(*block) ? block.Get() : nullptr;
 }
 
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,

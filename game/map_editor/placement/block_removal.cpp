@@ -9,12 +9,6 @@
 
 #include <algorithm>
 
-bool IsOnMap(const CMapGrid& grid, const CGameCtnBlock& block)
-{
-    if (block.IsTerrain()) return grid.GetTerrainBlockAt(block.Coord.x, block.Coord.z) == &block;
-    return !block.BlockUnits.empty() && grid.GetBlockAt(block.BlockUnits[0]->GetAbsoluteCoord()) == &block;
-}
-
 // What is above.
 
 static CGameCtnBlockUnit* FindUnitOfPillar(const CMapGrid& grid, const GmNat3& cell, const CGameCtnBlockInfo* pillar)
@@ -179,7 +173,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!IsOnMap(grid, block)) return true; // it went with what was below
+    if (!grid.HasBlock(block)) return true; // it went with what was below
     {
         const CRemovedTogether together(editor);
         MarkBlockRemoved(editor, block);
@@ -203,7 +197,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
 
 bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool records)
 {
-    if (block.IsClip() || block.IsTerrain() || !IsOnMap(GetGrid(*this), block)) return false;
+    if (block.IsClip() || block.IsTerrain() || !GetGrid(*this).HasBlock(block)) return false;
     if (block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits && !block.Flags.IsPillar)
         return RemoveRectGroup(block);
     if (block.Flags.IsPillar && !BlockEditor_PreviewBlockInfo) {
@@ -217,7 +211,7 @@ bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool records)
 
 bool CGameCtnEditorCommon::RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow)
 {
-    return IsOnMap(GetGrid(*this), block) &&
+    return GetGrid(*this).HasBlock(block) &&
            RemoveBlockCore(*this, block, { .FixesNeighbours = fixesNeighbours, .WithPillarsBelow = withPillarsBelow });
 }
 

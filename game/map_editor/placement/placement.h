@@ -105,21 +105,17 @@ bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays
 // The block that is being edited stands on the map for its user alone: not while this lives.
 class CWithoutPreview {
 public:
-    explicit CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor), m_WasThere(RemovePreviewBlock(editor)) {}
-    ~CWithoutPreview()
-    {
-        if (m_WasThere) PlacePreviewBlock(m_Editor);
-    }
+    explicit CWithoutPreview(CGameCtnEditorCommon& editor);
+    ~CWithoutPreview();
     CWithoutPreview(const CWithoutPreview&) = delete;
 
 private:
     CGameCtnEditorCommon& m_Editor;
-    const bool m_WasThere;
+    bool m_WasThere;
 };
 
 // Removing.
 
-bool IsOnMap(const CMapGrid& grid, const CGameCtnBlock& block);
 // What a block that is gone stood in for, in the cell of one of its units.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 

@@ -247,7 +247,7 @@ TEST_F(Placement, RectanglesAreOne)
         u32 count = 0;
         for (const auto& block : Map->Blocks) count += block->IsKind(EBlockKind::RectAsym);
         EXPECT_EQ(count, 1u) << i;
-        EXPECT_TRUE(IsOnMap(Grid(), *single) && IsOnMap(Grid(), *road));
+        EXPECT_TRUE(Grid().HasBlock(*single) && Grid().HasBlock(*road));
     }
     EXPECT_TRUE(Edit->RemoveBlock(*single, true));
 }

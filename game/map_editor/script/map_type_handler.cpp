@@ -31,6 +31,17 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const bool isDriven = IsSwitchedToPlayground();
     if (std::exchange(m_WasDriven, isDriven) && !isDriven) ValidationEndRequested = true;
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
+    if (ValidationStatus == EValidation::Validated) StoreValidation();
+}
+
+// The map is valid until somebody changes it.
+void CGameCtnEditorMapTypeScriptHandler::StoreValidation() const
+{
+    CGameCtnChallenge* const map = GetEditor() ? GetEditor()->Challenge.Get() : nullptr;
+    if (!map || !map->ChallengeParameters || map->ChallengeParameters->IsValidatedForScriptModes) return;
+    map->ChallengeParameters->IsValidatedForScriptModes = map->IsModified = true;
+    map->IsModifiedSinceValidation = false;
+    GetEditor()->OnValidationChanged();
 }
 
 void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor)

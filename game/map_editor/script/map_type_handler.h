@@ -27,6 +27,7 @@ private:
     void RequestEnterPlayground();
     void RequestLeavePlayground();
     bool IsSwitchedToPlayground() const;
+    void StoreValidation() const;
 
     bool CustomEditAnchorData = false; // the script edits them itself
     CFastStringInt ValidabilityRequirementsMessage;

@@ -64,7 +64,12 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    if (m_Editor.Challenge->GetMapType() != m_MapType) StartMapType();
+    if (m_Editor.Challenge->GetMapType() != m_MapType) {
+        if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
+            parameters->IsValidatedForScriptModes = false; // another type has said so
+        StartMapType();
+        m_Editor.OnValidationChanged();
+    }
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     const auto events = isRunning ? std::exchange(m_Events, {}) : CGameCtnEditorPluginScriptHandler::FEvents();
     if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = m_Editor.EditorMapType) mapType->Update();
@@ -253,4 +258,6 @@ void CMapEditorPlugins::StartMapType()
     if (!script) return;
     m_Editor.EditorMapType = new CGameCtnEditorMapTypeScriptHandler;
     m_Editor.EditorMapType->Start(m_Editor, *script);
+    if (map->ChallengeParameters->IsValidatedForScriptModes)
+        m_Editor.EditorMapType->ValidationStatus = CGameCtnEditorMapTypeScriptHandler::EValidation::Validated;
 }

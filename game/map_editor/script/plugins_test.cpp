@@ -555,6 +555,34 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
 }
 
+TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
+{
+    Environment.Files.Disk.Write(
+        "user/Scripts/MapTypes/Hunt.Script.txt",
+        "#RequireContext CGameCtnEditorMapTypeScriptHandler\n"
+        "main() { while(True) {"
+        " if (ValidationStatus == CGameCtnEditorMapTypeScriptHandler::ValidationStatus::NotValidable)"
+        " ValidationStatus = CGameCtnEditorMapTypeScriptHandler::ValidationStatus::Validable;"
+        " foreach (Event in PendingEvents) if (Event.Type == CGameCtnEditorPluginScriptEvent::Type::StartValidation)"
+        " ValidationStatus = CGameCtnEditorMapTypeScriptHandler::ValidationStatus::Validated; yield; } }");
+    Map->ChallengeParameters->MapType = u"Hunt";
+    const auto validate = [&] {
+        Frames(2);
+        EXPECT_FALSE(Map->IsValidated());
+        Click("ButtonValidateOnClick");
+        Frames(2);
+        return Map->IsValidated();
+    };
+    EXPECT_TRUE(validate());
+    Edit->OnMapModified();
+    EXPECT_TRUE(validate());
+    Edit->Plugins->StartMapType(); // as when it is opened again
+    EXPECT_EQ(Edit->EditorMapType->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validated);
+    Map->ChallengeParameters->MapType = u"Race";
+    Frame();
+    EXPECT_FALSE(Map->IsValidated()) << "nobody has driven it";
+}
+
 // A script that asks again and again does not take the question away from the user who answers it.
 TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
 {

@@ -114,7 +114,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
     bool hasRemoved = false;
     {
         const CRemovedTogether together(*this);
-        for (const auto& block : blocks) hasRemoved |= IsOnMap(GetGrid(*this), *block) && RemoveBlock(*block, false);
+        for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     const CScopedValue quiet(Placement->IsQuiet, !saves); // as the other sweeps
     if (hasRemoved && saves) AutoSave();

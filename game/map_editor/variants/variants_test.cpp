@@ -287,6 +287,13 @@ TEST_F(MapBuilding, ClicksShapeABlockModel)
     EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
     GetEditor().UndoRedo(true);
     EXPECT_EQ(Count(*model), 1u) << "no step of undo knows it";
+    const size_t count = Map->Blocks.size();
+    GetEditor().SetPlaceMode(EPlaceMode::PylonColumns);
+    EXPECT_EQ(Map->Blocks.size(), count + 1) << "its footprint";
+    GetEditor().AutoSave();
+    ASSERT_TRUE(App->UndoStack->RestoreState(true));
+    EXPECT_TRUE(App->UndoStack->RestoreState(false)->Blocks.empty());
+    EXPECT_EQ(Map->Blocks.size(), count + 1);
     GetEditor().SetStatus(EEditorStatus::Save);
     EXPECT_EQ(Count(*model), 0u) << "it is no part of the map";
     GetEditor().SetStatus(EEditorStatus::Running);
@@ -417,6 +424,15 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
         EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
         EXPECT_TRUE(Grid().GetTerrainCell({ 4, 0, 4 })->IsSingleFlat());
     }
+}
+
+TEST_F(MapBuilding, BlocksThatShareACellGoTogether)
+{
+    GetEditor().HackMixMapping = true;
+    ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
+    Point({ 4, 9, 4 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House), 0u);
 }
 
 TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)

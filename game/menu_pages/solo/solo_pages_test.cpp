@@ -1,3 +1,7 @@
+#include "game/application/flow.h"
+#include "game/application/local_game.h"
+#include "game/application/online_scores.h"
+#include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
@@ -10,6 +14,7 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/scores/high_score.h"
 #include "game/scores/league_manager.h"
+#include "game/scores/scores.h"
 #include "tests/online_menus.h"
 
 namespace {
@@ -233,6 +238,45 @@ TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
         EXPECT_TRUE(isShown("FrameScoresSkillPoints"));
         areMaps ? Menus->RunAction("MenuCampaign_OnRankings") : Menus->RunAction("MenuSolo_SetModeStart");
     }
+}
+
+TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
+{
+    AddMaps(1);
+    CGameCtnChallengeInfo& map = *Campaign->GetMapByGlobalIndex(0);
+    const CMwNodRef<CGameHighScore> record = new CGameHighScore;
+    record->Login = "bob";
+    record->SetName(u"Bob");
+    record->Time = 31000;
+    map.GeneralOfficialScores = new CGameChallengeScores;
+    map.GeneralOfficialScores->Zones.push_back({ .Key = u"World", .Scores = { record } });
+    Game->Scores->CampaignsScoresManager = new CGameCampaignsScoresManager;
+    Game->Scores->CampaignsScoresManager->General->List.Zones.emplace_back().BestPlayers = { record };
+    AddCardType("SkillRanking", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+    AddCardType("Achievement", ClassIdOf<CGameControlCardLadderRanking>, { "ButtonSelection" });
+    const auto ladder = CreateControl<CControlFrame>();
+    ladder->Id = CMwId("FrameLadderSkillPoints");
+    Menus->FindPage("FrameSolo")->AddControl(*ladder);
+    CGameControlGridCard& players = AddGrid(ladder.Get(), "GridLadder");
+    CGameControlGridCard& achievements = AddGrid(ladder.Get(), "GridSoloAchievements");
+    Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
+    Server.Answers["GetRankings"] = "<c><n>1</n><i><i><n>0</n></i></i></c>";
+    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
+    PressOnCard(players, 0);
+
+    FramesUntil([&] { return achievements.GetNodToDisplay(0); });
+    WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as screens have it
+    achievements.GetCard(0)->SetSelectionEnabled(true);
+    PressOnCard(achievements, 0);
+    ASSERT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalScoreRequest);
+    EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
+    EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
+
+    Menus->SelectedChallengeInfo = &map; // as by any other way
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGameKind, kLocalCampaignMap);
 }
 
 TEST_F(SoloPages, FriendsStandByTheirMedals)

@@ -55,17 +55,20 @@ CFastString TextOf(const xmlrpc_value* value)
     }
 }
 
-// Nothing where the game has no list of maps.
-std::optional<CFastString> FindMapName(const CGameNetwork& session, const CFastString& index)
+// Null: the game has no list of maps.
+const CGameServerMaps* FindMaps(const CGameNetwork& session)
 {
     const CGameNetServerInfo* const server = session.ServerInfo.Get();
     const bool hasMaps = server && server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>);
-    const CGameServerMaps* const maps = hasMaps ? static_cast<const CGameCtnNetServerInfo&>(*server).Maps : nullptr;
-    if (!maps) return {};
-    const std::vector<CGameServerMaps::SMap> all = maps->GetServerMaps();
+    return hasMaps ? static_cast<const CGameCtnNetServerInfo&>(*server).Maps : nullptr;
+}
+
+std::optional<CFastString> FindMapName(const CGameServerMaps& maps, const CFastString& index)
+{
+    const std::vector<CGameServerMaps::SMap> all = maps.GetServerMaps();
     s32 number = -1;
     const bool isKnown = ParseInteger(index, &number) && number >= 0 && size_t(number) < all.size();
-    return isKnown ? ToUtf8(all[size_t(number)].Info->Name) : "???";
+    return isKnown ? std::optional(ToUtf8(all[size_t(number)].Info->Name)) : std::nullopt;
 }
 
 } // namespace
@@ -93,7 +96,12 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         if (isNumber) std::erase(parameter, ' '); // which is for readers
         const bool namesMap =
             i == 0 && isNumber && (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
-        const CFastString shown = namesMap ? FindMapName(session, parameter).value_or(text) : text;
+        CFastString shown = text;
+        if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {
+            const std::optional<CFastString> name = FindMapName(*maps, parameter);
+            shown = name.value_or("???");
+            call.NamesNoMap = !name;
+        }
         if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }
     return call;

@@ -10,6 +10,7 @@ class CGameNetwork;
 struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;
-    CFastString Shown; // the parameters, with the names of maps for their numbers
+    CFastString Shown;       // the parameters, with the names of maps for their numbers
+    bool NamesNoMap = false; // there is none of that number
 };
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request);

@@ -46,6 +46,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->Shown);
     if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
     if (!DescribeCallVote(session, call->Method, call->Shown)) return "Login unknown.";
+    if (call->NamesNoMap) return "Map not found.";
 
     if (++session.VoteRules.LastId == 0) ++session.VoteRules.LastId;
     session.CallVote = { .IsOpen = true,

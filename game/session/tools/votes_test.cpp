@@ -205,6 +205,7 @@ TEST_F(GameVotes, LeadToAnotherMap)
     const auto call = [&](int map) {
         return CallVoteOn(&*eve, "JumpToMapIndex", CRpcValue(xmlrpc_build_value(fault, "(i)", xmlrpc_int32(map))));
     };
+    EXPECT_EQ(Ask(eve, call(2)), "Map not found.");
     EXPECT_EQ(Ask(eve, call(1)), "");
     Run(20);
     EXPECT_EQ(maps.GetNext(), 1u) << TakeHeard();
