@@ -6,6 +6,7 @@
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/application/avatars.h"
+#include "game/application/clip_page.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/start_up.h"
 #include "game/application/flow.h"
@@ -21,6 +22,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
+#include "game/clips/block_services.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/collection_names.h"
@@ -208,6 +210,7 @@ CGameCtnApp::CGameCtnApp()
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
+    MediaBlockServices.ShowPage = ShowClipPage;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     AddFastCall(MwBind<&CGameCtnApp::UpdatePacksInMenus>(*this), kMomentUpdate);
@@ -222,6 +225,7 @@ CGameCtnApp::~CGameCtnApp()
     if (s_Current != this) return;
     PlayerServices = {};
     SceneGhostServices = {};
+    MediaBlockServices = {};
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->FileAddressHook = nullptr;
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();

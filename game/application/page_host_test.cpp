@@ -1,10 +1,12 @@
 #include "control/button.h"
 #include "control/lookup.h"
 #include "control/quad.h"
+#include "game/application/clip_page.h"
 #include "game/drovalink/browser.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
 #include "tests/pages.h"
+#include "tests/scenes.h"
 
 namespace {
 
@@ -87,4 +89,15 @@ TEST_F(ProgramWithPages, FollowsTheirLinks)
     ASSERT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage());
     EXPECT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage()->GetFirstChild("end"));
     EXPECT_TRUE(browser.GetPage()->GetFirstChild("c")) << "it has its own pages";
+}
+
+TEST_F(ProgramWithPages, ShowsThoseOfClips)
+{
+    Web.Documents = { { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
+    const auto scene = NewScene<CScene2d>();
+    std::shared_ptr<void> page = ShowClipPage(u"http://h.x/a", *scene);
+    Frames(5);
+    EXPECT_GT(scene->Mobils.size(), 1u) << "more than its empty frame";
+    page = nullptr;
+    EXPECT_TRUE(scene->Mobils.empty());
 }

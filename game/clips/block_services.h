@@ -6,10 +6,10 @@
 #include <functional>
 #include <memory>
 
-// What the network game does for the blocks of clips. Without it they show no pages.
+// What the application does for the blocks of clips. Without it they show no pages.
 struct SMediaBlockServices {
     // Loads a page, and shows it for as long as the result is held.
-    std::function<std::shared_ptr<void>(const CFastStringInt& url)> ShowPage;
+    std::function<std::shared_ptr<void>(const CFastStringInt& url, CScene2d& scene)> ShowPage;
 };
 inline SMediaBlockServices MediaBlockServices;
 

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/id.h"
+#include "game/clips/blocks/ghost.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/document/live_nods.h"
 #include "game/replays/race_ghost.h"
@@ -148,5 +149,11 @@ void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&
 void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts)
 {
     const float end = GetBlocksEnd();
-    for (const auto& ghost : ghosts) AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), 0, end).Get());
+    const auto shown = CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>);
+    for (const auto& ghost : ghosts) {
+        const auto shows = [&](const CGameCtnMediaBlock* block) {
+            return static_cast<const CGameCtnMediaBlockGhost*>(block)->GhostModel.Nod() == ghost.Nod();
+        };
+        if (std::ranges::none_of(shown, shows)) AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), 0, end).Get());
+    }
 }

@@ -110,12 +110,16 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
     SetDepthOfField(true);
 }
 
-// The one that follows the local player, else the first.
+// The one that follows the local player, else the first. Without anybody to follow the view stays.
 void CGameCtnMediaClipViewer::SelectCamera()
 {
     CGamePlayerCameraSet* const cameras = m_Context ? m_Context->CameraSet.Get() : nullptr;
     if (!cameras) return;
     const CGameMobil* const player = ClipPlayer ? ClipPlayer->FindLocalPlayerEntry() : nullptr;
+    if (cameras->GetFollowedMobilId() == kNoMobil) {
+        if (player) cameras->SetFollowedMobilId(player->GameMobilId);
+        if (!player && cameras->GetCurrentCamIndex() == kNoCam) return;
+    }
     u32 index = 0;
     for (u32 i = cameras->GetCamCount(); player && i-- > 0;)
         if (cameras->GetCam(i) && cameras->GetCam(i)->FollowedGameMobilId == player->GameMobilId) index = i;

@@ -200,6 +200,18 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
 }
 
+// As a click on the first button with it.
+bool CGameDrovalinkPage::PressActionKey(s32 key)
+{
+    const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
+        return element && element->GetActionKey() == key && !element->Control->IsHidden();
+    });
+    if (found == Elements.end()) return false;
+    const CMwNodRef<CControlBase> button = (*found)->Control; // it may end the page
+    button->OnAction();
+    return true;
+}
+
 // Elements.
 
 bool CGameDrovalinkPage::TakeControls(u32 count)

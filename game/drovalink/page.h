@@ -30,6 +30,7 @@ class CGameDrovalinkPage : public CMwNod {
     void DetachFromFrame();
     void Update(bool isVisible); // each frame
     void OnInputEvent(const SInputValue& event);
+    bool PressActionKey(s32 key); // false: nothing that is seen has it
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
     const CFastString& GetFolder() const { return m_Folder; } // from which its addresses lead on

@@ -94,6 +94,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
     const bool isSilent = App.Game.IsServer;
+    const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
     LogStep(App, "Identifying on master server...");
@@ -101,6 +102,9 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
+        // The server of the last time may be gone.
+        if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
+            server->SetServer(address, path);
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);
         if (!isSilent && profile && IsLoginInvalid(end.Error)) profile->EnsureAccountSettings().LoginValidated = false;
         co_return true;

@@ -9,6 +9,7 @@
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/replays.h"
+#include "game/application/run_cameras.h"
 #include "game/application/switcher.h"
 #include "game/clips/clip.h"
 #include "game/clips/media_context.h"
@@ -63,6 +64,7 @@ void CClipOnStage::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, 
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
+    context->CameraSet = GetRunCameras(m_App);
     context->IsBench = owner;
     m_Viewer->Owner = owner;
     m_Viewer->InputMode = input;
@@ -127,10 +129,10 @@ CMwRoutineOf<bool> CGameFlow::AskShootParams()
 CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
 {
     if (!clip) co_return;
-    co_await ::ShootClip({ .Clip = clip,
-                           .Context = CreateMediaContext(App),
-                           .Params = GetShootParams(App),
-                           .Ranges = GetShootRanges(*clip) });
+    const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(App);
+    context->CameraSet = GetRunCameras(App);
+    co_await ::ShootClip(
+        { .Clip = clip, .Context = context, .Params = GetShootParams(App), .Ranges = GetShootRanges(*clip) });
 }
 
 static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)

@@ -111,6 +111,10 @@ TEST_F(Skins, OfTheProfileAreKept)
 
     Pages.Open("MenuProfile_ChooseSkin", 15);
     EXPECT_EQ(Pages.GetSkin(), "Skins\\Red.zip");
+
+    Press(Menus->Menus, "CardBack");
+    Press(Menus->Menus, "CardSkins");
+    EXPECT_FALSE(Pages.Step()) << "the next page has its result already";
 }
 
 TEST_F(PaintedSkins, ComeBackToTheChooser)

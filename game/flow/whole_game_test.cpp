@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "game/application/flow.h"
 #include "game/application/profiles/profiles.h"
+#include "game/cameras/game_camera.h"
 #include "game/flow/quick_save.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/map_info_cache.h"
@@ -12,6 +13,9 @@
 #include "game/online/advertising/advertising.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/scene/game_scene.h"
+#include "scene/objects/mobil.h"
 #include "tests/fixtures.h"
 #include "tests/menus.h"
 #include "tests/short_race.h"
@@ -135,9 +139,14 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
     EXPECT_GT(Menus->ReplayInfos[0]->Summary.BestTime, 500u);
     Menus->MenuResult = 4;
+    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);
-    EXPECT_TRUE(Game->ClipViewer);
+    ASSERT_TRUE(Game->ClipViewer);
+    const SGameCameraState view = Game->GameCamera->GetCameraState();
+    const CSceneMobil* const car = Game->GameScene->FindSceneMobil(view.FollowedMobilId);
+    ASSERT_TRUE(car);
+    EXPECT_LT(Length(view.Desc.Location.Transl - car->GetLocation().Transl), 10) << "whoever watches goes along";
     Key(SDL_SCANCODE_ESCAPE, true);
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     EXPECT_FALSE(Game->GetChallenge() || Game->ClipViewer);

@@ -13,6 +13,7 @@
 #define PLAYER(name) VALUE(CMwId, name, GET(GetPlayer<&SGameUIValues::name>), SET(SetPlayer<&SGameUIValues::name>))
 MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
     .ClassId = 0x03103000,
+    .ScriptDeclareFlags = 0x0D, // plain, and those of the net
     .MemberTags = kForScripts,
     .Members = {
         FIELD_AS(UISequence, m_Values.UISequence, SET(SetUISequence)),

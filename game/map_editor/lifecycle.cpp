@@ -67,6 +67,7 @@ void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 
 void CGameCtnEditorCommon::UninitEditor()
 {
+    if (Dialogs) Dialogs->Close();
     LeavePlaceMode();
     Plugins->End();
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());

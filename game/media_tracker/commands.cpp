@@ -8,6 +8,7 @@
 #include "game/media_tracker/block_editor.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
+#include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/media_tracker/tasks.h"
@@ -181,6 +182,15 @@ void StepKey(Editor& editor, u32 (*step)(const CGameCtnMediaBlock&, s32 key, flo
     if (block >= 0) editor.Select(track, block, s32(step(*editor.GetSelectedBlock(), key, editor.GetTime())));
 }
 
+// The next key of a camera begins where its user has flown to.
+void FlyOn(Editor& editor)
+{
+    const SMediaCustomKey flown = editor.Values->CamCustom;
+    GoTo(editor, editor.GetTime() + 0.5f);
+    editor.Values->CamCustom = flown;
+    editor.InsertKey();
+}
+
 template <class F> void CutClip(Editor& editor, F cut)
 {
     if (!editor.EditedClip) return;
@@ -230,7 +240,7 @@ struct SMediaTrackerCommands {
         { "CameraKeyInsert", InSimpleMode, [](Editor& e) { CutClip(e, CutToCamera); } },
         { "CutBefore", InSimpleMode, [](Editor& e) { CutClip(e, CutClipBefore); GoTo(e, 0); } },
         { "CutAfter", InSimpleMode, [](Editor& e) { CutClip(e, CutClipAfter); } },
-        { "IncTimeAndInsertKey", WithFlownKey, [](Editor& e) { GoTo(e, e.GetTime() + 0.5f); e.InsertKey(); }, "_Return" },
+        { "IncTimeAndInsertKey", WithFlownKey, FlyOn, "_Return" },
         { "MoveFaster", WhileFlying, [](Editor& e) { e.Cameras->ChangeSpeed(1); }, "_NumpadAdd" },
         { "MoveSlower", WhileFlying, [](Editor& e) { e.Cameras->ChangeSpeed(-1); }, "_NumpadSubstract" },
         { "SafeFrameSwitch", Unmodal, [](Editor& e) { e.SafeFrame ? e.SafeFrameDestroy() : e.SafeFrameCreate(); }, { "_S", kCtrl | kShift } },

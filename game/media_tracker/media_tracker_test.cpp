@@ -148,6 +148,19 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
 
+TEST_F(MediaTracker, TheNextKeyOfACameraBeginsWhereItsUserIs)
+{
+    const auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
+    Open();
+    Editor->Select(0, 0, 0);
+    WriteMember(*Editor, "CamPosXCamCustom", 7.f);
+    Frame();
+    Do({ "IncTimeAndInsertKey" });
+    ASSERT_EQ(camera.Keys.Keys.size(), 3u);
+    EXPECT_EQ(camera.Keys.Keys[1].Time, 0.5f);
+    EXPECT_EQ(camera.Keys.Keys[1].Value.Pos.x, 7);
+}
+
 TEST_F(MediaTracker, ValuesAreEnteredWhileAKeyHoldsThem)
 {
     Add<CGameCtnMediaBlockText>(0, 4);

@@ -105,7 +105,8 @@ void StepGameCamera(Editor& editor, u32 by)
     const CGamePlayerCameraSet* const cameras = context ? context->CameraSet.Get() : nullptr;
     if (!block || !cameras || cameras->GetCamCount() == 0 || !editor.CanEdit()) return;
     const u32 count = cameras->GetCamCount(), current = std::min(cameras->IndexOfCamById(block->GameCamId), count - 1);
-    block->GameCamId = cameras->GetCam((current + count + by) % count)->Id;
+    const CMwId next = cameras->GetCam((current + count + by) % count)->Id;
+    block->GameCamId = next == cameras->CamsMaster->DefaultCameraId ? kDefaultCam : next;
     if (editor.Cameras->ControlCamFree) block->Free = editor.Cameras->ControlCamFree->GetCameraKey();
     editor.MarkModified();
     editor.SetTime(editor.GetTime());

@@ -268,16 +268,26 @@ void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)
     if (!archive.IsWriting && ServerName.empty()) SetServerName(WidenLatin1(NetHostName));
     DoFields(archive, PackMaskName, PackMask);
     ArchiveGameFlags(archive);
-    if (HasDetails) ArchiveDetails(archive);
+    if (!archive.IsWriting) {
+        if (archive.Buffer->GetPosition() < archive.Buffer->GetSize()) ArchiveDetails(archive);
+        return;
+    }
+    if (!HasDetails) return;
+    constexpr u32 kMostDetails = 0xC000; // longer answers do not arrive
+    CClassicBufferMemory details;
+    CClassicArchive writer(details, CClassicArchive::Writes);
+    ArchiveDetails(writer);
+    if (details.GetSize() <= kMostDetails) archive.Buffer->WriteAll(details.Bytes.data(), details.GetSize());
 }
 
 void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
 {
     if (archive.IsWriting && Maps) {
+        constexpr size_t kMostMaps = 255;
         MapTexts.clear();
         MapValues.clear();
         for (const CGameServerMaps::SMap& map : Maps->GetServerMaps()) {
-            if (map.IsHidden) continue;
+            if (map.IsHidden || MapTexts.size() == kMostMaps) continue;
             MapTexts.push_back(map.Info->Name);
             MapValues.push_back(map.Value);
         }
@@ -286,6 +296,7 @@ void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
     for (CFastStringInt& text : MapTexts) DoFields(archive, text);
     MapValues.resize(MapTexts.size());
     for (u32& value : MapValues) DoFields(archive, value);
+    if (!archive.IsWriting) NbChallenges = ToByte(u32(MapTexts.size()));
     DoFields(archive, Description, Comment, ServerVersionBuild, SettingsValue, SettingsName);
     ArchiveScriptSettings(archive, ScriptSettings);
     SkipFurtherData(archive);

@@ -35,7 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
         server.ArchiveState(archive, EServerInfoUpdate(1 + data[0] % 3));
     };
     const auto answer = [](CGameCtnNetServerInfo& server, CClassicArchive& archive) {
-        server.HasDetails = true;
+        server.HasDetails = true; // for the way back
         server.Archive(archive);
     };
     const auto player = [&](CGamePlayerInfo& info, CClassicArchive& archive) {

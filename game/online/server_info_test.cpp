@@ -152,7 +152,7 @@ TEST(ServerInfo, AnswersWhoeverAsks)
     maps.List = { MakeMap(u"A", 5), MakeMap(u"B"), MakeMap(u"C", 6) };
     maps.List[1].IsHidden = true;
     server.Maps = &maps;
-    server.HasDetails = found.HasDetails = true;
+    server.HasDetails = true;
     server.SetNames("host", "Title");
     server.UpdateServerMode(true);
     server.Places = { .Players = 5, .PlayerOffset = 3, .MaxPlayers = 10, .HasLocalPlayer = true };

@@ -15,12 +15,15 @@
 #include "hms/view/viewport.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "scene/characters/helper_mgr_char_phy.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/effects/colour/tone_mapping.h"
 #include "scene/effects/depth/edge_blender.h"
 #include "scene/effects/fx_nod.h"
+#include "scene/helpers/helper_mgr_collision.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
+#include "scene/vehicles/debug/helper_mgr_phy_vehicle.h"
 
 #include <algorithm>
 
@@ -59,10 +62,17 @@ template <u32 Helper> void Flip(SInside& inside)
     isOn = !isOn;
 }
 
-void FlipBodies(SInside& inside)
+// What has several views shows one after the other, and then none.
+template <u32 Helper, class View> void StepViews(SInside& inside)
 {
-    Flip<PhyVehicle>(inside);
-    Flip<CharPhy>(inside);
+    auto* const view = static_cast<View*>(inside.Scene.Helpers.Managers[Helper].Get());
+    if (!view || !view->NextMode()) Flip<Helper>(inside);
+}
+
+void StepBodies(SInside& inside)
+{
+    StepViews<PhyVehicle, CSceneHelperMgrPhyVehicle>(inside);
+    StepViews<CharPhy, CSceneHelperMgrCharPhy>(inside);
 }
 
 void FlipEdgeBlender(SInside& inside)
@@ -179,13 +189,13 @@ constexpr struct {
 } kKeys[] = {
     { "1", FlipEdgeBlender },
     { "3", FlipDecals },
-    { "4", FlipBodies },
+    { "4", StepBodies },
     { "5", Flip<Particle> },
     { "6", FlipAmbientOcc },
     { "7", Flip<Anim> },
     { "8", Flip<TrafficPhy> },
     { "9", Flip<BulletPhy> },
-    { "ABNT_C1", Flip<Collision> }, // as the port calls 0
+    { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // as the port calls 0
     { "CAPITAL", Flip<Body> },
     { "C", StepFilmCurve },
     { "E", FlipExposure },

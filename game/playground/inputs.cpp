@@ -19,12 +19,17 @@
 #include "scene/pocs/camera.h"
 #include "system/engine.h"
 
+#include <algorithm>
+
 bool CGamePlayground::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
     const CMwNodRef<CGamePlaygroundInterface> interface = GetInterface();
     if (interface && interface->OnInputEvent(event)) return true;
     if (event.Value == 0 || !App) return false;
+    const SInputDesc* const pageKeys[] = { Input("_F5"), Input("_F6"), Input("_F7"), Input("_F8") };
+    if (const auto key = std::ranges::find(pageKeys, event.Input); key != std::end(pageKeys))
+        return interface && interface->PressPageKey(s32(key - pageKeys) + 1);
     if (event.Input == PlayAction("Menu"))
         OnMenuAction();
     else if (event.Input == PlayAction("Save Screenshot"))
@@ -33,6 +38,8 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
         ToggleAnalyzer();
     else if (event.Input == PlayAction("Show/Hide interface") && interface)
         interface->StepDisplayMode();
+    else if (event.Input == PlayAction("Show/hide names") && interface)
+        interface->FlipNames();
     else if (event.Input == Input("_Pause"))
         TogglePause();
     else if (event.Input == Input("_F1") || event.Input == Input("_F2"))

@@ -168,6 +168,11 @@ void CGamePlaygroundInterface::StepDisplayMode()
     UpdateVisibility();
 }
 
+void CGamePlaygroundInterface::FlipNames()
+{
+    if (Hud3d) Hud3d->Settings.Players = !Hud3d->Settings.Players;
+}
+
 void CGamePlaygroundInterface::UpdateVisibility()
 {
     if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
@@ -265,6 +270,11 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     }
     if (m_Pages) m_Pages->OnInputEvent(event, FindSentPages());
     return isTaken || wasTyping;
+}
+
+bool CGamePlaygroundInterface::PressPageKey(s32 key)
+{
+    return m_Pages && m_Pages->PressActionKey(key, FindSentPages());
 }
 
 // The chat, as its controls reach it.

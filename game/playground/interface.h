@@ -32,9 +32,11 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void End();
     void Update(); // each frame
     bool OnInputEvent(const SInputValue& event);
+    bool PressPageKey(s32 key); // a button of a page that names it; false: there is none
     bool IsTyping() const;
 
     void StepDisplayMode(); // shown, only for itself, hidden
+    void FlipNames();       // over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
     void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden

@@ -1,9 +1,11 @@
 #include "game/playground/interface_script_handler.h"
 
 #include "game/application/ctn_app.h"
+#include "game/hud/ui_config.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
 #include "game/players/player_info.h"
+#include "game/playground/interface.h"
 #include "game/playground/playground.h"
 
 // clang-format off
@@ -12,9 +14,11 @@ MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
     .MemberTags = kForScripts,
     .Members = {
         VALUE(CGamePlayerInfo*, LocalPlayerInfo, .Access = kRead, GET(GetLocalPlayerInfo)),
+        VALUE(CGamePlaygroundUIConfig*, UI, .Access = kRead, GET(GetUI)),
         ACTION(JoinTeam2),
         ACTION(JoinTeam1),
         ACTION(ShowCurChallengeCard),
+        VALUE(bool, IsTeamMode, .Access = kRead, GET(IsTeamMode)),
         VALUE(bool, IsSpectatorMode, .Access = kRead, GET(IsSpectating)),
     },
 };
@@ -25,6 +29,18 @@ CGameScriptHandlerPlaygroundInterface::~CGameScriptHandlerPlaygroundInterface() 
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {
     return m_Playground ? m_Playground->GetLocalPlayerInfo() : nullptr;
+}
+
+CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
+{
+    const CGamePlaygroundInterface* const interface = m_Playground ? m_Playground->GetInterface() : nullptr;
+    return interface ? interface->GetUIConfig() : nullptr;
+}
+
+bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const
+{
+    const CGamePlayerInfo* const player = GetLocalPlayerInfo();
+    return player && player->TeamChatWord != 0;
 }
 
 bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const

@@ -4,8 +4,9 @@
 #include "game/drovalink/script_handler.h"
 
 class CGamePlayground;
+class CGamePlaygroundUIConfig;
 
-// For the pages over a running game: they know who plays here, and choose his team.
+// For the pages over a running game: they know who plays here, choose his team, and share variables with the mode.
 class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler {
     MW_CLASS(CGameScriptHandlerPlaygroundInterface, CGameDrovalinkScriptHandler)
 
@@ -14,6 +15,8 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 
 private:
     CGamePlayerInfo* GetLocalPlayerInfo() const;
+    CGamePlaygroundUIConfig* GetUI() const;
+    bool IsTeamMode() const;
     bool IsSpectating() const;
     void JoinTeam(u32 team) const;
     void JoinTeam1() { JoinTeam(1); }

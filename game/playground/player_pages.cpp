@@ -4,6 +4,8 @@
 #include "game/drovalink/page.h"
 #include "game/session/play/pages.h"
 
+#include <algorithm>
+
 static bool IsShown(const CGamePlaygroundUILayer& layer, const CPlayerPages::SShown& shown)
 {
     if (layer.GetType() == EUILayerType::ScoresTable && !shown.Scores) return false;
@@ -36,12 +38,23 @@ void CPlayerPages::Show(const CGameShownPages& sent)
     }
 }
 
+std::vector<CMwNodRef<CGameDrovalinkPage>> CPlayerPages::GetSeen(const CGameShownPages* sent) const
+{
+    std::vector<CMwNodRef<CGameDrovalinkPage>> seen;
+    if (sent)
+        for (const CMwNodRef<CGameNetDrovalinkPage>& page : sent->Get())
+            if (page->Shown) seen.push_back(page->Shown);
+    for (const SShownLayer& each : m_Shown)
+        if (each.IsVisible && each.Layer->LocalPage) seen.push_back(each.Layer->LocalPage);
+    return seen;
+}
+
 void CPlayerPages::OnInputEvent(const SInputValue& event, const CGameShownPages* sent)
 {
-    if (sent)
-        for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent->Get()))
-            if (const CMwNodRef<CGameDrovalinkPage> shown = page->Shown) shown->OnInputEvent(event);
-    for (const SShownLayer& each : std::vector(m_Shown))
-        if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage; page && each.IsVisible)
-            page->OnInputEvent(event);
+    for (const CMwNodRef<CGameDrovalinkPage>& page : GetSeen(sent)) page->OnInputEvent(event);
+}
+
+bool CPlayerPages::PressActionKey(s32 key, const CGameShownPages* sent)
+{
+    return std::ranges::any_of(GetSeen(sent), [key](const auto& page) { return page->PressActionKey(key); });
 }

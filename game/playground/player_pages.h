@@ -23,8 +23,11 @@ public:
     void Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers, const SShown& shown);
     void Show(const CGameShownPages& sent); // by the server
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
+    bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for it
 
 private:
+    std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
+
     const SGameDrovalinkPageParams m_Params;
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;

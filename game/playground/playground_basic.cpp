@@ -95,6 +95,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     IsQuitRequested = false;
     CGamePlayground::Begin(start);
     TakeKeys();
+    App->InputRouting->StartPicker(); // its pages have buttons, and an editor that is left has ended it
     m_Interface->Begin();
     m_UpdateCommand->Start();
     ApplyPause();
@@ -173,9 +174,21 @@ void CGamePlaygroundBasic::ProcessInputs()
     if (!TakeKeys()) return;
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
-        event.Input = CommonInput(event.Input); // each of those who share the screen has its keys
-        if (!App->InputRouting->DispatchInputEvent(event)) OnInputEvent(event);
+        const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
+        // Each of those who share the screen has its keys, and those of his part of it.
+        if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
         if (App) TakeKeys();
+    }
+}
+
+// What nobody else has taken moves the camera of the player's screen, or shows another one.
+void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue& event)
+{
+    for (u32 player = 0; player < GameTerminals.size(); ++player) {
+        if (InputOfPlayer(player, event.Input) != own) continue;
+        const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
+        screen->OnInputEvent(IsSpectating(*screen) ? CGameTerminal::kWatching : CGameTerminal::kPlaying, event);
+        return;
     }
 }
 

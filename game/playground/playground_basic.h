@@ -36,6 +36,7 @@ private:
     void DestroyActionMaps();
     bool TakeKeys();
     void ProcessInputs();
+    void ChooseCamera(const SInputDesc* own, const SInputValue& event); // own: of the player who does it
 
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;

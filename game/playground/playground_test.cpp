@@ -28,6 +28,7 @@
 #include "plug/sound/sound_multi.h"
 #include "scene/map_coloring.h"
 #include "scene/pocs/listener.h"
+#include "scene/pocs/picker_manager.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/net_machines.h"
@@ -49,6 +50,26 @@ struct Playground : testing::Test, SPlayedGame<> {
         session.IsInNetworkGame = true;
         return session;
     }
+    // As when the renderer has found it under the pointer.
+    void Click(CControlBase& control)
+    {
+        CHmsPicker::SResult& found = CSceneEngine::FindPickerManager()->Picker->Result;
+        found.Corpus = control.Item->GetCorpora()[0];
+        found.Tree = control.GetDisplayTree();
+        SDL_Event event = {};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.x = event.motion.y = 100;
+        GetSdl()->PushEvent(&event);
+        Frames(2);
+        for (const bool isPressed : { true, false }) {
+            event = {};
+            event.type = isPressed ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP;
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.state = isPressed;
+            GetSdl()->PushEvent(&event);
+            Frames(2);
+        }
+    }
     CTestPlayground& Running = Play();
     std::vector<CMwNodRef<CGamePlayerInfo>> Users;
 };
@@ -64,6 +85,17 @@ TEST_F(Playground, KeysDriveACar)
     EXPECT_GT(Length(end - start), 5);
     const GmVec3 camera = Running.GameTerminals[0]->GameCamera->SceneCamera->GetLocation().Transl;
     EXPECT_LT(Length(camera - end), 12);
+}
+
+TEST_F(Playground, KeysChooseTheCamera)
+{
+    CGamePlayerCameraSet& cameras = *Running.GameTerminals[0]->CameraSet;
+    cameras.CamsMaster->ManagedCams.emplace_back(new CGameControlCamera);
+    cameras.CamTypes = { 1, 2 };
+    Press(SDL_SCANCODE_2);
+    EXPECT_EQ(cameras.GetCurrentCamIndex(), 1u);
+    Press(SDL_SCANCODE_1);
+    EXPECT_EQ(cameras.GetCurrentCamIndex(), 0u);
 }
 
 TEST_F(Playground, GameControllersFollowThePlayersSettings)
@@ -152,6 +184,10 @@ TEST_F(Playground, GhostsHaveNames)
         EXPECT_EQ(count(), 0u);
         ghost.AddToScene(0);
         EXPECT_EQ(count(), 1u);
+        for (const size_t shown : { 0u, 1u }) {
+            Press(SDL_SCANCODE_GRAVE);
+            EXPECT_EQ(count(), shown);
+        }
         ghost.RemoveFromScene();
         EXPECT_EQ(count(), 0u);
         if (!isCar) break;
@@ -191,6 +227,28 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     };
     Frames(30);
     EXPECT_EQ(count(), 1u);
+
+    layer->SetPage("<quad bgcolor=\"F00\" action=\"Ready\" actionkey=\"2\"/>");
+    Frames(30);
+    const auto getAnswer = [&] {
+        const SPlayerPageAnswer* const answer = Player->PageAnswers.FindPageAnswer(layer->GetId().GetText());
+        return answer ? answer->Answer : "";
+    };
+    Press(SDL_SCANCODE_F5);
+    EXPECT_EQ(getAnswer(), "");
+    Press(SDL_SCANCODE_F6);
+    EXPECT_EQ(getAnswer(), "Ready");
+    Player->PageAnswers.Layers.clear();
+    std::vector<CControlBase*> buttons;
+    static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+        ->CollectDescendantsOfClass(ClassIdOf<CControlQuad>, buttons);
+    ASSERT_EQ(buttons.size(), 1u);
+    Click(*buttons[0]);
+    EXPECT_EQ(getAnswer(), "Ready");
+
+    layer->SetPage("<script>main() { declare netwrite Integer Net_Seen for UI; Net_Seen = 5; }</script>");
+    Frames(30);
+    EXPECT_TRUE(manager.GetLocalPlayerConfig().GetScriptTraits()->NetWrite->Find("Net_Seen")) << "for the mode";
     layer->SetIsVisible(false);
     Frames(30);
     EXPECT_FALSE(static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds()[0]->GetIsVisible());
@@ -275,6 +333,17 @@ TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
     Press(SDL_SCANCODE_INSERT);
     EXPECT_TRUE(frame->GetIsVisible());
     EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
+}
+
+TEST_F(Playground, ViewsOfTheInsideFollowEachOther)
+{
+    constexpr u32 kVehicles = 5;
+    const auto& helpers = Game->GameScene->GetScene()->Helpers;
+    Window.Keys[SDL_SCANCODE_LCTRL] = true;
+    for (const bool isShown : { true, true, false }) {
+        Press(SDL_SCANCODE_4);
+        EXPECT_EQ(bool(helpers.Managers[kVehicles]), isShown);
+    }
 }
 
 TEST_F(Playground, PlayersChat)

@@ -1,5 +1,6 @@
 #include "game/replays/replay_merge.h"
 
+#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
@@ -47,5 +48,6 @@ CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files,
     if (!merged) return files.size() > 1 ? fail(u"Could not load the replay.") : nullptr;
     if (merged->Ghosts.size() > 1 && files.size() > 1) // nobody can say whose inputs they are
         for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
+    if (merged->Clip && files.size() > 1) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);
     return merged;
 }

@@ -1,6 +1,7 @@
 #include "game/replays/replay_record.h"
 
 #include "core/text/xml_tree.h"
+#include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/replay_clip.h"
 #include "game/current_game.h"
@@ -14,6 +15,7 @@
 #include "game/user_folders.h"
 #include "tests/chunk_words.h"
 #include "tests/installation.h"
+#include "tests/played_clip.h"
 #include "tests/stored_sum.h"
 
 namespace {
@@ -277,7 +279,7 @@ struct ReplayFiles : testing::Test {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, replay));
         return Files->GetFidByPath(path);
     }
-    CSystemFid* WriteRun(const char16_t* name, u32 x, u32 sampleCount = 3)
+    CSystemFid* WriteRun(const char16_t* name, u32 x, u32 sampleCount = 3, CGameCtnMediaClip* clip = nullptr)
     {
         const CReplayRef replay = new CGameCtnReplayRecord;
         const CMwNodRef<CGameCtnChallenge> map = NewMap();
@@ -285,6 +287,7 @@ struct ReplayFiles : testing::Test {
         block.Identifier.Id = CMwId("Road");
         block.Coord = { x, 1, 1 };
         replay->SetChallenge(map.Get());
+        replay->Clip = clip;
         AddGhost(*replay, 100, sampleCount).Events.Duration = 100;
         return Write(name, *replay);
     }
@@ -342,5 +345,19 @@ TEST_F(ReplayFiles, AreMergedOnOneMap)
         EXPECT_EQ(replay->Ghosts.size(), ghostCount);
         EXPECT_EQ(replay->SourceFiles.size(), ghostCount);
         for (const auto& ghost : replay->Ghosts) EXPECT_EQ(ghost->Events.Duration, duration);
+    }
+}
+
+TEST_F(ReplayFiles, AreSeenTogetherInTheClipOfOne)
+{
+    const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
+    time->OnCreate();
+    CSystemFid* const plain = WriteRun(u"A", 1);
+    CSystemFid* const cut = WriteRun(u"B", 1, 3, MakeClip(*time).Get());
+    for (const auto& files : { std::vector{ plain, cut }, { cut, plain } }) {
+        CFastStringInt error;
+        const CReplayRef replay = MergeReplays(files, &error);
+        ASSERT_TRUE(replay && replay->Clip);
+        EXPECT_EQ(replay->Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size(), 2u);
     }
 }

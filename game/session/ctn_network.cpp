@@ -27,10 +27,12 @@
 #include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
 #include "game/session/tools/mode_services.h"
+#include "game/session/tools/server_methods.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
 #include "system/config/config.h"
+#include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
@@ -103,6 +105,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     CGameNetwork::InitNetwork(cacheFolder, cacheBytes);
     CacheFolder = cacheFolder;
     GetCtnServerInfo().Maps = Maps.get();
+    GetCtnServerInfo().HasDetails = true;
 }
 
 void CGameCtnNetwork::ShutdownNetwork()
@@ -130,11 +133,16 @@ void CGameCtnNetwork::ShutdownNetwork()
 
 void CGameCtnNetwork::ResetSession()
 {
-    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
+    CGameCtnNetServerInfo& server = GetCtnServerInfo();
+    server.UpgradeInfoLevel(EServerInfoUpdate::All);
+    if (IsHosting || !IsInNetworkGame) {
+        server.ServerVersionBuild = CSystemEngine::kBuildDate;
+        server.Description = static_cast<const CGamePlayerInfo&>(*LocalPlayer).ZonePath;
+    }
     MapContent->Forget();
     *SeatRequest = {};
     SetForcedSpectator(*LocalPlayer, false);
-    ServerInfo->RefreshKind();
+    server.RefreshKind();
 }
 
 // On the Internet the line of the host says how many can play; in the local network there is enough of it.
@@ -152,6 +160,9 @@ void CGameCtnNetwork::ResetForMenus()
     const u32 most = GetMostPlayers(*this);
     server.SetMaxCounts(most, most);
     server.ScriptSettings.clear();
+    server.SettingsName.clear();
+    server.SettingsValue.clear();
+    server.IsFavourite = false;
     server.CreateTeamProfiles(); // they may be those of a server he was on
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
@@ -166,6 +177,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
+    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
     else
@@ -182,6 +194,7 @@ void CGameCtnNetwork::OnRoundStarted()
 
 void CGameCtnNetwork::OnRoundEnded()
 {
+    AutoSaveReplay(*this);
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

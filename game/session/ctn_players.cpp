@@ -24,6 +24,8 @@
 #include "game/session/tools/mode_services.h"
 #include "game/session/tuning.h"
 #include "net/master/account_rules.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
@@ -211,6 +213,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (IsServer) ComputeLadderLevels(*this);
     const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
     player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;
+    player->ZoneBitmap = nullptr;
     if (infos.TagsUrl.empty() || !PackManager || !Downloads) return;
     player->TagsSignatureIndex = infos.TagsKeyId;
     player->TagsSignature = infos.TagsSignature;
@@ -220,11 +223,21 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (!pack.IsReady()) Downloads->CreatePackDescDataDownload(pack, {});
 }
 
+// Its flag comes from the web.
+static void ShowZone(CGamePlayerInfo& player)
+{
+    CPlugFileImg* const flag = player.ZoneLeague && !player.ZoneBitmap ? player.ZoneLeague->GetLogoImage() : nullptr;
+    if (!flag) return;
+    player.ZoneBitmap = new CPlugBitmap;
+    player.ZoneBitmap->SetImage(flag);
+}
+
 // Whichever way they came.
 void CGameCtnNetwork::LoadReceivedTags()
 {
     for (const auto& each : PlayerInfos) {
         auto& player = static_cast<CGamePlayerInfo&>(*each);
+        ShowZone(player);
         const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
         if (!pack || !pack->IsReady()) continue;
         const bool isOwn = &player == LocalPlayer.Get();

@@ -297,12 +297,15 @@ TEST_F(GameSession, ServersAnswerWhoLooksForThem)
         place = seeker->Browser->AddServerAddress(Host->Server->Info->LocalTcp);
         seeker->Browser->QueryServer(*seeker->OnlineServers[place]);
     });
-    static_cast<CGameCtnNetServerInfo&>(*Host->ServerInfo).SetServerName(u"Rock");
+    CGameCtnNetServerInfo& asked = Host->GetCtnServerInfo();
+    asked.SetServerName(u"Rock");
+    asked.Comment = u"No crashing!";
     Run(10);
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*seeker->OnlineServers.at(place));
     EXPECT_TRUE(server.QuickInfoReceived);
     EXPECT_LT(server.RoundTrip, 200u);
     EXPECT_EQ(ToUtf8(server.ServerName), "Rock");
+    EXPECT_EQ(ToUtf8(server.Comment), "No crashing!");
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
     EXPECT_TRUE(Host->Server->GetClients().empty()) << "the question is answered";
 }

@@ -10,6 +10,7 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
+    bool NextMode() { return NextPreset(), Preset != None; } // false: it begins anew
 
 // With what they are at first.
 // clang-format off

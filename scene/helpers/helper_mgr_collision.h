@@ -30,7 +30,8 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    void NextMode() { m_Mode = (m_Mode + 1) % 5; } // the settings, then each of four others in their place
+    // The settings, then each of four others in their place. False: it begins anew.
+    bool NextMode() { return (m_Mode = (m_Mode + 1) % 5) != 0; }
 
 private:
     void DrawSurfaceAll() { m_Settings.DrawSurfaceOnlyMaterialId = CSceneSurfaceDrawer::kAllSurfaces; }

@@ -217,13 +217,16 @@ TEST(MediaPages, EndWithTheirBlocks)
 {
     std::vector<CFastStringInt> asked;
     std::weak_ptr<void> page;
-    MediaBlockServices.ShowPage = [&](const CFastStringInt& url) {
+    MediaBlockServices.ShowPage = [&](const CFastStringInt& url, CScene2d&) {
         asked.push_back(url);
         const auto shown = std::make_shared<int>();
         page = shown;
         return shown;
     };
+    SMediaBlockContext context;
+    context.Scene2d = new CScene2d;
     const CMwNodRef<CGameCtnMediaBlockDrovalink> block = new CGameCtnMediaBlockDrovalink;
+    block->AttachContext(context);
     for (const char16_t* url : { u"HTTPS://a.b/c", u"file://secret", u"c:\\x", u"" }) {
         block->Url = url;
         block->SwitchOn();

@@ -1,7 +1,10 @@
 #include "game/clips/blocks/drovalink.h"
 
 #include "core/chunk_rows.h"
+#include "game/clips/block_context.h"
 #include "game/clips/block_services.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
 #include "system/paths.h"
 
 // clang-format off
@@ -24,5 +27,6 @@ static bool IsWebAddress(const CFastStringInt& url)
 
 void CGameCtnMediaBlockDrovalink::OnSwitchOn()
 {
-    if (IsWebAddress(Url) && MediaBlockServices.ShowPage) m_Page = MediaBlockServices.ShowPage(Url);
+    CScene2d* const scene = GetContext() ? GetContext()->Scene2d.Get() : nullptr;
+    if (scene && IsWebAddress(Url) && MediaBlockServices.ShowPage) m_Page = MediaBlockServices.ShowPage(Url, *scene);
 }

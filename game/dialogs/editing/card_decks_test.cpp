@@ -1,5 +1,6 @@
 #include "game/cards/kinds/inventory.h"
 #include "game/dialogs/editing/card_decks.h"
+#include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/dialogs/editing/pack_choices.h"
 #include "game/map/catalog/card_events.h"
 #include "game/map/catalog/collection.h"
@@ -99,6 +100,17 @@ TEST_F(CardDecks, AllThatAreEditedAreStored)
     EXPECT_EQ(*answer, 0u) << "whoever opened the list waits on";
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_EQ(*answer, 2u);
+}
+
+TEST_F(CardDecks, CloseWithTheirEditor)
+{
+    auto& dialogs = Menus->Part<CMapEditorDialogs>();
+    dialogs.EditDecks();
+    Pick("FrameDecks", 1);
+    Press(Menus->Dialogs, "ButtonEdit");
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogEditorSetSquareCardEvents");
+    dialogs.Close();
+    EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
 }
 
 TEST_F(CardDecks, EachHasANameOfItsOwn)

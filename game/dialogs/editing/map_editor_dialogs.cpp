@@ -30,6 +30,13 @@ CGameCtnEditorCommon* CMapEditorDialogs::GetEditor() const
     return isOfMaps ? static_cast<CGameCtnEditorCommon*>(editor) : nullptr;
 }
 
+void CMapEditorDialogs::HoldOpen(CGameCtnMenus::CAnswer answer)
+{
+    m_Task.Start([](CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
+        co_await WaitForAnswer(menus, answer);
+    }(&Menus, answer));
+}
+
 // Help.
 
 void CMapEditorDialogs::ShowHelp()
@@ -88,21 +95,21 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
     if (unit == block.BlockUnits.end()) return;
     const u32 index = u32(unit - block.BlockUnits.begin());
     const CGameCtnBlock::SIdentifierList* const cards = block.FindIdentifierList(index);
-    Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
+    HoldOpen(Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
         { block.Identifier.Id, cards ? cards->Identifiers : std::vector<SGameCtnIdentifier>() },
         [this, index, block = CMwNodLink<CGameCtnBlock>(&block)](const CFastString&, auto chosen) {
             CGameCtnEditorCommon* const editor = GetEditor();
             if (!block || !editor) return;
             block->SetIdentifierList(index, std::move(chosen));
             editor->Challenge->IsModified = true; // it can still be driven as before
-        });
+        }));
 }
 
 void CMapEditorDialogs::EditDecks()
 {
-    Menus.Part<CCardDecks>().DialogSelectCardEventsDeck_Open([this](const CFastString& deck, auto cards) {
+    HoldOpen(Menus.Part<CCardDecks>().DialogSelectCardEventsDeck_Open([this](const CFastString& deck, auto cards) {
         if (CGameCtnEditorCommon* const editor = GetEditor()) StoreDeck(*editor, deck, std::move(cards));
-    });
+    }));
 }
 
 void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)

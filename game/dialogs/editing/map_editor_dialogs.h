@@ -10,19 +10,21 @@ class CGameCtnEditorCommon;
 class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
     MW_PART(CMapEditorDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
-    void Clean() override { m_Task.Abort(); }
+    void Clean() override { Close(); }
 
     void ShowHelp() override;
     void ChooseSkin(CGameCtnBlock& block) override;
     void ChooseCards(CGameCtnBlock& block) override;
     void EditProperty(CGameCtnBlock& block) override;
     void EditDecks() override;
+    void Close() override { m_Task.Abort(); }
 
 private:
     void DialogEditorHelp() { ShowHelp(); }
     void DialogEditorHelp_OnHelpers();
     void UpdateHelpersButton() const;
     CGameCtnEditorCommon* GetEditor() const;
+    void HoldOpen(CGameCtnMenus::CAnswer answer);
 
     CGameTask m_Task; // the dialog that was opened last
 };

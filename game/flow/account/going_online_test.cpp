@@ -60,6 +60,18 @@ TEST_F(GoesOnline, StepByStep)
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
+TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)
+{
+    Settings.IsQueueRequired = false;
+    Settings.LastUsedMSAddress = "127.0.0.2";
+    Settings.LastUsedMSPath = "/online_game";
+    LogIn();
+    EXPECT_FALSE(Client->IsConnected);
+    LogIn();
+    EXPECT_TRUE(Client->IsConnected);
+    EXPECT_EQ(Settings.LastUsedMSAddress, "127.0.0.1");
+}
+
 TEST_F(GoesOnline, OnlySomeErrorsConcernTheLogin)
 {
     for (const auto& [error, isValid] : { std::pair("13", false), { "14", true } }) {

@@ -4,6 +4,7 @@
 #include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
+#include "game/application/run_cameras.h"
 #include "game/application/switcher.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
@@ -54,8 +55,7 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
 
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context)
 {
-    auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod());
-    if (playground) context.MediaContext->CameraSet = playground->GetCameraSet();
+    context.MediaContext->CameraSet = GetRunCameras(app);
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = new CGameCtnZizuzUzeveda;
     tracker->SetContext(&context);
     tracker->ChooseFile = [&app](CGameCtnZizuzUzeveda::CFiles files, const char16_t* title, const char16_t* nothing) {

@@ -41,6 +41,7 @@ using SParameters = CGameCtnChallengeParameters;
 MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ClassId = 0x03043000,
     .Factory = MwNew<CGameCtnChallenge>,
+    .ScriptDeclareFlags = 0x13, // plain, persistent and metadata
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo),

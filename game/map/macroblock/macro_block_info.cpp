@@ -18,6 +18,7 @@
 MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
     .ClassId = 0x0310D000,
     .Factory = MwNew<CGameCtnMacroBlockInfo>,
+    .ScriptDeclareFlags = 0x11, // plain and metadata
     .Members = {
         FIELD(Connected),
         FIELD(Initialized),

@@ -87,7 +87,7 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
         }
         CSkinPages& Pages;
     } end{ self };
-    for (; menus->MenuResult != kPagesLeft; co_await NextFrame()) {
+    for (; self.m_Chooser || self.m_Painter; co_await NextFrame()) {
         if (self.m_Chooser) self.m_Chooser->Update(MwGetTime(EMwClock::Computer));
         if (self.m_Chooser && self.m_Message.empty()) self.m_Message = self.m_Chooser->TakeMessage();
         if (!self.m_Message.empty()) co_await ShowMessage(menus->BasicDialogs, std::exchange(self.m_Message, {}));

@@ -1,6 +1,6 @@
 #include "game/session/account/inform_buddies.h"
 
-#include "game/session/messages/playground_form.h"
+#include "game/session/play/chat.h"
 #include "net/session/server.h"
 #include "tests/net_machines.h"
 
@@ -41,28 +41,15 @@ private:
     const int m_Socket;
 };
 
-struct CHearingSession : CGameCtnNetwork {
-    using CGameCtnNetwork::CGameCtnNetwork;
-    bool OnGameFormReceived(CGameNetForm& form) override
-    {
-        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
-        const auto& message = static_cast<CGameNetFormPlayground&>(form);
-        if (message.Kind == message.Buddy) Heard += message.Friend.Login + ToUtf8(message.Friend.NickName) + ' ';
-        return false;
-    }
-    CFastString Heard;
-};
-
 } // namespace
 
 TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
 {
     NetSettings.HandshakeTimeout = 500;
-    CNetMachine<CHearingSession> host("host"), bob("bob");
-    CNetMachine<> ada("ada");
+    CNetMachine<> host("host"), bob("bob"), ada("ada");
     const auto run = [&](int frames) {
         while (frames-- > 0)
-            for (CNetMachine<CHearingSession>* const machine : { &host, &bob }) machine->Frame();
+            for (CNetMachine<>* const machine : { &host, &bob }) machine->Frame();
     };
     host.Host();
     bob.Join(host);
@@ -83,6 +70,8 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
     }
     EXPECT_LT(frames, 2000);
     run(20);
-    EXPECT_EQ(bob->Heard, "adaAda ");
+    const std::vector<CFastString> shown{ "$99FYour buddy $<Ada$> just connected to the game." };
+    EXPECT_EQ(GetChatHistoryLines(*bob), shown);
+    EXPECT_TRUE(host->Chat.Lines.empty()); // nobody else has to know
     NetSettings = {};
 }

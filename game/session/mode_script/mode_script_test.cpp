@@ -90,6 +90,13 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     }
 }
 
+TEST_F(ModeScript, DeclaresVariablesForTheMap)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    Host.Game.Map = map.Get();
+    EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
+}
+
 TEST_F(ModeScript, RunsFromFrameToFrame)
 {
     EXPECT_TRUE(Load("declare I = 0; while (I < 2) { I += 1; log(Now ^ \"/\" ^ Period ^ \" \"); yield; }"));
@@ -118,6 +125,7 @@ TEST_F(ModeScript, TellsWhatItIsFor)
     EXPECT_EQ(header.MapTypes, u"Race");
     EXPECT_EQ(header.Version, u"2");
     EXPECT_EQ(header.Description, u"");
+    EXPECT_EQ(Host->GetCtnServerInfo().SettingsValue, u"2");
 }
 
 // A match that ends at once in every frame would fill the chat.
@@ -270,7 +278,9 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     run();
     MemberOf(*Host, *Host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
     EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
-                     "UIManager.UIAll.UILayers.add(Layer); while (Now < 100) yield;"));
+                     "UIManager.UIAll.UILayers.add(Layer); foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
+                     "declare netwrite Integer Net_Points for UI; Net_Points = 7; }"
+                     "while (Now < 100) yield;"));
     const auto count = [](const CNetMachine<>& machine) {
         return machine->UIConfigMgr->GetLocalPlayerConfig().GetLayers().size();
     };
@@ -278,6 +288,8 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     run();
     EXPECT_EQ(count(Host), 1u);
     EXPECT_EQ(count(ann), 1u);
+    const auto* const points = ann->PlayersUI->Variables.GetServerVariables()->Read.Find("Net_Points");
+    EXPECT_TRUE(points && points->Value.Integer == 7) << "what scripts of her interface read";
     EXPECT_FALSE(Run(100));
     run();
     EXPECT_EQ(count(Host), 0u);

@@ -90,6 +90,16 @@ SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
              .FindText = FindScriptText };
 }
 
+// Players see what their server plays.
+static void NameInServerInfo(CGameCtnNetwork& session, const CFastStringInt& mode, const CScript* script)
+{
+    if (!session.ServerInfo || (session.IsInNetworkGame && !session.IsServer)) return;
+    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.SettingsName = mode;
+    server.SettingsValue = ReadScriptHeader(script).Version;
+    server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
+}
+
 bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* errors)
 {
     CScriptEngine* const engine = CScriptEngine::Get();
@@ -110,6 +120,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
+    if (m_Session) NameInServerInfo(*m_Session, m_ModeName, m_Compiled);
     if (isNext && compiled) RestartMatch();
     return !HasCompileError;
 }

@@ -1,5 +1,7 @@
 #include "game/session/play/players_ui.h"
 
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
 #include "game/players/net_player_info.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/network.h"
@@ -52,6 +54,20 @@ void SetUIServer(CGameNetwork& session, bool on)
         if (MemberOf(session, *player).Sync == SGameNetMember::Synchronised) session.UIConfigMgr->AddPlayer(*player);
 }
 
+static void AnnounceFriend(CGameNetwork& session, const CGameNetFormPlayground& form)
+{
+    constexpr u32 kHasText = 1;
+    const auto& [login, nickName, more] = form.Friend;
+    const CFastStringInt name = nickName.empty() ? FromUtf8(login) : nickName;
+    CFastStringInt text = FormatArgs(Translated(u"Your buddy $<%1$> just connected to the game."), { name });
+    if (form.Value & kHasText && !more.empty()) text += u'\n' + more;
+    SendChatMessage(session, { .Text = text,
+                               .Sender = CGameNetForm::kServer,
+                               .Target = session.LocalPlayer->GetPlayerId(),
+                               .Style = SGameChatLine::OfServer,
+                               .IsLocal = true });
+}
+
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
@@ -66,4 +82,6 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
                                           EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
     else if (form.Kind == CGameNetFormPlayground::Page)
         ui.Pages.Take(form);
+    else if (form.Kind == CGameNetFormPlayground::Buddy)
+        AnnounceFriend(session, form);
 }

@@ -1,6 +1,7 @@
 #include "game/session/rounds/joining.h"
 
 #include "core/log.h"
+#include "core/text/encode.h"
 #include "game/session/rounds/surroundings.h"
 #include "tests/net_machines.h"
 #include "tests/web_game.h"
@@ -54,6 +55,7 @@ TEST_F(NetJoining, ServersAreFoundByTheirNames)
     EXPECT_EQ(Choose({ .Server = "##bestserver##" }).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
+    EXPECT_TRUE(Network->LocalPlayer->NetFlag2) << "his avatar counts";
     for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
         EXPECT_EQ(Choose({ .Server = name }).Action, CGameNetwork::EMenuAction::Quit);
         const auto asked = Server.TakeAsked();
@@ -98,6 +100,25 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     EXPECT_EQ(Messages.size(), 1u);
 }
 
+// What the master server has banned counts no more. Without its list there is a game all the same.
+TEST_F(NetJoining, BannedContentIsKnownBeforeTheGame)
+{
+    const CFastString list = "AAAA\n";
+    const SSha256 digest = ComputeSha256(list);
+    const CFastString checksum = BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() });
+    Network->Downloads = Downloads;
+    Server.Files["/banned"] = list;
+    for (const bool isThere : { false, true }) {
+        Server.Answers["GetBannedCryptedChecksumsList"] =
+            "<c><d><i><u>" + GetUrl(isThere ? "/banned" : "/nothing") + "</u><h>" + checksum + "</h></i></d></c>";
+        CWebGame::Run(Network->MainLoop_SetUp());
+        EXPECT_EQ(Online->IsPreparedForPlaying, isThere);
+        EXPECT_EQ(Online->IsTokenUsed("AAAA"), isThere);
+    }
+    const std::string told = "Ladder disabled.\nYou won't be able to play in official mode.";
+    EXPECT_EQ(Messages, std::vector<std::string>(2, told));
+}
+
 TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
 {
     CNetMachine<> host("host"), guest("ada");
@@ -106,12 +127,13 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     const CMwNodRef<CGameNetServerInfo> server = guest->CreateServerInfo();
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
-    std::optional<SGameJoining> accepted;
+    static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
+    guest->Command = { .IsQuiet = true, .Info = server };
+    CGameNetwork::SMenuChoice choice;
     CMwRoutine routine = guest.Do([&] {
-        return [](CMwNodRef<CGameCtnNetwork> session, SGameJoining joining,
-                  std::optional<SGameJoining>* out) -> CMwRoutine {
-            *out = co_await ContactServer(session, joining);
-        }(&*guest, { .Server = server, .IsQuiet = true }, &accepted);
+        return [](CMwNodRef<CGameCtnNetwork> session, CGameNetwork::SMenuChoice* out) -> CMwRoutine {
+            *out = co_await session->MainLoop_Menus();
+        }(&*guest, &choice);
     });
     std::vector<u32> trips;
     for (int i = 0; guest.Do([&] { return routine.Resume(); }); ++i) {
@@ -121,7 +143,8 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
         if (i % 3 == 0) host.Frame(30);
     }
     trips = guest->Browser->RoundTrips;
-    EXPECT_TRUE(accepted);
+    EXPECT_EQ(choice.Server, server);
+    EXPECT_TRUE(guest->GetCtnServerInfo().IsFavourite);
     ASSERT_EQ(trips.size(), 6u);
     EXPECT_EQ(server->RoundTrip, std::accumulate(trips.begin(), trips.end(), 0u) / 6);
     for (int i = 0; i < 10; ++i) {

@@ -210,7 +210,11 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
             joining.IsQuiet = command->IsQuiet || command->Role == EGameRole::Referee;
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
-        if (accepted) co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password };
+        if (accepted) {
+            // What only the list of servers knows
+            GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;
+            co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password };
+        }
         if (command) break;
     }
     ResetForMenus();

@@ -12,6 +12,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/downloads/downloads.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/role.h"
@@ -163,23 +164,35 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 
 // The steps of the main loop
 
-// Content whose signature no longer counts.
-static CMwRoutineOf<bool> PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> server)
+// Fetches the lists of content whose signature no longer counts. Without them the game goes on, and asks again before
+// the next one.
+static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> server, CMwNodRef<CGameDownloads> downloads)
 {
     const auto request = server->GetBannedCryptedChecksumsList();
     const SGameMasterEnd end =
         co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
+    bool isComplete = bool(end);
+    for (const SDownloadedData& list : request->Answer) {
+        if (downloads && !list.IsPresent())
+            co_await downloads->DownloadOrUpdateFile(list.File, { list.Url, list.Checksum }, {}, 0,
+                                                     { .IsQuiet = true });
+        isComplete &= list.IsPresent();
+    }
     if (end) server->PrepareForPlaying(request->Answer);
-    co_return server->IsPreparedForPlaying;
+    server->IsPreparedForPlaying = isComplete;
+    if (!server->IsLadderEnabled && !CurrentGame().IsServer)
+        co_await ShowMessage(GetDialogs(),
+                             Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
 }
 
 CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 {
     constexpr u32 kLoadingPageTime = 200; // ms
     const SSetUp cancelled{ .IsCancelled = true };
-    if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying &&
-        !co_await PrepareForPlayingOnInternet(MasterServer))
-        co_return cancelled;
+    if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying) {
+        co_await PrepareForPlayingOnInternet(MasterServer, Downloads);
+        if (!IsPlayingOnInternet(*this)) co_return cancelled;
+    }
     FileTransfer->RevalidateDownloads();
     PublishServerAddress(*this);
     ApplyNetRates(*this);

@@ -88,6 +88,11 @@ CFastString GetValidationReplay(CGameCtnNetwork&, const CFastString& /*login*/) 
 
 } // namespace
 
+void AutoSaveReplay(CGameCtnNetwork& session)
+{
+    if (ShouldAutoSaveReplays(session)) SaveCurrentReplay(session, {});
+}
+
 std::span<const SToolMethod> GetReplayMethods()
 {
     static constexpr SToolMethod kMethods[] = {

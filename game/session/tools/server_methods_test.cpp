@@ -313,6 +313,8 @@ TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
     EXPECT_EQ(countReplays(), 0);
     EXPECT_TRUE(Has(save("best"), kAnswersTrue));
     EXPECT_NE(Files.Disk.Read("user/Replays/My server/Autosaves/best.Replay.Kvz"), "");
+    Host->Do([&] { (*Host)->OnRoundEnded(); });
+    EXPECT_EQ(countReplays(), 2) << "each round is kept";
     (*Host)->NetPlayground = nullptr;
     EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));

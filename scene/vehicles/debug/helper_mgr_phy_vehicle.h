@@ -15,7 +15,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    void NextMode() { m_Mode = EMode((m_Mode + 1) % kModeCount); }
+    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false: it begins anew
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
 
