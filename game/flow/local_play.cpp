@@ -121,6 +121,7 @@ public:
     CHotSeat& GetHotSeat() { return *m_HotSeat; }
     void BeginMap()
     {
+        CountTime(); // until now nobody has played it
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
     }

@@ -179,7 +179,9 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
                                         { Widen(login), Widen(other->ProfileName) }));
         server.SetLogin({});
         if (app.Game.IsServer) co_return false;
-        std::erase_if(app.CommandLine.Options, [](const auto& option) { return option.Name == "/login"; });
+        constexpr std::string_view kOfAccount[] = { "/login", "/password", "/validation" };
+        std::erase_if(app.CommandLine.Options,
+                      [&](const auto& option) { return std::ranges::count(kOfAccount, option.Name) > 0; });
     }
 }
 

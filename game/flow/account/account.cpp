@@ -10,7 +10,6 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "net/master/account_rules.h"
-#include "system/crypto/blowfish_key.h"
 #include "system/crypto/rsa_key.h"
 
 #include <algorithm>
