@@ -63,10 +63,9 @@ bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();
     const bool isOtherKey = port && (port->IsKeyDown(SInputKey("LCONTROL")) || port->IsKeyDown(SInputKey("LSHIFT")));
-    if (isOtherKey || !App->Network || !App->Network->IsKindOf(ClassIdOf<CGameCtnNetwork>)) return false;
-    const auto& session = static_cast<const CGameCtnNetwork&>(*App->Network);
-    if (!session.ModeScript || !session.ModeServices) return false;
-    session.ModeServices->EditModeScript();
+    const CGameCtnNetwork* const session = GetSession(*App);
+    if (isOtherKey || !session || !session->ModeScript || !session->ModeServices) return false;
+    session->ModeServices->EditModeScript();
     return true;
 }
 

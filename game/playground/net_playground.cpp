@@ -9,10 +9,8 @@
 
 CNetPlayground::CNetPlayground(CGamePlayground& playground) : m_Playground(playground)
 {
-    CGameNetwork* const network = playground.App ? playground.App->Network.Get() : nullptr;
-    if (!network || !network->IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
-    m_Session = static_cast<CGameCtnNetwork*>(network);
-    m_Session->NetPlayground = this;
+    m_Session = playground.App ? GetSession(*playground.App) : nullptr;
+    if (m_Session) m_Session->NetPlayground = this;
 }
 
 CNetPlayground::~CNetPlayground()

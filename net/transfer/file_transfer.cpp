@@ -287,6 +287,11 @@ CNetFileTransferDownload* CNetFileTransfer::FindDownload(const CSystemPackDesc& 
     return found == Downloads.end() ? nullptr : found->Get();
 }
 
+static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc& desc)
+{
+    if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
+}
+
 // All that may give the pack and is known by now.
 void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
 {
@@ -295,7 +300,7 @@ void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
     const bool hasChecksum = download.Checksum != SSha256();
     download.AcceptP2P = IsDownloadEnabled() && switches.Download && hasChecksum;
     download.AcceptUrl = IsLocatorsEnabled() && switches.Locators;
-    if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
+    AddOwnUrl(download, desc);
     if (hasChecksum && (download.AcceptP2P || download.AcceptUrl)) download.AddSourcesFromPeers(IPSources);
 }
 
@@ -316,8 +321,7 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
         download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
         SetDownloadPriority(*download, priority);
         const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
-        if (hasNoSource && download->AcceptUrl && !desc.Url.empty() && !desc.Name.empty())
-            download->AddUrlSource(desc.Url);
+        if (hasNoSource) AddOwnUrl(*download, desc);
         return download;
     }
     const bool hasRoom =

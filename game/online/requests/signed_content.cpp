@@ -1,5 +1,7 @@
 #include "game/online/master_server.h"
 
+#include <algorithm>
+
 // What players show each other counts when the server has signed it, unless it is on a list of what it has banned.
 
 CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::GetBannedCryptedChecksumsList()
@@ -16,5 +18,5 @@ void CGameMasterServer::PrepareForPlaying(std::span<const SDownloadedData> banne
     for (const SDownloadedData& list : bannedChecksums)
         for (const CFastString& token : Split(list.Read(), "\r\n", true))
             if (!token.empty()) AddUsedToken(token);
-    IsPreparedForPlaying = true;
+    IsPreparedForPlaying = std::ranges::all_of(bannedChecksums, &SDownloadedData::IsPresent);
 }

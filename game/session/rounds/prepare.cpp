@@ -171,15 +171,11 @@ static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> serve
     const auto request = server->GetBannedCryptedChecksumsList();
     const SGameMasterEnd end =
         co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
-    bool isComplete = bool(end);
-    for (const SDownloadedData& list : request->Answer) {
+    for (const SDownloadedData& list : request->Answer)
         if (downloads && !list.IsPresent())
             co_await downloads->DownloadOrUpdateFile(list.File, { list.Url, list.Checksum }, {}, 0,
                                                      { .IsQuiet = true });
-        isComplete &= list.IsPresent();
-    }
     if (end) server->PrepareForPlaying(request->Answer);
-    server->IsPreparedForPlaying = isComplete;
     if (!server->IsLadderEnabled && !CurrentGame().IsServer)
         co_await ShowMessage(GetDialogs(),
                              Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
