@@ -101,14 +101,13 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     }
 
     constexpr u32 kUndoKey = 151 << 16, kRedoKey = 152 << 16, kDecalsKey = SInputKey("2") << 16;
-    SCall call = { FindMapAction(event.Input), event, NewEvent() };
+    SCall call = { FindMapAction(event.Input), AsClick(event), NewEvent() };
     if (event.Input == Input("_TextChar")) {
         if (event.Value == kUndoKey || event.Value == kRedoKey) call.Action = event.Value == kUndoKey ? Undo : Redo;
         CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
         if (event.Value == kDecalsKey && IsDown(kControl) && decals) return decals->EdShowHide(), true;
     }
-    call.Value = AsClick(event);
     if (call.Value.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
     if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
