@@ -114,12 +114,11 @@ CMwRoutineOf<u32> CGameCtnMenusDrovaSphere::DoMenus() { return RunMenus(this); }
 static constexpr struct SLeaving {
     u32 Page;
     const char* Actions[2];
-    bool ShowsMainPage = false;
-    u32 Result = 0;
+    bool ShowsMainPage = false, IsMainPageNext = false; // at once, or when the menus run again
 } kLeavings[] = {
     { 12, { "MenuProfile_OnCheckModifications" } },
     { 14, { "MenuSkinChooser_OnBack" }, true },
-    { 15, { "MenuSkinChooser_OnBack" }, false, 72 },
+    { 15, { "MenuSkinChooser_OnBack" }, false, true },
     { 20, { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" } },
     { 31, {} },
 };
@@ -148,7 +147,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     } else {
         for (const char* action : leaving->Actions)
             if (action) RunAction(action);
-        if (leaving->Result != 0) MenuResult = leaving->Result, CurrentPage = 1;
+        if (leaving->IsMainPageNext) CurrentPage = 1;
         if (leaving->ShowsMainPage && Menus->IsDisplayed) ShowPage(1);
     }
     return true;

@@ -182,7 +182,8 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
         path.SetFromText(CSystemConfigDisplay::ClassInfo, member);
         return path.GetTarget().Member->ValueNames();
     };
-    const SControlAvailability deferredOnly{ .IsDisabled = !IsDeferred() };
+    const SControlAvailability deferredOnly{ .IsDisabled = !IsDeferred() },
+        ofWindow{ .IsDisabled = !Menus.App->WindowFrame };
     for (const SChoice& choice : kChoices)
         BindChoice(frame, choice.Control, choice.Member, namesOf(choice.ConfigMember),
                    choice.Stored == &CSystemConfigDisplay::FxMotionBlur ? deferredOnly : SControlAvailability());
@@ -200,9 +201,9 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
           { "SliderDisplayRatio", "DialogGraphicSettings_DisplayRatio", { .IsHidden = true } },
           { "EnumDisplayRatio", "DialogGraphicSettings_DisplayRatio" },
           { "EntryResolution", "DialogGraphicSettings_Resolution" },
-          { "EntryWindowSizeX", "DialogGraphicSettings_WindowSizeX" },
-          { "EntryWindowSizeY", "DialogGraphicSettings_WindowSizeY" },
-          { "ButtonWindowBorder", "DialogGraphicSettings_WindowBorder" },
+          { "EntryWindowSizeX", "DialogGraphicSettings_WindowSizeX", ofWindow },
+          { "EntryWindowSizeY", "DialogGraphicSettings_WindowSizeY", ofWindow },
+          { "ButtonWindowBorder", "DialogGraphicSettings_WindowBorder", ofWindow },
           { "SliderMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly },
           { "EntryMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly } });
     for (const char* control : { "ButtonStereoscopy", "SliderStereoscopy" })

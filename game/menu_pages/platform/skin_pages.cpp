@@ -33,8 +33,6 @@ MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
 } };
 // clang-format on
 
-static constexpr u32 kPagesLeft = 72; // the result that ends them
-
 CSkinPages::CSkinPages(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
 CSkinPages::~CSkinPages() { CloseChooser(); }
 
@@ -149,7 +147,7 @@ void CSkinPages::MenuSkinChooser_OnBack()
     if (m_Chooser) m_Choices = m_Chooser->GetChoices();
     if (m_Chooser && m_IsFromProfile) StoreInProfile();
     CloseChooser();
-    Menus.MenuResult = kPagesLeft;
+    m_Painter = nullptr; // a link leads away from it too
     Menus.RunAction(m_IsFromProfile ? "MenuProfile_Launch" : "MenuEditors");
 }
 

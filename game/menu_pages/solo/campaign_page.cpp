@@ -393,7 +393,10 @@ void CCampaignPage::MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map)
 
 // Scores.
 
-void CCampaignPage::MenuCampaignChallenges_OnToggleLadder() { Menus.Part<CSoloScores>().ToggleLadder(); }
+void CCampaignPage::MenuCampaignChallenges_OnToggleLadder()
+{
+    Menus.Part<CSoloScores>().ToggleLadder(m_Group == kNoGroup);
+}
 
 void CCampaignPage::OnSoloScoresChanged()
 {

@@ -124,7 +124,6 @@ void CSoloScores::Clean()
 // The player chooses, where there is a choice.
 void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
 {
-    m_ShowsLadders = showsLadders;
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
     const bool hasMedals = AreMedalsRanked(), hasSkills = AreSkillPointsRanked();
     if (!hasMedals)
@@ -138,10 +137,10 @@ void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
     SetControlVisible(Find(kSkillLadder), isAny && showsLadders && showsSkills);
 }
 
-void CSoloScores::ToggleLadder()
+void CSoloScores::ToggleLadder(bool showsLadders)
 {
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = !MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
-    MenuSolo_UpdateScoreFrames(m_ShowsLadders);
+    MenuSolo_UpdateScoreFrames(showsLadders);
 }
 
 // Friends by their medals.

@@ -14,7 +14,7 @@ class CSoloScores : public CGameMenusPart {
     void MenuSolo_InitScores(CGameMenuFrame* page);
     void MenuSolo_RefreshScores();
     void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
-    void ToggleLadder();                                // medals or skill points
+    void ToggleLadder(bool showsLadders);               // medals or skill points
 
     // Whose achievement the player wants to beat, with the map that he has chosen; without a time: nobody's.
     CGameFlow::SOpponent TakeOpponent() { return std::exchange(m_Opponent, {}); }
@@ -44,7 +44,6 @@ private:
     CGameFlow::SOpponent m_Opponent;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
-    bool m_ShowsLadders = false;
 };
 
 // Friends and the player by their medals in a campaign, the best first. Who has told none comes last, without a place.
