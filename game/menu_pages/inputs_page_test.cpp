@@ -126,6 +126,7 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
               1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
 
+    Game->InputPort->SetAnalogResponse(1, 0); // all ports share it, those of other tests too
     EXPECT_EQ(Assign("Steer", [&](u32 frame) { SetAxis(frame < 3 ? 0.74f : 0.77f); }), 4u);
     EXPECT_NE(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_ESCAPE, true); }), 1u);

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 #include <unordered_map>
 
 namespace {
@@ -111,6 +110,11 @@ void SetTriangle(CPlugModelMesh& mesh, u32 triangle, const std::array<const SCor
     }
 }
 
+void NoteLeftOut(std::string_view name, std::string_view advice = "apply transforms, instances and skeletons")
+{
+    Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice) + " before the export.");
+}
+
 class CColladaReader {
 public:
     explicit CColladaReader(const CColladaDocument& document) : m_Document(document) {}
@@ -118,7 +122,6 @@ public:
     CMwNodRef<CPlugModelTree> Read();
 
     CFastStringInt Warning; // the last of what reading survives
-    std::set<std::string_view> Skipped;
 
 private:
     void ReadUnit(const TiXmlElement* asset);
@@ -387,16 +390,17 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     for (const char* name : { "instance_controller", "instance_node" })
-        if (node->FirstChildElement(name)) Skipped.insert(name);
+        if (node->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
-        if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) Skipped.insert("scale");
+        if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
     });
     const TiXmlElement* const instance = node->FirstChildElement("instance_geometry");
-    if (instance && instance->NextSiblingElement("instance_geometry")) Skipped.insert("second instance_geometry");
+    if (instance && instance->NextSiblingElement("instance_geometry"))
+        NoteLeftOut("second instance_geometry", "give each mesh a node of its own");
     const TiXmlElement* const first = node->FirstChildElement("rotate");
     ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
         if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
-            Skipped.insert("rotate after the first one");
+            NoteLeftOut("rotate after the first one");
     });
 }
 
@@ -418,7 +422,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
     if (std::array<float, 16> m; ReadFloats(element->FirstChildElement("matrix"), &m)) {
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
-        if (m_Unit != 1 && tree->Location.Transl != GmVec3()) Skipped.insert("unit of matrix");
+        if (m_Unit != 1 && tree->Location.Transl != GmVec3()) NoteLeftOut("unit of matrix");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
@@ -464,9 +468,5 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
         *error = failure.Text;
     }
     Note(reader.Warning);
-    for (const std::string_view name : reader.Skipped)
-        Note("Nodes without their \"" + CFastString(name) +
-             (name.starts_with("second") ? "\": give each mesh a node of its own before the export."
-                                         : "\": apply transforms, instances and skeletons before the export."));
     return tree;
 }

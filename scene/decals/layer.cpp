@@ -49,9 +49,8 @@ CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)
 bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b)
 {
     if (a == b) return true;
-    const auto *const first = dynamic_cast<const CMissingDecalModel*>(a), *const second =
-                                                                              dynamic_cast<const CMissingDecalModel*>(
-                                                                                  b);
+    const auto* const first = dynamic_cast<const CMissingDecalModel*>(a);
+    const auto* const second = dynamic_cast<const CMissingDecalModel*>(b);
     return first && second && first->Path == second->Path;
 }
 
