@@ -263,6 +263,7 @@ TEST_F(SdlInput, AxesHaveADeadZoneAndASensitivity)
     CInputPortDx8().SetAnalogResponse(2, 0.2f);
     for (const auto& [raw, shaped] : { std::pair(16383, 0.75f), { 26213, 0 }, { 65535, -1 }, { 32768, 0 } })
         EXPECT_NEAR(CInputPortDx8::ShapeAxis(raw), shaped, 1e-4f) << raw;
+    CInputPortDx8().SetAnalogResponse(1, 0);
 }
 
 TEST_F(SdlInput, ATriggerAtRestIsNotPulled)
