@@ -94,11 +94,14 @@ CNetTcpConnectedSocket CNetTcpUnconnectedClientSocket::Connect(const SSockAddr& 
 // A port that was left a moment ago can be taken again; one that another server listens on cannot.
 bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAddr& bindAddress)
 {
-    if (m_Socket.Open(CHostSocket::Stream) != 0) return false;
-    m_Socket.ReuseAddress();
-    if (!Bind(port, bindAddress) || m_Socket.ResetOnClose() != 0) return false;
-    m_Socket.SetNoDelay(noDelay);
-    return m_Socket.Listen(0) == 0;
+    for (;; ++*port) {
+        if (m_Socket.Open(CHostSocket::Stream) != 0) return false;
+        m_Socket.ReuseAddress();
+        if (!Bind(port, bindAddress) || m_Socket.ResetOnClose() != 0) return false;
+        m_Socket.SetNoDelay(noDelay);
+        const u32 error = m_Socket.Listen(0);
+        if (error != kSocketAddressInUse) return error == 0; // else another server took it at the same moment
+    }
 }
 
 bool CNetTcpUnconnectedServerSocket::Accept(bool noDelay, CNetTcpConnectedSocket* accepted, SSockAddr* peer)

@@ -1,0 +1,31 @@
+#include "net/socket/sockets.h"
+
+#include <gtest/gtest.h>
+
+#include <barrier>
+#include <thread>
+
+TEST(Sockets, ServersThatStartTogetherGetPortsOfTheirOwn)
+{
+    const SSockAddr here{ kLoopbackAddress };
+    CNetTcpUnconnectedServerSocket first;
+    u16 usual = 0;
+    ASSERT_TRUE(first.Open(true, &usual, here));
+    first = {};
+    std::barrier start(2), end(2);
+    u16 ports[2];
+    const auto serve = [&](u32 server) {
+        for (int i = 0; i < 2000; ++i) {
+            CNetTcpUnconnectedServerSocket listener;
+            ports[server] = usual;
+            start.arrive_and_wait();
+            EXPECT_TRUE(listener.Open(true, &ports[server], here));
+            end.arrive_and_wait();
+            EXPECT_NE(ports[0], ports[1]);
+            start.arrive_and_wait();
+        }
+    };
+    std::thread other(serve, 1);
+    serve(0);
+    other.join();
+}
