@@ -182,12 +182,13 @@ void StepKey(Editor& editor, u32 (*step)(const CGameCtnMediaBlock&, s32 key, flo
     if (block >= 0) editor.Select(track, block, s32(step(*editor.GetSelectedBlock(), key, editor.GetTime())));
 }
 
-// The next key of a camera begins where its user has flown to.
+// The next key begins where the user has flown the camera, or moved a text or an image.
 void FlyOn(Editor& editor)
 {
-    const SMediaCustomKey flown = editor.Values->CamCustom;
+    CEditedValues& values = *editor.Values;
+    const std::tuple moved(values.CamCustom, values.CamPath, values.Text, values.Image);
     GoTo(editor, editor.GetTime() + 0.5f);
-    editor.Values->CamCustom = flown;
+    std::tie(values.CamCustom, values.CamPath, values.Text, values.Image) = moved;
     editor.InsertKey();
 }
 

@@ -148,9 +148,10 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
 
-TEST_F(MediaTracker, TheNextKeyOfACameraBeginsWhereItsUserIs)
+TEST_F(MediaTracker, TheNextKeyBeginsWhereTheUserHasMovedThings)
 {
     const auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
+    auto& text = Add<CGameCtnMediaBlockText>(0, 4);
     Open();
     Editor->Select(0, 0, 0);
     WriteMember(*Editor, "CamPosXCamCustom", 7.f);
@@ -159,6 +160,13 @@ TEST_F(MediaTracker, TheNextKeyOfACameraBeginsWhereItsUserIs)
     ASSERT_EQ(camera.Keys.Keys.size(), 3u);
     EXPECT_EQ(camera.Keys.Keys[1].Time, 0.5f);
     EXPECT_EQ(camera.Keys.Keys[1].Value.Pos.x, 7);
+
+    Editor->Select(1, 0, 0);
+    WriteMember(*Editor, "TextPosX", 0.25f);
+    Frame();
+    Do({ "IncTimeAndInsertKey" });
+    ASSERT_EQ(text.GetEffect().Keys.Keys.size(), 3u);
+    EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.25f);
 }
 
 TEST_F(MediaTracker, ValuesAreEnteredWhileAKeyHoldsThem)
