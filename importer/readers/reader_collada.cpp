@@ -124,7 +124,7 @@ public:
     CFastStringInt Warning; // the last of what reading survives
 
 private:
-    void ReadUnit(const TiXmlElement* asset);
+    void ReadAsset(const TiXmlElement* asset);
     void ReadGeometry(const TiXmlElement* geometry);
     const TiXmlElement* FindSource(const TiXmlElement* input);
     SVectors ReadVectors(const TiXmlElement* source, u32 size);
@@ -155,7 +155,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
     constexpr std::string_view kNoScene = "No scene / sceneinstance found";
     const TiXmlElement* const root = m_Document.GetRoot();
     if (!root) Fail(kNoScene);
-    ReadUnit(root->FirstChildElement("asset"));
+    ReadAsset(root->FirstChildElement("asset"));
     CMwNodRef<CPlugModelTree> tree;
     ForEach(root, nullptr, [&](const TiXmlElement* element) {
         if (tree) return;
@@ -172,9 +172,13 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
     return tree;
 }
 
-void CColladaReader::ReadUnit(const TiXmlElement* asset)
+void CColladaReader::ReadAsset(const TiXmlElement* asset)
 {
-    const TiXmlElement* const unit = asset ? asset->FirstChildElement("unit") : nullptr;
+    if (!asset) return;
+    const TiXmlElement* const up = asset->FirstChildElement("up_axis");
+    if (up && up->GetText() && std::string_view(up->GetText()).find("Y_UP") == std::string_view::npos)
+        Note("It lies on its side: export with y up.");
+    const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
     std::ranges::replace(meter, ',', '.');

@@ -155,8 +155,11 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
 {
     const CLogCapture log;
     CFastStringInt error;
-    EXPECT_FALSE(ReadColladaModel(MakeFile(kTriangles, "<node><instance_controller/></node>"), &error));
+    std::string file = MakeFile(kTriangles, "<node><instance_controller/></node>");
+    file.insert(file.find("</asset>"), "<up_axis>Z_UP</up_axis>");
+    EXPECT_FALSE(ReadColladaModel(file, &error));
     EXPECT_NE(log.Text.find("\"instance_controller\": apply transforms"), std::string::npos);
+    EXPECT_NE(log.Text.find("export with y up"), std::string::npos);
 }
 
 TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
