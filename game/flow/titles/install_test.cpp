@@ -106,6 +106,31 @@ TEST_F(TitlePacks, ComeToOtherMachines)
     EXPECT_EQ(Title->Name, u"New");
 }
 
+TEST_F(TitlePacks, StandOnTheirBasesInWhateverOrderTheyCome)
+{
+    for (const char* const chain : { "ABC", "FED" })
+        for (const char* title = chain; *title; ++title) {
+            CSystemFid& descriptor = GetUserFile(u"Tmp\\desc");
+            const CFastString id(1, *title), base(title + 1, title[1] ? 1 : 0);
+            descriptor.WriteContent("<drovasphere_title><id>" + id + "</id><name>" + id + "</name><base>" + base +
+                                    "</base></drovasphere_title>");
+            CPlugFilePack pack;
+            pack.Header.UsageSubDir = "TitlePack";
+            pack.Header.TitleId = id;
+            ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\" + Widen(id) + u".Title.Pack.Kvz")) &&
+                        pack.AddFile(descriptor, u"DrovaSphereTitle.xml") && pack.CloseWriting());
+        }
+    Platform->DrovaTitles.clear();
+    Platform->Packs.ScanAndInstall();
+    AddTitlesFromPacks(*Platform);
+    for (const char* const chain : { "ABC", "FED" }) {
+        CFastString found;
+        for (auto title = Platform->FindTitle(CMwId(CFastString(1, *chain))); title; title = title->BaseTitle)
+            found += title->Id.GetText();
+        EXPECT_EQ(found, chain);
+    }
+}
+
 // As long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {

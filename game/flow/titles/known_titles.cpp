@@ -63,16 +63,29 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
     return title;
 }
 
+// A title may be older than the pack of the one that it is based on. False when none is.
+static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
+{
+    bool isAnyNew = false;
+    for (FTitle& title : app.DrovaTitles) {
+        const CMwId baseId = title->Descriptor.BaseId;
+        const auto base = std::ranges::find(app.DrovaTitles, baseId, [](const FTitle& each) { return each->Id; });
+        const bool hasBase = baseId.IsAssigned() && base != app.DrovaTitles.end() && *base != title;
+        if (!title->HasPackAuthor || !hasBase || title->BaseTitle == *base) continue;
+        const FTitle based = new CGameDrovaTitle;
+        based->SetupFromDesc(title->Descriptor, title->Pack, title->TitleFolder.Get(), app.DrovaTitles);
+        title = based;
+        isAnyNew = true;
+    }
+    return isAnyNew;
+}
+
 void AddTitlesFromPacks(CGameDrovaSphere& app)
 {
     for (const CGamePacks::FPack& pack : app.Packs.Get())
         if (FTitle title = ReadTitle(app, *pack)) app.DrovaTitles.push_back(std::move(title));
-    // A title may be older than the pack of the one that it is based on.
-    for (FTitle& title : app.DrovaTitles) {
-        if (!title->HasPackAuthor || title->BaseTitle || !title->Descriptor.BaseId.IsAssigned()) continue;
-        const FTitle based = new CGameDrovaTitle;
-        based->SetupFromDesc(title->Descriptor, title->Pack, title->TitleFolder.Get(), app.DrovaTitles);
-        title = based;
+    // As deep as they are based on each other; circles end, too.
+    for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
     }
     SortTitles(app);
 }
