@@ -5,14 +5,13 @@
 #include "game/application/local_game.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
-#include "game/flow/quick_save.h"
+#include "game/flow/run_result.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/playground/playground.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
-#include "game/replays/race_ghost.h"
 #include "system/fids.h"
 
 CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get())
@@ -60,8 +59,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
         if (m_TimeLeft == 0 && m_App.CurrentPlayground) m_App.CurrentPlayground->RequestQuit();
     }
     CGameFlow::SPlayed played = co_await std::move(run);
-    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(m_App, false);
-    const bool isFinished = ghost && ghost->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+    const bool isFinished = HasPlayerFinished(m_App);
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
     m_IsTurnOver = isTimeUp || !m_TurnTime || !isFinished;
     if (!isFinished && !isTimeUp) co_return { .ResetCount = played.ResetCount }; // he has left the game

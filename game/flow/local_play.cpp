@@ -17,7 +17,6 @@
 #include "game/flow/hot_seat.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
-#include "game/flow/quick_save.h"
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -69,9 +68,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
     };
     while (isPlaying()) co_await NextFrame();
     // Several maps are played in turn, until somebody leaves one before its finish.
-    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(App, false);
-    const bool isFinished = run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
-    const bool goesOn = isFinished && App.LocalGameKind == kLocalPlaylist && Playlist.size() > 1;
+    const bool goesOn = HasPlayerFinished(App) && App.LocalGameKind == kLocalPlaylist && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
 }
 

@@ -25,6 +25,12 @@ static void KeepRecord(const CGamePlayerProfile& player, const CGameCtnChallenge
     record->IsPending = true;
 }
 
+bool HasPlayerFinished(const CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
+    return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+}
+
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
