@@ -237,7 +237,7 @@ void CGameCtnNetwork::LoadReceivedTags()
 {
     for (const auto& each : PlayerInfos) {
         auto& player = static_cast<CGamePlayerInfo&>(*each);
-        ShowZone(player);
+        if (!CurrentGame().IsServer) ShowZone(player);
         const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
         if (!pack || !pack->IsReady()) continue;
         const bool isOwn = &player == LocalPlayer.Get();

@@ -59,15 +59,13 @@ void SetAdvertising(u32 choice, float tuning)
     config->NeedsSave = true;
 }
 
-// The key under which it answers: 32 hexadecimal digits. Without one there is no ad server.
-std::optional<std::array<u8, 16>> GetAnswerKey()
+// The key under which it answers, its first digits first. Without one there is no ad server.
+std::optional<SAdKey> GetAnswerKey()
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    CFastString bytes;
-    std::array<u8, 16> key;
-    if (!engine || !ParseHexBytes(engine->GetSettings().ReadIniString("AdvertisingKey"), &bytes)) return {};
-    if (bytes.size() != key.size()) return {};
-    std::ranges::copy(bytes, key.begin());
+    std::optional<SAdKey> key;
+    if (engine) key = ParseAdKey(engine->GetSettings().ReadIniString("AdvertisingKey"));
+    if (key) std::ranges::reverse(*key);
     return key;
 }
 

@@ -11,10 +11,9 @@
 
 std::optional<SAdKey> ParseAdKey(std::string_view text)
 {
-    if (EqualsNoCase(text.substr(0, 2), "0x")) text.remove_prefix(2);
     SAdKey key;
     CFastString bytes;
-    if (text.size() != 2 * key.size() || !ParseHexBytes(text, &bytes) || bytes.size() != key.size()) return {};
+    if (!ParseHexBytes(text, &bytes) || bytes.size() != key.size()) return {};
     std::ranges::reverse_copy(bytes, key.begin());
     return key;
 }
