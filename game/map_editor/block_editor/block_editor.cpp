@@ -44,15 +44,14 @@ CBlockEditor::~CBlockEditor()
 
 CWithoutPreview::CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
-    if (editor.BlockEditor) editor.BlockEditor->RemoveFootprint();
+    m_HadFootprint = editor.BlockEditor && editor.BlockEditor->RemoveFootprint();
     m_WasThere = RemovePreviewBlock(editor);
 }
 
 CWithoutPreview::~CWithoutPreview()
 {
-    if (!m_WasThere) return;
-    PlacePreviewBlock(m_Editor);
-    if (m_Editor.BlockEditor) m_Editor.BlockEditor->PlaceFootprint();
+    if (m_WasThere) PlacePreviewBlock(m_Editor);
+    if ((m_WasThere || m_HadFootprint) && m_Editor.BlockEditor) m_Editor.BlockEditor->PlaceFootprint();
 }
 
 void CGameCtnEditorCommon::EditBlockModel(CGameCtnBlockInfo* model)
@@ -334,10 +333,12 @@ void CBlockEditor::PlaceFootprint()
     m_Footprint = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
 }
 
-void CBlockEditor::RemoveFootprint()
+bool CBlockEditor::RemoveFootprint()
 {
-    if (m_Footprint) m_Editor.RemoveBlock(*m_Footprint, false);
+    if (!m_Footprint) return false;
+    m_Editor.RemoveBlock(*m_Footprint, false);
     m_Footprint = nullptr;
+    return true;
 }
 
 // Models.

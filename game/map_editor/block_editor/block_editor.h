@@ -17,7 +17,7 @@ public:
 
     // Above all else, so that one sees which pylons pass. Only where they are edited.
     void PlaceFootprint();
-    void RemoveFootprint();
+    bool RemoveFootprint(); // true when there was one
 
     // The clip or pylon that is placed.
     void ChooseNextModel();

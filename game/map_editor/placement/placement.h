@@ -111,7 +111,7 @@ public:
 
 private:
     CGameCtnEditorCommon& m_Editor;
-    bool m_WasThere;
+    bool m_WasThere, m_HadFootprint;
 };
 
 // Removing.
