@@ -447,6 +447,8 @@ TEST_F(SplitScreen, TwoPlayTheMapOfACampaign)
     ASSERT_EQ(Game->Flow->Playlist.size(), 1u);
     ASSERT_EQ(Game->Flow->SplitScreen.Profiles.size(), 2u);
     EXPECT_EQ(Game->Flow->SplitScreen.Profiles[1][0]->ProfileName, "bob");
+    ASSERT_EQ(Game->Flow->SplitScreen.Devices.size(), 2u);
+    EXPECT_EQ(Game->Flow->SplitScreen.Devices[1].Part, 1u) << "they share the keyboard";
 }
 
 TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)

@@ -167,9 +167,11 @@ void CSplitScreenPages::SetUpGame()
     game.Screens = m_Screens;
     game.Profiles.clear();
     game.Devices.clear();
+    auto& devices = Menus.Part<CScreenDevices>();
+    devices.Refresh(); // campaigns can be opened without the page of the screens
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.Profiles.push_back({ m_Seats[i].Get() });
-        const CScreenDevices::SDevice& device = Menus.Part<CScreenDevices>().GetDevice(i);
+        const CScreenDevices::SDevice& device = devices.GetDevice(i);
         game.Devices.push_back({ device.Device ? device.Device->InstanceId : CMwId(), device.Part });
     }
 }

@@ -42,13 +42,13 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
     list->Draw();
 }
 
-static CFastBuffer<CMwNodRef<CGameDrovaTitle>> GetTitles(const CGameCtnMenus& menus)
+static CGameDrovaTitle::List GetTitles(const CGameCtnMenus& menus)
 {
     SGameMenusPlatform* const platform = menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>)
                                              ? static_cast<const CGameCtnMenusDrovaSphere&>(menus).Platform
                                              : nullptr;
     const auto* const titles = platform ? platform->GetTitles() : nullptr;
-    return titles ? *titles : CFastBuffer<CMwNodRef<CGameDrovaTitle>>();
+    return titles ? CGameDrovaTitle::List(*titles) : CGameDrovaTitle::List();
 }
 
 static void ShowTitle(CControlContainer* card, CMwId id, CGameDrovaTitle::List titles)
