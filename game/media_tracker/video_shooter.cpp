@@ -222,10 +222,11 @@ void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& para
     viewport.RequestCapture(kind);
 }
 
-// Once its user has seen the picture he may do without it. One in several files he looks at there.
+// Once its user has seen the picture he may do without it. Tiles have files of their own: he looks at them there, and
+// whatever has the name without a tile is an older picture.
 CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
 {
-    const bool isSplit = params->TileSplit && params->TileCountX * params->TileCountY > 1;
+    const bool isSplit = params->TileCountX > 1 || params->TileCountY > 1;
     auto* const output = dynamic_cast<CVideoOutput*>(context->Viewport.Get());
     const CMwNodRef<CPlugBitmap> picture = output && !isSplit ? output->GetPicture() : nullptr;
     if (!picture) co_return;
