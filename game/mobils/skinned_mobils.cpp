@@ -142,7 +142,7 @@ class COutOfScene {
 public:
     explicit COutOfScene(CSceneMobil& mobil) : m_Mobil(&mobil), m_Scene(mobil.Scene), m_Location(mobil.GetLocation())
     {
-        const SVehicleVis* const vis = GetVis();
+        const SVehicleVis* const vis = CSceneVehicle::FindVis(&mobil);
         m_IsHidden = vis && !vis->IsDisplayed;
         if (m_Scene) mobil.RemoveFromScene();
     }
@@ -152,15 +152,10 @@ public:
         if (!m_Scene) return;
         m_Scene->AddObject(*m_Mobil, { m_Location });
         m_Mobil->SetLocation(m_Location);
-        if (SVehicleVis* const vis = GetVis(); vis && m_IsHidden) vis->IsDisplayed = false;
+        if (SVehicleVis* const vis = CSceneVehicle::FindVis(m_Mobil.Get()); vis && m_IsHidden) vis->IsDisplayed = false;
     }
 
 private:
-    SVehicleVis* GetVis() const
-    {
-        return m_Mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*m_Mobil).GetVis() : nullptr;
-    }
-
     const CMwNodRef<CSceneMobil> m_Mobil;
     const CMwNodRef<CScene> m_Scene;
     const GmIso4 m_Location;

@@ -30,8 +30,7 @@ static const SVehicleVis* FindDrivenVehicle(const CGamePlayground& playground)
 {
     if (playground.GameTerminals.size() != 1) return nullptr;
     const CGamePlayer* const player = playground.GameTerminals[0]->ControlledPlayer.Get();
-    CSceneMobil* const mobil = player && player->Mobil ? player->Mobil->SceneMobil.Get() : nullptr;
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*mobil).GetVis() : nullptr;
+    return player && player->Mobil ? CSceneVehicle::FindVis(player->Mobil->SceneMobil.Get()) : nullptr;
 }
 
 void ShakePads(const CGamePlayground& playground)

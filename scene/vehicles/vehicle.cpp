@@ -15,6 +15,12 @@ MW_CLASS_TABLE(CSceneVehicle) = {
     },
 };
 
+SVehicleVis* CSceneVehicle::FindVis(const CSceneMobil* mobil)
+{
+    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<const CSceneVehicle*>(mobil)->GetVis()
+                                                              : nullptr;
+}
+
 void CSceneVehicle::ResetState(bool isFull)
 {
     m_Inputs = {};

@@ -21,7 +21,8 @@ class CSceneVehicle : public CSceneMobil {
     bool GetIsVisible() const override { return false; } // its display decides
     void SetIsVisible(bool) override {}
 
-    SVehicleVis* GetVis() const { return m_Vis; } // null outside a scene, and in one that shows no vehicles
+    SVehicleVis* GetVis() const { return m_Vis; }          // null outside a scene, and in one that shows no vehicles
+    static SVehicleVis* FindVis(const CSceneMobil* mobil); // null also for what is no vehicle
     const SVehicleInputs& GetInputs() const { return m_Inputs; }
 
     CMwNodRef<CPlugVehiclePhyModel> PhyModel;
