@@ -167,7 +167,6 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Game->Game.LocalPlayer = Player.Get();
         Game->Network = new CGameCtnNetwork(nullptr, Game.Get());
         SetLocalPlayer(*Game->Network, Player.Get());
-        MemberOf(*Game->Network, *Player).Sync = SGameNetMember::Synchronised;
         Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
         Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
         Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);

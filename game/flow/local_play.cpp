@@ -15,6 +15,7 @@
 #include "game/dialogs/editing/map_choices.h"
 #include "game/editors/editor.h"
 #include "game/flow/hot_seat.h"
+#include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_rules.h"
 #include "game/flow/run_result.h"
@@ -112,12 +113,13 @@ public:
     }
     void SeatPlayers()
     {
-        m_SharedScreen.emplace(m_App);
+        m_Players.emplace(m_App);
         m_HotSeat.emplace(m_App);
     }
     CHotSeat& GetHotSeat() { return *m_HotSeat; }
     void BeginMap()
     {
+        m_Players->EnterSession();
         CountTime(); // until now nobody has played it
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
@@ -138,7 +140,7 @@ private:
     }
 
     CGameCtnApp& m_App;
-    std::optional<CSplitScreenPlayers> m_SharedScreen;
+    std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms

@@ -1,25 +1,20 @@
 #include "game/flow/mode_rules.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "core/text/format.h"
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
-#include "game/application/profiles/profiles.h"
 #include "game/application/script_editor.h"
 #include "game/flow/scores/script_record.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
-#include "game/players/player_info.h"
 #include "game/playground/playground_basic.h"
-#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/play/round_start.h"
-#include "game/session/players.h"
 #include "plug/file/file_text_script.h"
 #include "system/archive_nod.h"
 
@@ -100,53 +95,3 @@ CMwRoutineOf<CGameFlow::SPlayed> CModeRules::Play()
 }
 
 CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
-
-// Split screen.
-
-std::vector<CGameFlow::SLocalPlayer> CGameFlow::GetLocalPlayers() const
-{
-    if (!SplitScreen.Players.empty()) return SplitScreen.Players;
-    return { { App.Game.LocalPlayer.Get(), App.Game.Profile.Get() } };
-}
-
-CSplitScreenPlayers::CSplitScreenPlayers(CGameCtnApp& app) : m_App(app)
-{
-    if (app.LocalGameKind != kLocalSplitScreen || !app.Network) return;
-    std::vector<CMwNodRef<CGamePlayerProfile>> profiles;
-    for (const auto& screen : app.Flow->SplitScreen.Profiles)
-        for (const auto& profile : screen)
-            if (profile) profiles.push_back(profile);
-    if (profiles.size() < 2) return;
-    CGameNetwork& session = *app.Network;
-    std::erase(session.PlayerInfos, session.LocalPlayer);
-    std::erase(session.PlayingPlayers, session.LocalPlayer);
-    constexpr u32 kFirstIndex = 100;
-    auto& players = app.Flow->SplitScreen.Players;
-    for (const auto& profile : profiles) {
-        const u32 index = u32(players.size());
-        const CFastString login = Format("*splitscreen_%u*", index);
-        CMwNodRef<CGamePlayerInfo> player = app.CreateSplitScreenPlayer(*profile, login);
-        if (!player) {
-            player = new CGamePlayerInfo;
-            player->FillFromProfile(*profile);
-        }
-        player->SetLogin(login);
-        player->SetPlayerId(u8(kFirstIndex + index));
-        player->State = kStateLocalPlaying;
-        player->RelatedRecord = static_cast<CGamePlayerInfo*>(session.LocalPlayer.Nod());
-        players.push_back({ player, profile });
-        session.PlayerInfos.push_back(player.Get());
-        session.AdmitPlayer(*player);
-    }
-}
-
-CSplitScreenPlayers::~CSplitScreenPlayers()
-{
-    const auto players = std::exchange(m_App.Flow->SplitScreen.Players, {});
-    for (const auto& player : players) SavePlayerProfile(*player.Profile);
-    if (players.empty() || !m_App.Network) return;
-    CGameNetwork& session = *m_App.Network;
-    for (const auto& player : players) RemovePlayer(session, *player.User);
-    session.PlayerInfos.insert(session.PlayerInfos.begin(), session.LocalPlayer);
-    session.AdmitPlayer(*session.LocalPlayer);
-}

@@ -31,14 +31,3 @@ private:
     bool m_WantsMap = false;                                // the next one
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times
 };
-
-// Several players before one screen: they are in the session in place of the one who started the game.
-class CSplitScreenPlayers {
-public:
-    explicit CSplitScreenPlayers(CGameCtnApp& app);
-    CSplitScreenPlayers(const CSplitScreenPlayers&) = delete;
-    ~CSplitScreenPlayers();
-
-private:
-    CGameCtnApp& m_App;
-};
