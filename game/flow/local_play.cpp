@@ -17,7 +17,7 @@
 #include "game/flow/hot_seat.h"
 #include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
-#include "game/flow/mode_rules.h"
+#include "game/flow/mode_play.h"
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -29,6 +29,7 @@
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/session/mode_script/mode_rules.h"
 #include "game/titles/title.h"
 #include "system/fid.h"
 
@@ -258,12 +259,14 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             rules.emplace(app); // each game may have another mode
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
-            const CGameFlow::SPlayed played =
-                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await hotSeat.Play(rules->Play());
+            const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
+                                                  ? CGameFlow::SPlayed()
+                                                  : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
+            if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app);
             const bool isOver = played.Next == kStateLocalEnd;
             state = isOver && isEdited && ReturnsToEditor(app) ? kStateLocalEditor : played.Next;

@@ -3,7 +3,7 @@
 #include "core/stream.h"
 #include "game/application/local_game.h"
 #include "game/flow/local_players.h"
-#include "game/flow/mode_rules.h"
+#include "game/flow/mode_play.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/players/player_info.h"

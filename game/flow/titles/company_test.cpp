@@ -1,7 +1,5 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
 #include "game/cards/kinds/server.h"
-#include "game/menu_pages/in_game/in_game_menu.h"
-#include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
@@ -21,7 +19,6 @@
 #include <unistd.h>
 
 #include <gtest/gtest.h>
-#include <map>
 
 namespace {
 
@@ -31,53 +28,46 @@ public:
     static constexpr float kLength = 30;
     bool IsStarted = false;
 
+    CMwNodRef<CDriver> NewDriver() override { return new CRacer; }
     void Update() override
     {
         CTestPlayground::Update();
-        if (!Car || !App || !App->GameScene) return;
-        for (const auto& info : App->Network->PlayerInfos) {
-            CMwNodRef<CRacer>& racer = m_Racers[info->GetLogin()];
-            if (racer && racer->GetUser() == info.Get()) continue;
-            racer = new CRacer;
-            racer->SetUser(static_cast<CGamePlayerInfo*>(info.Get()));
-            racer->IsOfThisMachine = info == App->Network->LocalPlayer;
-        }
-        const GmVec3 place = Car->GetLocationPtr()->Transl;
-        if (!m_Start) m_Start = place;
-        for (const auto& [login, racer] : m_Racers)
-            if (racer->IsOfThisMachine) racer->Way = Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z });
-    }
-    void End() override
-    {
-        m_Racers.clear();
-        CTestPlayground::End();
+        for (const auto& racer : Drivers) static_cast<CRacer&>(*racer).Measure();
     }
     bool IsAnybodyBeyond(float way) const
     {
-        return std::ranges::any_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+        return std::ranges::any_of(Drivers, [&](const auto& each) { return GetWay(*each) >= way; });
     }
     bool AreAllBeyond(float way) const
     {
-        return m_Racers.size() > 1 &&
-               std::ranges::all_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+        return Drivers.size() > 1 &&
+               std::ranges::all_of(Drivers, [&](const auto& each) { return GetWay(*each) >= way; });
     }
 
 private:
     struct CRacer : CDriver, private CGameInputSource {
         CGameInputSource* GetInputSource() override { return this; }
-        bool IsActive() const override { return IsOfThisMachine; }
+        bool IsActive() const override
+        {
+            return GetUser() && GetUser()->PlayerType == CGameNetPlayerInfo::EPlayerType::Human;
+        }
         bool HasNewInput() const override { return true; }
         u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
         std::vector<u8> WriteRecord(u32) override { return { u8(std::min(Way, 255.0f)) }; }
         void ApplyRecord(u32, std::span<const u8> record) override { Way = record[0]; }
         void ReplayRecord(u32, std::span<const u8>) override {}
         GmVec3 GetPosition() const override { return {}; }
+        void Measure()
+        {
+            const GmVec3 place = Car->GetLocationPtr()->Transl;
+            if (!Start) Start = place;
+            if (IsActive()) Way = Length(GmVec3{ place.x - Start->x, 0, place.z - Start->z });
+        }
 
         float Way = 0;
-        bool IsOfThisMachine = false;
+        std::optional<GmVec3> Start;
     };
-    std::map<CFastString, CMwNodRef<CRacer>> m_Racers;
-    std::optional<GmVec3> m_Start;
+    static float GetWay(const CDriver& driver) { return static_cast<const CRacer&>(driver).Way; }
 };
 
 // The next map comes when all have crossed the line.
@@ -110,17 +100,9 @@ private:
                                       : !IsServerStateIn(*session, kNetPlaying);
         };
         for (; IsPlaying(*session) && !isOver(); co_await NextFrame())
-            if (std::exchange(race->IsQuitRequested, false) && co_await ShowMenu(session) == EInGameAction::Leave)
+            if (race->TakeQuitRequest() && co_await UseInGameMenu(session) == EInGameAction::Leave)
                 co_return ENext::Leave;
         co_return ENext::GoOn;
-    }
-    CMwRoutineOf<EInGameAction> ShowMenu(CMwNodRef<CGameCtnNetwork> session) const
-    {
-        const CMwNodRef<CGameCtnMenus> menus = DrovaSphere->Menus;
-        CGameMenuFrame* const frame = menus->FindDialog("FrameDialogInGameMenu");
-        BindMenuControls(*menus, frame, { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
-        const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
-        co_return co_await ProcessInGameAnswer(session, answer);
     }
 };
 
@@ -179,6 +161,8 @@ struct SCompany : STitleGame {
         AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
         AddGrid("FrameNetworkLan", "GridServers");
         AddGrid("FramePlayChallenge2", "GridChallenges");
+        BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
+                         { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
