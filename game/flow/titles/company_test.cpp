@@ -3,7 +3,6 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
-#include "game/resources.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
@@ -11,8 +10,7 @@
 #include "game/session/title_module.h"
 #include "net/socket/address.h"
 #include "tests/cards.h"
-#include "tests/playground.h"
-#include "tests/title_game.h"
+#include "tests/shown_mode.h"
 
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -134,7 +132,8 @@ private:
 };
 
 struct SCompany : STitleGame {
-    SCompany(const char16_t* name, u16 port) : STitleGame(new CCompanyCore)
+    SCompany(const char16_t* name, u16 port, CMwNodRef<CGameDrovaTitleCore> core = new CCompanyCore)
+        : STitleGame(std::move(core))
     {
         PlayerName = name;
         Pages = R"(FrameMain: Button CardBack, Button CardMultiLocal
@@ -153,9 +152,7 @@ struct SCompany : STitleGame {
     {
         Open();
         Game->Network->Config.BindAddress = { kLoopbackAddress };
-        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
-        Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
-        Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
+        UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
         AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
@@ -173,6 +170,43 @@ struct SCompany : STitleGame {
         type->Name = name;
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
+    }
+    void SaveMaps(const char16_t* type) const
+    {
+        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+            const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+            map->MapName = name;
+            map->ChallengeParameters->MapType = type;
+            map->ChallengeParameters->AuthorTime = 5000; // it is finished
+            map->CreateUid();
+            CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+            CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
+        }
+    }
+    void MakeServer()
+    {
+        PressButton("CardCreate");
+        PressButton("CardOk");
+        PressButton("ButtonSelectAll");
+        PressButton("ButtonOk");
+    }
+    void JoinServer()
+    {
+        auto* const servers = FindNamed<CGameControlGridCard>(Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
+        for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) PressButton("CardRefresh"), Frames(100);
+        ASSERT_EQ(servers->GetItemCount(), 1u) << GetState();
+        CControlBase* const server = FindControlByName(servers->GetCard(0), "ButtonSelection");
+        ASSERT_TRUE(server && FocusControl(*server));
+        server->OnAction();
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonJoin");
+    }
+    void QuitServer()
+    {
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonQuit");
+        ComeBack();
     }
     void AddGrid(const char* page, const char* name)
     {
@@ -206,6 +240,12 @@ struct SCompany : STitleGame {
             static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
         return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).ends_with(line); });
     }
+    bool ReadsMode()
+    {
+        const bool isThere = RunUntil([&] { return ReadScreen(*this, *Screen) == kShownScreen; });
+        EXPECT_TRUE(isThere) << ReadScreen(*this, *Screen) << GetState();
+        return isThere;
+    }
     CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
     bool IsOn(const CFastString& map) const
     {
@@ -230,21 +270,10 @@ struct SCompany : STitleGame {
 void HostCompany(u16 port, int guest)
 {
     SCompany game(u"Ann", port);
-    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
-        const CMwNodRef<CGameCtnChallenge> map = game.Environment.NewMap();
-        map->MapName = name;
-        map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // it is finished
-        map->CreateUid();
-        CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
-        CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
-    }
+    game.SaveMaps(u"Race");
     const CPace pace(guest);
     game.OpenTitle();
-    game.PressButton("CardCreate");
-    game.PressButton("CardOk");
-    game.PressButton("ButtonSelectAll");
-    game.PressButton("ButtonOk");
+    game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
@@ -255,10 +284,7 @@ void HostCompany(u16 port, int guest)
         if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
         game.Key(SDL_SCANCODE_UP, false);
     }
-    game.Press(SDL_SCANCODE_ESCAPE);
-    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
-    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
-    game.ComeBack();
+    game.QuitServer();
 }
 
 void JoinCompany(u16 port, int host)
@@ -266,14 +292,7 @@ void JoinCompany(u16 port, int host)
     SCompany game(u"Bob", port);
     const CPace pace(host);
     game.OpenTitle();
-    auto* const servers = FindNamed<CGameControlGridCard>(game.Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
-    for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) game.PressButton("CardRefresh"), game.Frames(100);
-    ASSERT_EQ(servers->GetItemCount(), 1u) << game.GetState();
-    CControlBase* const server = FindControlByName(servers->GetCard(0), "ButtonSelection");
-    ASSERT_TRUE(server && FocusControl(*server));
-    server->OnAction();
-    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
-    game.Answer(game.Game->Menus->Dialogs, "ButtonJoin");
+    game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
@@ -287,9 +306,7 @@ void JoinCompany(u16 port, int host)
     game.ComeBack();
 }
 
-} // namespace
-
-TEST(Company, PlaysTogether)
+void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
@@ -298,15 +315,19 @@ TEST(Company, PlaysTogether)
     const bool isGuest = guest == 0;
     close(ends[isGuest ? 0 : 1]);
     try {
-        isGuest ? JoinCompany(port, ends[1]) : HostCompany(port, ends[0]);
+        isGuest ? join(port, ends[1]) : host(port, ends[0]);
     } catch (const std::exception& error) {
         ADD_FAILURE() << error.what();
     }
     if (isGuest) {
         fflush(nullptr);
-        _exit(HasFailure());
+        _exit(testing::Test::HasFailure());
     }
     int result = -1;
     waitpid(guest, &result, 0);
     EXPECT_EQ(result, 0) << "the guest has failed";
 }
+
+} // namespace
+
+TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }

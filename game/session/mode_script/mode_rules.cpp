@@ -1,6 +1,7 @@
 #include "game/session/mode_script/mode_rules.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
@@ -26,10 +27,12 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
     const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();
-    while (!script->SetScriptFromFile(file.Get()))
+    for (CFastString errors; !script->SetScript(file.Get(), &errors);) {
+        if (m_App.Game.IsServer) Log("The mode does not compile: " + errors);
         if (!co_await EditScript(m_App,
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;
+    }
     script->IsMapHidden = true; // it asks for maps
     m_Script = script;
     if (m_Session) {
