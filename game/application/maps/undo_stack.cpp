@@ -39,7 +39,7 @@ void SGameCtnChallengeUndoStack::Clear()
     ResetCounts();
 }
 
-bool SGameCtnChallengeUndoStack::PushState()
+bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
 {
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
@@ -47,13 +47,20 @@ bool SGameCtnChallengeUndoStack::PushState()
     CClassicBufferMemory state;
     if (!CSystemArchiveNod::SaveNodToBuffer(state, *m_Map, kSaveForReading | kSaveCompressed, GetMapFolder()))
         return false;
-    m_States.push_back(std::move(state.Bytes));
+    m_States.push_back({ std::move(state.Bytes), std::move(changes) });
     ++m_Position;
     if (m_States.size() > kMaxStates) {
         m_States.pop_front();
         ++m_DroppedCount;
     }
     return true;
+}
+
+const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChanges(bool back) const
+{
+    static const FChanges s_None;
+    if (back ? !CanUndo() : !CanRedo()) return s_None;
+    return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].Changes;
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
@@ -63,7 +70,7 @@ CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
     const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
     file->FileName = u"Undo.Map.Kvz";
     file->Folder = GetMapFolder();
-    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1]));
+    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1].Bytes));
     const CSystemFidParameters::CPush none;
     const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(*file);
     if (map) m_Position = position;

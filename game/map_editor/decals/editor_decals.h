@@ -21,6 +21,8 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     // As the map editor's tool: game/map_editor/decals/map_decals.cpp.
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
+    void Pause() override;
+    void Continue(CGameCtnEditorCommon&) override {} // the next frame shows its brush again
     void Update(const SEditorHelperDrawContext& context) override;
     bool OnInputEvent(const SInputValue& event) override;
 
@@ -50,7 +52,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // what the brush holds
-    bool IsDirty = false;      // the set has changed since the editor was entered
+    bool IsDirty = false;      // the set has changed since it was last stored
 
     // The numbers of what the user can ask for.
     enum class EAction : u32 {

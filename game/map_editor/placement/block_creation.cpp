@@ -168,6 +168,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     editor.PickedBlock = nullptr;
     editor.Placement->Memo = {};
     editor.Placement->HaveWaypointsChanged |= IsWaypoint(*block);
+    editor.Placement->HaveBasesChanged |= block->IsConductorOrGenerator();
     return block;
 }
 

@@ -5,6 +5,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/menus/dialogs.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
@@ -22,8 +23,7 @@ static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
     if (!hasChanged) return false;
-    if (saves) editor.AutoSave();
-    editor.OnMapModified();
+    saves ? editor.KeepChange() : editor.OnMapModified();
     return true;
 }
 
@@ -40,7 +40,11 @@ static bool ClearDecals(CGameCtnEditorCommon& editor)
 
 bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 {
-    bool hasRemoved = ClearDecals(*this);
+    bool hasRemoved = false;
+    {
+        const CLooseChange decals(*this);
+        hasRemoved = ClearDecals(*this);
+    }
     {
         const CRemovedTogether together(*this);
         const auto& blocks = Challenge->Blocks;

@@ -75,7 +75,7 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return needed > (article ? article->NbAvailableCurrent : 0);
+    return article && needed > article->NbAvailableCurrent; // the parts of a macroblock are counted
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -117,8 +117,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     const CScopedValue quiet(Placement->IsQuiet, !saves); // as the other sweeps
-    if (hasRemoved && saves) AutoSave();
-    if (hasRemoved) OnMapModified();
+    if (hasRemoved) saves ? KeepChange() : OnMapModified();
     return hasRemoved;
 }
 
