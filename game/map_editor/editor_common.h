@@ -69,7 +69,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
     virtual void StartEditing(const SGameCtnEditorSetup& setup); // one outside the map: as usual
     virtual void BuildInterface();
-    virtual void LoadBlocksFromMap(CGameCtnChallenge&) {}
+    // What a player has built on the same map before. False when this is another one, or nobody solves it here.
+    virtual bool LoadBlocksFromMap(CGameCtnChallenge&) { return false; }
 
     // What an event asks of the cursor: see the kinds of editors.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}

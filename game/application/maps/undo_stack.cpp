@@ -18,6 +18,30 @@ private:
     const std::vector<u8>& m_State;
 };
 
+// What follows from the blocks is worked out anew for whoever undoes: it only makes states large.
+class CWithoutBaked {
+public:
+    explicit CWithoutBaked(CGameCtnChallenge& map)
+        : m_Map(map), m_Mode(map.BakedMode), m_Blocks(std::exchange(map.BakedBlocks, {})),
+          m_Clips(std::exchange(map.BakedClips, {}))
+    {
+        if (m_Mode == CGameCtnChallenge::EBaked::Rebuilt) map.BakedMode = CGameCtnChallenge::EBaked::InUse;
+    }
+    CWithoutBaked(const CWithoutBaked&) = delete;
+    ~CWithoutBaked()
+    {
+        m_Map.BakedMode = m_Mode;
+        m_Map.BakedBlocks = std::move(m_Blocks);
+        m_Map.BakedClips = std::move(m_Clips);
+    }
+
+private:
+    CGameCtnChallenge& m_Map;
+    const CGameCtnChallenge::EBaked m_Mode;
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_Blocks;
+    std::vector<SGameCtnBakedClips> m_Clips;
+};
+
 // Other files are named as seen from there.
 CSystemFids* GetMapFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder); }
 
@@ -45,6 +69,7 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     if (!m_Map) return false;
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
+    const CWithoutBaked withoutBaked(*m_Map);
     if (!CSystemArchiveNod::SaveNodToBuffer(state, *m_Map, kSaveForReading | kSaveCompressed, GetMapFolder()))
         return false;
     m_States.push_back({ std::move(state.Bytes), std::move(changes) });

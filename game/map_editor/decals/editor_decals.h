@@ -99,9 +99,10 @@ private:
     using FModel = CMwNodRef<CPlugDecalModel>;
     struct SActionRow;
     struct SKeyRow;
-    struct SState { // for undo
-        std::vector<SBitmapDecal> Decals;
-        CFastBuffer<FModel> Models;
+    struct SStep { // for undo: what differs from the state before, from that place on
+        size_t Start;
+        std::vector<SBitmapDecal> Before, After;
+        CFastBuffer<FModel> Models; // of the state that it leads to
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
@@ -225,8 +226,9 @@ private:
     std::vector<SDecalTemplate> m_Templates;
     u32 m_TemplateIndex = 0;
 
-    std::vector<SState> m_States;
-    s32 m_StateIndex = -1; // of the one that the set is in
+    std::vector<SStep> m_Steps;            // the first one leads from nothing to the first state
+    std::vector<SBitmapDecal> m_LastState; // that was stored, or gone back to
+    s32 m_StateIndex = -1;
 
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugBitmapDecals> m_BitmapDecals;
