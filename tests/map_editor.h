@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/map_start.h"
 #include "game/cameras/editor_camera.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
@@ -81,8 +82,7 @@ struct SMapEditorStage {
         Environment.SetSize(size);
         Environment.Decoration->DecoSize->BaseHeight = groundLevel;
         Map = Environment.NewMap();
-        Map->InitChallenge({}, false);
-        App->SetChallenge(Map.Get());
+        SetChallengeToEdit(*App, *Map);
         Open(new CTestMapEditor);
     }
     ~SMapEditorStage()

@@ -1,5 +1,6 @@
 #include "game/editors/outline_box.h"
 
+#include "core/members/member_tags.h"
 #include "game/editors/editor.h"
 #include "game/map/cells.h"
 #include "hms/item.h"
@@ -17,7 +18,7 @@ MW_CLASS_TABLE(CGameOutlineBox) = {
     .ClassId = 0x03045000,
     .Factory = MwNew<CGameOutlineBox>,
     .Members = {
-        NODE(Mobil, CSceneMobil),
+        NODE(Mobil, CSceneMobil, .Access = kReadWrite | kNeverNull),
         FIELD(AdditiveElseBlendSrcA),
         FIELD(IsShowQuads),
         FIELD(IsShowLines),

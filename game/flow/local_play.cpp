@@ -13,7 +13,6 @@
 #include "game/application/profiles/local_scores.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/map_choices.h"
-#include "game/editors/editor.h"
 #include "game/flow/hot_seat.h"
 #include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
@@ -221,17 +220,6 @@ CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
     return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
 }
 
-// Also after a validation that has failed, or a game in a mode of the user's choice. What has been changed is in no
-// file yet.
-bool ReturnsToEditor(const CGameCtnApp& app)
-{
-    const CMwNodRef<CGameCtnEditor> editor = app.Editor;
-    const CGameCtnChallenge* const map = app.GetChallenge();
-    return editor && map &&
-           (map->IsModified || editor->GetStatus() == EEditorStatus::TestWithParameter ||
-            !app.Flow->EditorModeScriptName.empty());
-}
-
 } // namespace
 
 CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
@@ -268,8 +256,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             place.Repeats = played.Repeats;
             if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app);
-            const bool isOver = played.Next == kStateLocalEnd;
-            state = isOver && isEdited && ReturnsToEditor(app) ? kStateLocalEditor : played.Next;
+            state = isEdited ? kStateLocalEditor : played.Next; // whose undo steps are kept
         }
     }
     session.Enter(kStateLocalEnd);

@@ -36,27 +36,33 @@ struct LocalPlay : SLocalPlay {
 
 TEST_F(LocalPlay, AMapIsEditedAndTried)
 {
-    Edit({ 3 });
+    Edit({ 3, 11 });
     Play(1000);
-    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 12 2") << Lines.Text;
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2") << Lines.Text;
     ASSERT_TRUE(Game->Game.Profile);
     EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 1u);
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->Editor || Game->CurrentPlayground);
 }
 
-TEST_F(LocalPlay, AChangedMapComesBackFromItsTrial)
+// Saved or not, with the steps that its user can take back.
+TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
 {
     Edit({ 3 });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
-    map->IsModified = true;
-    ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("7 6"); })) << Flow->States;
-    Frames(3);
-    EXPECT_TRUE(Game->Editor && Game->GetChallenge() == map);
-    map->IsModified = false;
+    const CMwNodRef<CMwNod> editor = Game->Editor.Nod();
+    for (const bool isModified : { true, false }) {
+        map->IsModified = isModified;
+        if (!isModified) Statuses = { 3 };
+        const std::string former = Flow->States;
+        ASSERT_TRUE(FramesUntil([&] { return Flow->States.size() >= former.size() + 4; })) << Flow->States;
+        EXPECT_TRUE(Flow->States.ends_with("7 6"));
+        Frames(3);
+        EXPECT_TRUE(Game->Editor.Nod() == editor.Get() && Game->GetChallenge() == map);
+    }
     Statuses = { 11 };
     Play();
-    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2");
+    EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
 }
 
 TEST_F(LocalPlay, PackedMapsAreNotEdited)
@@ -96,7 +102,7 @@ TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
 TEST_F(LocalPlay, MayEndAtAnyFrame)
 {
     for (u32 frames = 0, hasEnded = 0; !hasEnded; frames += 23) {
-        Edit({ 3 });
+        Edit({ 3, 11 });
         Frames(frames);
         hasEnded = Menus->VisitCount == 2;
         Game->Shutdown();

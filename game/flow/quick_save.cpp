@@ -4,10 +4,12 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
+#include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/map_editor/editor_common.h"
 #include "game/menus/dialog_answers.h"
 #include "game/players/player_info.h"
 #include "game/playground/playground.h"
@@ -67,11 +69,16 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file =
         map ? UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName)) : nullptr;
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
-    const CGameCtnChallenge* const driven = replay ? replay->GetChallenge() : nullptr;
+    const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
+    CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built
     if (!driven || replay->Ghosts.empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps ||
-        driven->Identifier.Id != map->Identifier.Id || driven->BlocksDigest != GetBlocksDigest(*map))
+        driven->Identifier.Id != map->Identifier.Id || (!editor && driven->BlocksDigest != GetBlocksDigest(*map)))
         co_return nullptr;
-    if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) co_return replay->Ghosts[0];
+    if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
+        if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->Ghosts[0];
+        co_await ShowMessage(app.BasicDialogs, Translated(u"The solution is not valid for this map."));
+        co_return nullptr;
+    }
     const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };
     const CFastStringInt message =
         FormatArgs(Translated(u"Solution version (%1) is not compatible\nwith the current game version (%2)."),

@@ -214,7 +214,8 @@ bool CGameCtnEditorCommon::HasMap() const { return Challenge && Challenge->Grid;
 
 void CGameCtnEditorCommon::SweepSelectionAndSave()
 {
-    if (!HasMap() || !SweepSelection(true)) return;
+    if (!HasMap()) return;
+    SweepSelection(true);
     SelectedCoords.clear();
     ShowSelection(*this);
 }

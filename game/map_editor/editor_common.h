@@ -69,11 +69,16 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
     virtual void StartEditing(const SGameCtnEditorSetup& setup); // one outside the map: as usual
     virtual void BuildInterface();
-    virtual void LoadBlocksFromMap(CGameCtnChallenge&) {}
+    // What a player has built on the same map before. False when this is another one, or nobody solves it here.
+    virtual bool LoadBlocksFromMap(CGameCtnChallenge&) { return false; }
 
     // What an event asks of the cursor: see the kinds of editors.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    virtual void AutoSave(); // a step for undo, after each change
+    // After each change of the map, whichever dialog or tool has made it: a step for undo, and a map to be saved. Where
+    // only its looks have changed, it can be driven as before.
+    enum class EChange { Course, Looks };
+    void KeepChange(EChange change = EChange::Course);
+    virtual void AutoSave(); // the step alone
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
     virtual void ComputeDecals() {}
@@ -196,6 +201,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
     CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
     GmColor CustomSelectionColor{ 0.17f, 0.05f, 0.17f };
+    bool ShowsCustomSelection = true; // as its script has said last
 
     // What is seen.
     bool IsGridVisible = false, IsUnderground = false;
@@ -278,6 +284,7 @@ private:
     void SetGridColorAlpha(float alpha) { GridColorAlpha = alpha, UpdateGrid(); }
 
     void EnterPlaceMode();
+    std::vector<CMwNodRef<CMwNod>> GetTools() const;
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
     void ApplyUnderground(bool isUnderground);
@@ -285,10 +292,13 @@ private:
     void RemoveGrid();
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
+    void RefreshPacks();
 
     std::unique_ptr<SGameCameraState> m_CameraBefore; // the editor came
     SMapEditorModes Modes;
     bool m_IsInPlaceMode = false; // not left
+    bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
     const std::unique_ptr<CGameTask> m_Dialog; // that was opened last
+    u32 m_RefreshTime = 0;                     // ms
 };

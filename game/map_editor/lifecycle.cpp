@@ -1,4 +1,5 @@
 #include "core/class_registry.h"
+#include "core/commands/clock.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
@@ -199,9 +200,9 @@ void CGameCtnEditorCommon::Deactivate()
 void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
-    // Nobody saves the map with what stands there for now, or without the decals that are being placed. Its picture
-    // shows no lanes.
-    if (BlockEditor || EditorDecals || EditorTraffic || EditorBody) LeavePlaceMode();
+    if (BlockEditor) LeavePlaceMode(); // nobody saves the map with what stands there for now
+    if (!std::exchange(m_AreToolsPaused, true))
+        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Pause();
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
     if (EditorInterface) GetScreen()->SetShown(false);
@@ -209,11 +210,14 @@ void CGameCtnEditorCommon::Suspend()
 
 void CGameCtnEditorCommon::Resume()
 {
+    if (GetStatus() != EEditorStatus::Running) return; // a dialog has closed after its run
     CGameCtnEditor::Resume();
     ReleaseInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
+    if (std::exchange(m_AreToolsPaused, false))
+        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Continue(*this);
     EnterPlaceMode(); // after a quit that was refused
 }
 
@@ -242,11 +246,22 @@ bool CGameCtnEditorCommon::IsUnderMenu() const
 
 bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface && GetScreen()->HasFocus(); }
 
+// Menus do it while they are shown: the next music begins, and skins that have come are put on.
+void CGameCtnEditorCommon::RefreshPacks()
+{
+    constexpr u32 kPeriodMs = 10000;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (!App || now - m_RefreshTime < kPeriodMs) return;
+    m_RefreshTime = now;
+    App->UpdatePacksAvailabilityAndUseNow();
+}
+
 void CGameCtnEditorCommon::UpdateFrame()
 {
     const auto held = Hold(this);
     CGameCtnEditor::UpdateFrame();
     if (GetStatus() != EEditorStatus::Running || !Challenge) return;
+    RefreshPacks();
     if (!IsUnderMenu()) m_Input->Update();
     if (EditorInterface) GetScreen()->Update();
 }
@@ -260,10 +275,9 @@ void CGameCtnEditorCommon::ShowCamera(const CGameControlCamera& control) const
 
 void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
 {
-    CGameControlCamera* const control = Modes.Place == EPlaceMode::Decals && DecalCamera ? DecalCamera.Get()
-                                        : FreeCameraControl
-                                            ? FreeCameraControl.Get()
-                                            : static_cast<CGameControlCamera*>(OrbitalCameraControl.Get());
+    CGameControlCamera* control = OrbitalCameraControl.Get();
+    if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
+    if (FreeCameraControl) control = FreeCameraControl.Get(); // a dialog's
     if (!control) return;
     control->Update(context.TimeMs, context.Period);
     ShowCamera(*control);
@@ -274,8 +288,7 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     const CMwNodRef<CGameScene> scene = GameScene.Get();
     if (scene) scene->BeginFrame(context.TimeMs, context.Period);
     UpdateCamera(context);
-    for (CMwNod* tool : { EditorDecals.Nod(), EditorTraffic.Nod(), EditorBody.Nod() })
-        if (tool) static_cast<CMapEditorTool*>(tool)->Update(context);
+    for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Update(context);
     if (scene) scene->UpdateManagers();
     UpdateCursor(*this);
     DrawBlockProperties(*this, context);
@@ -285,10 +298,20 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     scene->UpdateVisuals();
 }
 
+void CGameCtnEditorCommon::KeepChange(EChange change)
+{
+    AutoSave();
+    if (change == EChange::Course)
+        OnMapModified();
+    else
+        Challenge->IsModified = true;
+}
+
 void CGameCtnEditorCommon::OnMapModified()
 {
     Placement->Memo = {};
     if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
+    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) RefreshBases(*this);
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();

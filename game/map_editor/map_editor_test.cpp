@@ -449,7 +449,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
         App->GameScene = nullptr; // which would go with its map
-        App->SetChallenge(hasMap ? Map.Get() : nullptr);
+        hasMap ? SetChallengeToEdit(*App, *Map) : App->SetChallenge(nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;
         const CMwNodRef<CTestMapEditor> editor =
@@ -485,5 +485,5 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     }
     App->GameScene = nullptr;
     App->InputPort = Port.Get();
-    App->SetChallenge(Map.Get());
+    SetChallengeToEdit(*App, *Map);
 }

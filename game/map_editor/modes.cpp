@@ -72,6 +72,14 @@ template <class T> static void StopTool(CMwNodRef<T>& slot)
     if (tool) static_cast<CMapEditorTool*>(tool.Get())->Stop();
 }
 
+std::vector<CMwNodRef<CMwNod>> CGameCtnEditorCommon::GetTools() const
+{
+    std::vector<CMwNodRef<CMwNod>> tools;
+    for (CMwNod* const tool : { EditorDecals.Nod(), EditorTraffic.Nod(), EditorBody.Nod() })
+        if (tool) tools.emplace_back(tool);
+    return tools;
+}
+
 static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factors)
 {
     if (!editor.Cursor) return;
@@ -128,7 +136,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
 {
     if (!std::exchange(m_IsInPlaceMode, false)) return;
     m_Input->ReleasePlacing();
-    IsDraggingBox = false;
+    m_AreToolsPaused = IsDraggingBox = false;
     HideOutline(DragBox);
     BlockEditor = nullptr;
     switch (Modes.Place) {

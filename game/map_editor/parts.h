@@ -51,11 +51,14 @@ public:
     virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // empty: none
 };
 
-// Decals, traffic and bodies have editors of their own, which last as long as their mode.
+// Decals, traffic and bodies have editors of their own, which last as long as their mode. Dialogs, and whoever saves
+// the map, only interrupt them: what they have made is on the map then, and nothing else of them is seen.
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;
     virtual void Stop() = 0; // what it has made is on the map then
+    virtual void Pause() { Stop(); }
+    virtual void Continue(CGameCtnEditorCommon& editor) { Start(editor); }
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual void OnArticleChosen() {} // in its inventory

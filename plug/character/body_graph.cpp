@@ -104,6 +104,25 @@ void CPlugBodyGraph::RemoveEdge(s32 from, s32 to)
     RemoveHalfEdge(to, from);
 }
 
+void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
+{
+    std::vector<s32> places; // of those that stay
+    s32 count = 0;
+    for (size_t i = 0; i < Vertices.size(); ++i) {
+        SVertex& vertex = Vertices[i];
+        vertex.Key = vertex.Key < keys.size() ? keys[vertex.Key] : kNoKey;
+        places.push_back(vertex.Key == kNoKey ? -1 : count++);
+        for (s32 other = 0; vertex.Key == kNoKey && other < s32(Vertices.size()); ++other) {
+            RemoveEdge(s32(i), other);
+            if (FindHalfEdge(s32(i), other) >= 0) RemoveHalfEdge(s32(i), other); // files may have one without the other
+            if (FindHalfEdge(other, s32(i)) >= 0) RemoveHalfEdge(other, s32(i));
+        }
+    }
+    for (SHalfEdge& half : HalfEdges)
+        if (half.To >= 0) half.To = places[size_t(half.To)];
+    std::erase_if(Vertices, [](const SVertex& vertex) { return vertex.Key == kNoKey; });
+}
+
 void CPlugBodyGraph::AddHalfEdge(s32 from, const SHalfEdge& halfEdge)
 {
     SVertex& vertex = Vertices[from];

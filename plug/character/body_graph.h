@@ -27,6 +27,9 @@ class CPlugBodyGraph : public CMwNod {
     // itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
+    // Gives each vertex the key that stands at the place of its own. One without goes, with its edges.
+    static constexpr u32 kNoKey = 0xFFFFFFFF;
+    void ChangeKeys(std::span<const u32> keys);
 
     std::span<const SVertex> GetVertices() const { return Vertices; }
     std::span<const SHalfEdge> GetHalfEdges() const { return HalfEdges; }

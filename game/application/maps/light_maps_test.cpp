@@ -1,5 +1,7 @@
 #include "game/application/maps/light_maps.h"
 
+#include "game/application/maps/map_start.h"
+
 #include "core/log.h"
 #include "hms/lightmap/light_map.h"
 #include "tests/game_stage.h"
@@ -10,9 +12,8 @@ namespace {
 struct MapLightMaps : MapDocuments {
     MapLightMaps()
     {
-        Map->InitChallenge({}, false);
+        SetChallengeToEdit(*App, *Map);
         Map->Decoration->DecoMood->HmsLightMap.Nod = LightMap;
-        App->SetChallenge(Map.Get());
         App->GameScene = Stage.Game;
         Stage.Scene->SetFxEnabled(true);
     }

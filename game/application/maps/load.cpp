@@ -5,12 +5,10 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
 #include "game/application/maps/translated.h"
-#include "game/game_state.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/menus/dialog_answers.h"
-#include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "system/read_header_chunk.h"
@@ -52,12 +50,6 @@ void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
     if (map.CreatedWithEditorSimple && !app.IsEditorSimple) map.ReleaseBlockStock();
 }
 
-bool IsPlayerAlone(const CGameCtnApp& app)
-{
-    const u32 state = app.Game.LocalPlayer ? app.Game.LocalPlayer->State : 0;
-    return IsStartUpState(state) || IsLocalChallengeGameState(state) || IsLocalChallengeEndState(state);
-}
-
 } // namespace
 
 SSha256 ComputeFileDigest(const CSystemFid& file)
@@ -79,7 +71,7 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);
-    const CFastStringInt missing = CheckChallengeContent(app, *map, IsPlayerAlone(app));
+    const CFastStringInt missing = CheckChallengeContent(app, *map, true);
     return { map, missing.empty() ? missing : Translated(kFailed) + missing };
 }
 

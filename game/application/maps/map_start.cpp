@@ -38,13 +38,21 @@ void CGameCtnApp::UnloadChallenge()
     SetChallenge(nullptr);
 }
 
-void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgress::ETips tips, CMwNod* background)
+void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    app.SetChallenge(nullptr); // first, for both may want one decoration
+    map.InitChallenge(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides(), false);
+    app.SetChallenge(&map);
+}
+
+void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
+                    CMwNod* background)
 {
     constexpr u32 kToolBarOfOverlay = 2;
     app.SystemOverlay->SetToolBarForced(false, kToolBarOfOverlay);
     SetAdvertisingContext(app, &map);
     static_cast<CGameCtnLoadProgress&>(*app.LoadProgress).ShowForMap(map, tips, background);
-    app.SetChallenge(&map);
+    isEdited ? SetChallengeToEdit(app, map) : app.SetChallenge(&map);
 }
 
 namespace {
@@ -76,9 +84,11 @@ CMwRoutine AnnounceStart(CGameCtnApp& app)
     while (CMwCmdBufferCore::s_Instance && MwGetTime(EMwClock::Computer) - start < kLengthMs) co_await NextFrame();
 }
 
+enum class EUse { Shown, Played, Edited };
+
 // With a load screen when there are tips.
-CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, std::optional<CGameCtnLoadProgress::ETips> tips,
-                    bool isPlayed, SLightMapRequest lightMap)
+CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use,
+                    std::optional<CGameCtnLoadProgress::ETips> tips, SLightMapRequest lightMap)
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
@@ -88,12 +98,12 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, std::opt
     if (hasScreen) {
         app.CloseMenus();
         if (app.Menus) app.Menus->RunAction("LoadingChallenge_Hide");
-        StartChallenge(app, *map, *tips);
+        StartChallenge(app, *map, use == EUse::Edited, *tips);
     } else
-        app.SetChallenge(map.Get());
+        use == EUse::Edited ? SetChallengeToEdit(app, *map) : app.SetChallenge(map.Get());
     app.BasicDialogs->HideDialogs();
     app.CloseMenus();
-    isPlayed ? app.OnChallengeEntered() : app.CreateChallengeScene();
+    use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
     app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit it
@@ -109,13 +119,13 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
 {
     std::optional<CGameCtnLoadProgress::ETips> tips;
     if (showsLoadScreen) tips = CGameCtnLoadProgress::ETips::OnlyPages;
-    return StartMap(app, map, tips, false, lightMap);
+    return StartMap(app, map, EUse::Shown, tips, lightMap);
 }
 
 CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited)
 {
     using enum CGameCtnLoadProgress::ETips;
-    return StartMap(app, map, isEdited ? Editor : Solo, true, {});
+    return isEdited ? StartMap(app, map, EUse::Edited, Editor, {}) : StartMap(app, map, EUse::Played, Solo, {});
 }
 
 void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force)

@@ -9,12 +9,16 @@
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 
+// The current map, with its terrain and clips as they follow from its blocks: they change with them from now on. Else
+// its file has them ready.
+void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
+
 // The same for an editor or a playground, which is next.
 CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited);
 
 // Its first step, for whoever does something between them: the map becomes the current one behind the load screen.
 // Whoever shows that ends it, by Finish of the application's LoadProgress.
-void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, CGameCtnLoadProgress::ETips tips,
+void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
 
 void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force); // its own, or the slot's: see CGameMenuSounds

@@ -3,25 +3,16 @@
 #include "game/application/ctn_app.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
-#include "game/players/player_info.h"
 #include "game/profile/chunks/held_objects.h"
 #include "game/profile/profile.h"
 #include "game/scene/game_scene.h"
 #include "scene/scene3d.h"
 #include "script/traits/containers.h"
 
-// While a map is edited, its terrain follows from the blocks; else the file has it ready.
-static bool UsesBakedBlocks(const CGameCtnApp& app)
-{
-    constexpr u32 kEditor = 6, kPlayingInEditor = 7; // see GetGameStateName
-    const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    return !player || (player->State != kEditor && player->State != kPlayingInEditor);
-}
-
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map) : Map(&map), m_App(app)
 {
     const SGameCtnMapOverrides overrides = app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides();
-    if (!map.Grid) map.InitChallenge(overrides, UsesBakedBlocks(app));
+    if (!map.Grid) map.InitChallenge(overrides, true); // else it is to be edited: SetChallengeToEdit
     BindVariables();
     app.Game.Map = &map;
 }

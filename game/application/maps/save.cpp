@@ -28,7 +28,8 @@ constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Ma
 class CFormerIdentity {
 public:
     explicit CFormerIdentity(CGameCtnChallenge& map)
-        : m_Map(map), m_Name(map.MapName), m_Identifier(map.Identifier), m_TitleId(map.TitleId), m_Author(map.Author)
+        : m_Map(map), m_Name(map.MapName), m_Identifier(map.Identifier), m_TitleId(map.TitleId), m_Author(map.Author),
+          m_IsOfSimpleEditor(map.CreatedWithEditorSimple)
     {
     }
     CFormerIdentity(const CFormerIdentity&) = delete;
@@ -39,6 +40,7 @@ public:
         m_Map.Identifier = m_Identifier;
         m_Map.TitleId = m_TitleId;
         m_Map.Author = m_Author;
+        m_Map.CreatedWithEditorSimple = m_IsOfSimpleEditor;
     }
     void Forget() { m_IsForgotten = true; }
 
@@ -48,6 +50,7 @@ private:
     const SGameCtnIdentifier m_Identifier;
     const CMwId m_TitleId;
     const SGameCtnAuthorInfo m_Author;
+    const bool m_IsOfSimpleEditor;
     bool m_IsForgotten = false;
 };
 
@@ -79,6 +82,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
+    map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
     if (!map.Identifier.Id.IsAssigned() || isRenamed || !map.IsValidated()) SetNewIdentity(app, map);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
@@ -120,6 +124,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
+    map->CreatedWithEditorSimple = app.IsEditorSimple;
     const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
         map->IsModified = false;

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/map_start.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
 #include "tests/full_disk.h"
@@ -15,7 +16,7 @@ struct SaveChallengeTest : MapDocuments {
         Map->ChallengeParameters->IsValidatedForScriptModes = true;
         EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A" })));
         Id = Map->Identifier.Id;
-        App->SetChallenge(Map.Get());
+        SetChallengeToEdit(*App, *Map);
     }
     std::string Read(const char* name) const { return Files.Disk.Read(std::string("user/Maps/") + name + ".Map.Kvz"); }
     void ExpectFormerMap() const
@@ -93,7 +94,6 @@ TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
 
 TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
 {
-    Map->InitChallenge({}, false);
     Map->ThumbnailJpeg = { 1, 2, 3 };
     Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
     SHmsLightMapCacheSmall& light = *Map->LightMapCacheSmall;

@@ -18,6 +18,30 @@ private:
     const std::vector<u8>& m_State;
 };
 
+// What follows from the blocks is worked out anew for whoever undoes: it only makes states large.
+class CWithoutBaked {
+public:
+    explicit CWithoutBaked(CGameCtnChallenge& map)
+        : m_Map(map), m_Mode(map.BakedMode), m_Blocks(std::exchange(map.BakedBlocks, {})),
+          m_Clips(std::exchange(map.BakedClips, {}))
+    {
+        if (m_Mode == CGameCtnChallenge::EBaked::Rebuilt) map.BakedMode = CGameCtnChallenge::EBaked::InUse;
+    }
+    CWithoutBaked(const CWithoutBaked&) = delete;
+    ~CWithoutBaked()
+    {
+        m_Map.BakedMode = m_Mode;
+        m_Map.BakedBlocks = std::move(m_Blocks);
+        m_Map.BakedClips = std::move(m_Clips);
+    }
+
+private:
+    CGameCtnChallenge& m_Map;
+    const CGameCtnChallenge::EBaked m_Mode;
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_Blocks;
+    std::vector<SGameCtnBakedClips> m_Clips;
+};
+
 // Other files are named as seen from there.
 CSystemFids* GetMapFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder); }
 
@@ -39,21 +63,29 @@ void SGameCtnChallengeUndoStack::Clear()
     ResetCounts();
 }
 
-bool SGameCtnChallengeUndoStack::PushState()
+bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
 {
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
+    const CWithoutBaked withoutBaked(*m_Map);
     if (!CSystemArchiveNod::SaveNodToBuffer(state, *m_Map, kSaveForReading | kSaveCompressed, GetMapFolder()))
         return false;
-    m_States.push_back(std::move(state.Bytes));
+    m_States.push_back({ std::move(state.Bytes), std::move(changes) });
     ++m_Position;
     if (m_States.size() > kMaxStates) {
         m_States.pop_front();
         ++m_DroppedCount;
     }
     return true;
+}
+
+const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChanges(bool back) const
+{
+    static const FChanges s_None;
+    if (back ? !CanUndo() : !CanRedo()) return s_None;
+    return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].Changes;
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
@@ -63,7 +95,7 @@ CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
     const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
     file->FileName = u"Undo.Map.Kvz";
     file->Folder = GetMapFolder();
-    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1]));
+    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1].Bytes));
     const CSystemFidParameters::CPush none;
     const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(*file);
     if (map) m_Position = position;

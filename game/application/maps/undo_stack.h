@@ -5,6 +5,7 @@
 #include <deque>
 
 class CGameCtnApp;
+struct SLooseChange; // game/map_editor/tools/loose_parts.h
 
 // The states of the map that is edited, each of them the whole map. Its editor pushes one when it begins and after each
 // change, and puts a restored map in the place of its own.
@@ -18,8 +19,10 @@ public:
     void ResetCounts(); // another editor begins; until it changes something, it can redo all that there is
     void Clear();
 
-    bool PushState();                                     // in the place of all that could be redone
-    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, when there is none
+    using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // of a step, in their order
+    bool PushState(FChanges changes = {});                             // in the place of all that could be redone
+    const FChanges& GetChanges(bool back) const;                       // of the step that comes next that way
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, when there is none
 
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
@@ -30,6 +33,10 @@ public:
 private:
     const CGameCtnApp& m_App;
     CMwNodLink<CGameCtnChallenge> m_Map; // of the states
-    std::deque<std::vector<u8>> m_States;
+    struct SState {
+        std::vector<u8> Bytes;
+        FChanges Changes; // that led to it
+    };
+    std::deque<SState> m_States;
     size_t m_Position = 0, m_DroppedCount = 0; // states since the last reset: up to the present one, and those gone
 };

@@ -101,7 +101,7 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
             CGameCtnEditorCommon* const editor = GetEditor();
             if (!block || !editor) return;
             block->SetIdentifierList(index, std::move(chosen));
-            editor->Challenge->IsModified = true; // it can still be driven as before
+            editor->KeepChange(CGameCtnEditorCommon::EChange::Looks);
         }));
 }
 
@@ -118,6 +118,6 @@ void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)
     m_Task.Start(
         [](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
             const bool isChanged = co_await WaitForAnswer(menus, answer) == CDialogLayer::kOk;
-            if (CGameCtnEditorCommon* const editor = self->GetEditor(); editor && isChanged) editor->OnMapModified();
+            if (CGameCtnEditorCommon* const editor = self->GetEditor(); editor && isChanged) editor->KeepChange();
         }(this, &Menus, answer));
 }

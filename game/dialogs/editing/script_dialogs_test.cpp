@@ -156,6 +156,25 @@ TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
     EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), edited);
 }
 
+TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)
+{
+    const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
+    script->Text = "main() { yield; }";
+    auto dialog = EditScript(*Game, { .Script = script, .Params = Params, .Name = u"New" });
+    EXPECT_TRUE(dialog.Resume());
+    for (const bool isNamed : { false, true }) {
+        Press(Menus->SystemDialogs, "ButtonOk");
+        Frame();
+        ASSERT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameDialogSaveAs");
+        EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
+        Game->BasicDialogs->String = u"Mine";
+        Press(Game->BasicDialogs->Dialogs, isNamed ? "ButtonSave" : "ButtonCancel");
+        Frames(2);
+    }
+    EXPECT_TRUE(Finish(std::move(dialog)));
+    EXPECT_EQ(Disk.Read("user/Scripts/Mine.Script.txt"), "main() { yield; }");
+}
+
 TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)
 {
     const auto grid = CreateControl<CControlGrid>();

@@ -75,6 +75,7 @@ private:
     void OnIncludeSelected(u32 row);
     void WriteChanges();
     static CMwRoutine Save(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
+    static CMwRoutine SaveAndClose(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
 
     bool Compile(bool tellsSuccess);
     void ShowMessage(const SScriptCompilationMessage& message);
@@ -377,6 +378,8 @@ void CScriptEditorDialog::DialogEditScript_Ok()
     const bool isLost =
         std::ranges::any_of(m_Files, [&](const SEditedFile& file) { return file.IsChanged() && !IsReadOnly(file); });
     if (isLost) return ShowText(Translated(u"Error: script not saved."));
+    const bool isForFile = !m_Files[0].Fid && !m_Main.Name.empty();
+    if (isForFile) return void(m_Saving.Start(SaveAndClose(this, &Menus)));
     Close(CDialogLayer::kOk);
 }
 
@@ -453,6 +456,14 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     }
     self->ListFiles();
     self->SelectFileByName(edited.Name);
+}
+
+// A new script is nowhere else: its text stays open until it has a file.
+CMwRoutine CScriptEditorDialog::SaveAndClose(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus)
+{
+    self->SelectFile(0);
+    co_await Save(self, menus);
+    if (self->m_Files[0].Fid) self->Close(CDialogLayer::kOk);
 }
 
 } // namespace

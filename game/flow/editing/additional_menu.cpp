@@ -21,17 +21,28 @@
 #include "game/menus/menu_answers.h"
 #include "game/user_folders.h"
 
-// In a dialog that does it by itself.
-static CMwRoutine ChangeMap(CGameCtnApp& app, CGameCtnMenus::CAnswer answer)
+#include <functional>
+#include <tuple>
+
+static auto GetSettings(const CGameCtnChallenge& map)
+{
+    const CGameCtnChallengeParameters& of = *map.ChallengeParameters;
+    const EMapDifficulty shown = map.Difficulty == EMapDifficulty::Unknown ? EMapDifficulty::Blue : map.Difficulty;
+    return std::tuple(shown, map.NbLaps, of.MapType, of.MapStyle, of.GoldTime, of.SilverTime, of.BronzeTime);
+}
+
+// In a dialog that does it by itself. Its user may only have looked.
+static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnswer()> open)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    co_await WaitForAnswer(app.Menus, answer);
-    if (map) map->IsModified = true;
+    const auto former = GetSettings(*map);
+    co_await WaitForAnswer(app.Menus, open());
+    map->IsModified |= GetSettings(*map) != former;
 }
 
 FEdit ChooseMapType(CGameCtnApp& app)
 {
-    co_await ChangeMap(app, app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType());
+    co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     co_return EEdit::GoOn;
 }
 
@@ -114,9 +125,9 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
         else if (answer == CEditorMenus::kMapType)
             co_await ChooseMapType(app);
         else if (answer == CEditorMenus::kObjectives && app.GetChallenge()->IsRaceMapType())
-            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogCreateObjectives());
+            co_await ChangeMap(app, [&] { return app.Menus->Part<CMapDialogs>().DialogCreateObjectives(); });
         else if (answer == CEditorMenus::kDifficulty)
-            co_await ChangeMap(app, app.Menus->Part<CMapDialogs>().DialogSetDifficulty());
+            co_await ChangeMap(app, [&] { return app.Menus->Part<CMapDialogs>().DialogSetDifficulty(); });
         else if (answer == CEditorMenus::kMusic)
             co_await ChooseMusic(app);
         else if (answer == CEditorMenus::kPassword)

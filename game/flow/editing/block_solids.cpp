@@ -79,6 +79,5 @@ void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolid
     if (!result.IsSaved) return;
     AddLook(*editor.Challenge, *result.Block, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
-    editor.AutoSave();
-    editor.OnMapModified();
+    editor.KeepChange();
 }

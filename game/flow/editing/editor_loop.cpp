@@ -64,11 +64,6 @@ FEdit SaveMapAgain(CGameCtnApp& app)
     co_await SaveInOwnFile(app);
     co_return EEdit::GoOn;
 }
-FEdit SaveSimpleMap(CGameCtnApp& app)
-{
-    if (app.GetChallenge()) app.GetChallenge()->CreatedWithEditorSimple = app.IsEditorSimple;
-    return SaveMap(app);
-}
 
 // The user has allowed it.
 FEdit SaveFromScript(CGameCtnApp& app)
@@ -129,7 +124,7 @@ constexpr struct SEditorTask {
     { EEditorStatus::LoadPuzzle, LoadSolution },
     { EEditorStatus::EditTools, EditTools },
     { EEditorStatus::Quit, QuitEditor },
-    { EEditorStatus::SaveSimple, SaveSimpleMap },
+    { EEditorStatus::SaveSimple, SaveMap },
     { EEditorStatus::EditEndRaceReplay, EditCutScenes },
     { EEditorStatus::ComputeShadows, ComputeShadows },
     { EEditorStatus::AdditionalTools, ShowAdditionalMenu },

@@ -63,7 +63,7 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
         if (chapter) chapter->Unlocked = true;
         return chapter ? chapter->CollectionId : CMwId();
     };
-    if (app.LoadedCore) offer(app.LoadedCore->CollectionCommonFid);
+    app.GlobalCatalog->CommonCollectionId = app.LoadedCore ? offer(app.LoadedCore->CollectionCommonFid) : CMwId();
     CMwId first;
     for (u32 i = 0; title && i < title->CollectionFids.size(); ++i)
         if (const CMwId id = offer(title->CollectionFids[i]); !first.IsAssigned()) first = id;

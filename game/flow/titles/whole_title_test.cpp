@@ -14,6 +14,8 @@
 #include "game/map_editor/editor_common.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
 #include "game/session/network.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
@@ -190,6 +192,69 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Game->Menus->SelectedChallengeInfo = info;
     Choose(1);
     EXPECT_TRUE(Drive()) << GetState();
+}
+
+// Whoever plays it sees what its maker saw, however often he has opened and changed it.
+TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
+{
+    using enum CGameSwitcher::EMode;
+    Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    const auto choose = [&](u32 page) {
+        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Hill");
+        Game->Menus->CurrentPage = page;
+        Choose(1);
+    };
+    const auto countShown = [&] {
+        Frames(10);
+        return Game->GameScene->Stage->GetBlockCount();
+    };
+    CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    for (int visit = 0; visit < 4; ++visit) {
+        SCOPED_TRACE(visit);
+        visit == 0 ? Choose(2) : choose(11);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+        const bool hasHill = visit % 2 == 0; // the house stands where the hill was, and the other way round
+        const auto change = [&](EMapAction action) {
+            editor.Press(action);
+            Frames(5);
+        };
+        const auto shape = [&] {
+            editor.SetPlaceMode(EPlaceMode::Terraform);
+            editor.SelectTerrainBlockModel(&hill);
+            change(hasHill ? EMapAction::CursorPlace : EMapAction::CursorDelete);
+        };
+        const auto build = [&] {
+            editor.SelectBlockModel(Environment.House.Get());
+            change(hasHill ? EMapAction::CursorDelete : EMapAction::CursorPlace);
+        };
+        if (visit != 0) hasHill ? build() : shape();
+        hasHill ? shape() : build();
+        const size_t shown = countShown();
+
+        editor.Press(EMapAction::SaveChallenge);
+        ASSERT_TRUE(RunUntil([&] {
+            const CFastString dialog = GetDialog();
+            Game->BasicDialogs->String = u"Hill";
+            if (!dialog.empty())
+                Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
+                                                    : dialog == "FrameAskYesNo" ? "ButtonYes"
+                                                                                : "ButtonSave");
+            return !Game->GetChallenge()->IsModified;
+        })) << GetState();
+        Frames(10);
+        change(EMapAction::Menu);
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+
+        choose(0);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
+        EXPECT_EQ(countShown(), shown);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    }
 }
 
 TEST_F(WholeTitle, IsGivenUpWithoutATrace)

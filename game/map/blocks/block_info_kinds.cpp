@@ -123,7 +123,9 @@ static const SBlockKindInfo s_Kinds[] = {
 
 const SBlockKindInfo& CGameCtnBlockInfo::GetKindInfo() const
 {
-    const auto found = std::ranges::find_if(s_Kinds, [&](const auto& kind) { return IsKindOf(kind.ClassId); });
+    auto found = std::ranges::find(s_Kinds, GetClassId(), &SBlockKindInfo::ClassId); // maps ask this all the time
+    if (found == std::end(s_Kinds))
+        found = std::ranges::find_if(s_Kinds, [&](const auto& kind) { return IsKindOf(kind.ClassId); });
     return found == std::end(s_Kinds) ? s_Kinds[0] : *found;
 }
 

@@ -29,5 +29,6 @@ class CGameCtnCatalog : public CMwNod {
 
     CFastBuffer<CMwNodRef<CGameCtnChapter>> Chapters;
     CMwId VehicleCollectionId;                     // of the application itself, if it has one
+    CMwId CommonCollectionId;                      // whose items stand in all environments of the title
     CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // for environments without their own
 };

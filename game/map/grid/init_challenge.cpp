@@ -77,7 +77,8 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.PrepareBlockModels();
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
     grid.AddTerrainBlocks(updates);
-    isBaked ? grid.AddBakedTerrain() : grid.FillDefaultGround();
+    if (isBaked) grid.AddBakedTerrain();
+    grid.FillDefaultGround(); // where there is none, as on a decoration that has grown since
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();

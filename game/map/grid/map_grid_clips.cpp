@@ -315,13 +315,21 @@ void CMapGrid::AssignBakedClips()
     }
 }
 
+static bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& clip)
+{
+    return std::ranges::any_of(clip.BlockUnits, [&](const auto& unit) {
+        const CGameCtnBlock* const there = grid.GetBlockAt(unit->GetAbsoluteCoord());
+        return there && !there->IsTerrain();
+    });
+}
+
 void CMapGrid::AddBakedClips()
 {
     for (const auto& block : m_Map.BakedBlocks) {
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            EnterUnits(*block);
+            if (!SharesCells(*this, *block)) EnterUnits(*block); // else the block there has them, as in the editor
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {
             const auto [cell, face] = GetClosedFace(*block);

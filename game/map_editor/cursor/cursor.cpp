@@ -1,5 +1,6 @@
 #include "game/map_editor/cursor/cursor.h"
 
+#include "game/map_editor/selection/outlines.h"
 #include "game/scene/game_scene.h"
 #include "hms/item.h"
 #include "plug/geometry/tree.h"
@@ -17,8 +18,8 @@ MW_CLASS_TABLE(CGameCtnCursor) = {
     .Factory = MwNew<CGameCtnCursor>,
     .Members = {
         FIELD_AS(Coord, Place.Coord),
-        FIELD_AS(Subdiv, Place.Subdiv),
-        FIELD(SubdivFactors),
+        FIELD_AS(Subdiv, Place.Subdiv, SET(SetSubdiv)),
+        FIELD(SubdivFactors, SET(SetSubdivFactors)),
         VALUE(u32, Dir, .Values = {"North", "East", "South", "West"}, GET(GetDir), SET(SetDir)),
         NODE(CursorBox, CGameOutlineBox, .Access = kRead),
         NODE(CursorBoxShadow, CPlugTree, .Access = kRead),
@@ -138,6 +139,18 @@ void CGameCtnCursor::EnterScene(CGameScene* scene)
 }
 
 // Places.
+
+void CGameCtnCursor::SetSubdivFactors(GmNat3 factors)
+{
+    constexpr u32 kMost = 64;
+    for (u32 GmNat3::*axis : kCellAxes) SubdivFactors.*axis = std::clamp(factors.*axis, 1u, kMost);
+    SetSubdiv(Place.Subdiv);
+}
+
+void CGameCtnCursor::SetSubdiv(GmNat3 part)
+{
+    for (u32 GmNat3::*axis : kCellAxes) Place.Subdiv.*axis = std::min(part.*axis, SubdivFactors.*axis - 1);
+}
 
 GmIso4 CGameCtnCursor::GetLocation(const GmInt3& offset, u32 dir) const
 {

@@ -87,6 +87,8 @@ private:
 
     u32 GetDir() const { return Place.Yaw.Dir; }
     void SetDir(u32 dir) { Place.Yaw.Dir = dir % 4; }
+    void SetSubdivFactors(GmNat3 factors);
+    void SetSubdiv(GmNat3 part);
 
     CMwNodRef<CGameOutlineBox> CursorBox;
     CMwNodRef<CPlugTree> CursorBoxShadow, DirectionalArrow, m_Marker;

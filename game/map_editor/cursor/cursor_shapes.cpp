@@ -1,4 +1,5 @@
 // The box, footprint and previews of the map editor's cursor.
+#include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
@@ -273,9 +274,12 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            GmIso4 place;
-            place.SetFromQuat(GmQuat().SetFromEuler(item.Yaw, item.Pitch, item.Roll));
-            place.Transl = item.Position;
+            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as the map will have it
+            placed->ObjectInfo = item.ObjectInfo;
+            placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;
+            placed->PivotIndex = item.PivotIndex;
+            placed->BlockLocation.Transl = item.Position;
+            const GmIso4 place = placed->GetLocation();
             const CMwNodRef<CPlugTree> copy = mobil->GetTree()->DeepCopy();
             copy->SetLocation(copy->Flags.UseLocation ? GmIso4().SetMult(copy->Location, place) : place);
             BlockHelperMobil->GetTree()->AddChild(copy.Get());

@@ -7,6 +7,8 @@
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
+#include "plug/geometry/tree.h"
+#include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
 
 #include <algorithm>
@@ -123,8 +125,9 @@ void CItemMove::ChoosePivot() const
     const auto& pivots = m_Model->PivotPositions;
     if (!camera || pivots.empty()) return;
     const GmVec3 view = camera->GetLocation().GetAxisZ();
-    const GmVec3& size = m_Model->CubeSize;
-    const float margin = std::max(0.1f * std::max({ size.x, size.y, size.z }) / 2, 0.00001f);
+    const CSceneMobil* const shown = m_Cursor.GetItemMobil();
+    const GmVec3 half = shown && shown->GetTree() ? shown->GetTree()->BBox.HalfDiag : GmVec3();
+    const float margin = std::max(0.1f * std::max({ half.x, half.y, half.z }), 0.00001f);
     const u32 count = u32(pivots.size()), first = m_Editor.CurrentPivot % count;
     float best = std::numeric_limits<float>::max();
     for (u32 i = 0; i < count; ++i) {

@@ -21,6 +21,8 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     // As the map editor's tool: game/map_editor/decals/map_decals.cpp.
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
+    void Pause() override;
+    void Continue(CGameCtnEditorCommon&) override {} // the next frame shows its brush again
     void Update(const SEditorHelperDrawContext& context) override;
     bool OnInputEvent(const SInputValue& event) override;
 
@@ -50,7 +52,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // what the brush holds
-    bool IsDirty = false;      // the set has changed since the editor was entered
+    bool IsDirty = false;      // the set has changed since it was last stored
 
     // The numbers of what the user can ask for.
     enum class EAction : u32 {
@@ -97,9 +99,10 @@ private:
     using FModel = CMwNodRef<CPlugDecalModel>;
     struct SActionRow;
     struct SKeyRow;
-    struct SState { // for undo
-        std::vector<SBitmapDecal> Decals;
-        CFastBuffer<FModel> Models;
+    struct SStep { // for undo: what differs from the state before, from that place on
+        size_t Start;
+        std::vector<SBitmapDecal> Before, After;
+        CFastBuffer<FModel> Models; // of the state that it leads to
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
@@ -223,8 +226,9 @@ private:
     std::vector<SDecalTemplate> m_Templates;
     u32 m_TemplateIndex = 0;
 
-    std::vector<SState> m_States;
-    s32 m_StateIndex = -1; // of the one that the set is in
+    std::vector<SStep> m_Steps;            // the first one leads from nothing to the first state
+    std::vector<SBitmapDecal> m_LastState; // that was stored, or gone back to
+    s32 m_StateIndex = -1;
 
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugBitmapDecals> m_BitmapDecals;

@@ -33,21 +33,32 @@ void CGameCtnEditorDecals::OnEdited()
 void CGameCtnEditorDecals::PushUndoState()
 {
     if (!m_DecalSet) return;
-    m_States.resize(++m_StateIndex);
-    m_States.push_back({ m_DecalSet->GetBitmapDecals(), m_Models });
+    const std::vector<SBitmapDecal>& now = m_DecalSet->GetBitmapDecals();
+    const size_t most = std::min(now.size(), m_LastState.size());
+    size_t start = 0, end = 0; // that both have in common
+    while (start < most && AreAlike(now[start], m_LastState[start])) ++start;
+    while (start + end < most && AreAlike(now[now.size() - 1 - end], m_LastState[m_LastState.size() - 1 - end])) ++end;
+    const auto getRest = [&](const std::vector<SBitmapDecal>& decals) {
+        return std::vector(decals.begin() + ptrdiff_t(start), decals.end() - ptrdiff_t(end));
+    };
+    m_Steps.resize(size_t(++m_StateIndex));
+    m_Steps.push_back({ start, getRest(m_LastState), getRest(now), m_Models });
+    m_LastState = now;
 }
 
 template <s32 way> void CGameCtnEditorDecals::StepHistory()
 {
     WriteBrushOverDecal(); // of which there is no state yet
-    if (m_StateIndex >= 0 &&
-        !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_States[m_StateIndex].Decals, AreAlike))
-        PushUndoState();
+    if (m_StateIndex >= 0 && !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_LastState, AreAlike)) PushUndoState();
     const s32 index = m_StateIndex + way;
-    if (!m_DecalSet || index < 0 || u32(index) >= m_States.size()) return;
+    if (!m_DecalSet || index < 0 || u32(index) >= m_Steps.size()) return;
+    const SStep& step = m_Steps[size_t(way < 0 ? m_StateIndex : index)];
+    const auto &from = way < 0 ? step.After : step.Before, &to = way < 0 ? step.Before : step.After;
+    const auto place = m_LastState.begin() + ptrdiff_t(step.Start);
+    m_LastState.insert(m_LastState.erase(place, place + ptrdiff_t(from.size())), to.begin(), to.end());
     m_StateIndex = index;
-    ReplaceDecals(m_States[index].Decals);
-    m_Models = m_States[index].Models;
+    ReplaceDecals(m_LastState);
+    m_Models = m_Steps[size_t(index)].Models;
     IsDirty = true;
 }
 template void CGameCtnEditorDecals::StepHistory<-1>();
@@ -55,7 +66,8 @@ template void CGameCtnEditorDecals::StepHistory<1>();
 
 void CGameCtnEditorDecals::Undo_Clear()
 {
-    m_States.clear();
+    m_Steps.clear();
+    m_LastState.clear();
     m_StateIndex = -1;
 }
 

@@ -55,17 +55,24 @@ void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
 
 void CGameCtnEditorDecals::Stop()
 {
-    const CMwNodLink<CGameCtnEditorCommon> editor = std::exchange(m_MapEditor, {});
-    const CMapStage* const stage = editor ? GetStage(*editor) : nullptr;
-    const SDecalLayer* const decals = stage && m_DecalSet == stage->Decals.get() ? m_DecalSet : nullptr;
-    CSystemFids* const folder = m_ModelFolder.Get();
+    Pause();
     Leave();
-    if (!decals || !IsDirty || !folder) return;
+    m_MapEditor = nullptr;
+}
+
+void CGameCtnEditorDecals::Pause()
+{
+    SetEditionMode(EMode::None);
+    const CMapStage* const stage = m_MapEditor ? GetStage(*m_MapEditor) : nullptr;
+    CSystemFids* const folder = m_ModelFolder.Get();
+    if (!stage || !m_DecalSet || m_DecalSet != stage->Decals.get() || !IsDirty || !folder) return;
     SGameCtnDecalSet stored;
-    stored.SetDecals(decals->GetBitmapDecals(), {}, *folder);
-    editor->Challenge->DecalsData.assign(stored.DecalData.begin(), stored.DecalData.end());
-    editor->Challenge->IsModified = true; // it can still be driven as before
-    editor->GameScene->ChallengeDecals_Models.assign(stored.DecalModels.begin(), stored.DecalModels.end());
+    stored.SetDecals(m_DecalSet->GetBitmapDecals(), {}, *folder);
+    CGameCtnChallenge& map = *m_MapEditor->Challenge;
+    map.DecalsData.assign(stored.DecalData.begin(), stored.DecalData.end());
+    map.IsModified = true; // it can still be driven as before
+    m_MapEditor->GameScene->ChallengeDecals_Models.assign(stored.DecalModels.begin(), stored.DecalModels.end());
+    IsDirty = false;
 }
 
 void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)

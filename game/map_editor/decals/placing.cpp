@@ -248,7 +248,7 @@ void CGameCtnEditorDecals::FillZone()
                 for (SBitmapDecal& decal : decals) decal.Location.Transl += offset;
                 AddDecals(decals);
             }
-    if (GetNbDecals() != formerCount) OnEdited();
+    GetNbDecals() != formerCount ? OnEdited() : PushUndoState();
 }
 
 // Older decals may be mirrored, or flat.

@@ -131,7 +131,11 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
     SetShown(screen, "ButtonOffZone", editor.Features & kOffZoneFeature);
     SetShown(screen, "ButtonReplay", !isPuzzle);
     if (auto* const test = FindNamed<CControlButton>(&screen, "ButtonTest")) test->IconId = CMwId("Drive");
-    SetControlReadOnly(FindControlByName(FindControlByName(&screen, "FrameBackground"), "QuadBg"), false);
+    // It keeps clicks off the map. No other quad catches the pointer.
+    if (CControlBase* const behind = FindControlByName(FindControlByName(&screen, "FrameBackground"), "QuadBg")) {
+        behind->IsReadOnly = false;
+        behind->Draw();
+    }
 }
 
 // What follows the modes.

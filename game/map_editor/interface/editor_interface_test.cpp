@@ -96,6 +96,14 @@ TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
     }
 }
 
+// Else a click between two buttons builds what the cursor holds.
+TEST_F(EditorInterface, ItsBackgroundCatchesThePointer)
+{
+    Show("Frame FrameBackground { Quad QuadBg }");
+    EXPECT_TRUE(FocusControl(*Find("QuadBg")));
+    EXPECT_TRUE(Edit->HasInterfaceFocus());
+}
+
 TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
 {
     Show("");
@@ -169,6 +177,25 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_TRUE(IsShown("FrameInventoryArticlesBlocks"));
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Many"));
+}
+
+TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
+{
+    const auto lamp = AddItem("Lamp", {}), van = AddItem("Van", {});
+    van->ObjectInfoType = EObjectInfoType::Item;
+    const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
+    for (const auto& item : { lamp, van }) {
+        const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromCollector(*item);
+        article->Ident.Collection = CMwId("Common");
+        common->AddArticleSorted(*article);
+    }
+    Environment.Catalog->Chapters.push_back(common);
+    for (const bool isCommon : { false, true }) {
+        Environment.Catalog->CommonCollectionId = isCommon ? CMwId("Common") : CMwId();
+        Show("");
+        EXPECT_EQ(Edit->HasArticles(EInventory::Items), isCommon);
+        EXPECT_EQ(Edit->HasArticles(EInventory::Traffic), isCommon);
+    }
 }
 
 TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)

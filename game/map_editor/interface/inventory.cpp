@@ -2,7 +2,9 @@
 
 #include "control/lookup.h"
 #include "core/text/format.h"
+#include "game/current_game.h"
 #include "game/map/blocks/block_info.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
@@ -77,6 +79,16 @@ CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
                              [&](const auto& article) { return !article->Desc.IsInternal && isIt(*article); });
         return chosen;
     };
+    const auto chooseItems = [&](auto isIt) {
+        FArticles items = choose(collection.ArticleObjectInfoList, isIt);
+        const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+        const CGameCtnChapter* const common =
+            catalog ? catalog->FindChapterByCollection(catalog->CommonCollectionId) : nullptr;
+        if (!common || common->CollectionId == collection.CollectionId) return items;
+        const FArticles others = choose(common->GetArticles(), isIt);
+        items.insert(items.end(), others.begin(), others.end());
+        return items;
+    };
     const auto isAny = [](const CGameCtnArticle&) { return true; };
     switch (page) {
     case EInventory::Blocks:
@@ -84,9 +96,9 @@ CEditorInventory::FArticles CEditorInventory::GetArticles(EInventory page) const
     case EInventory::Terrain:
         return choose(collection.ArticleBlockInfoList, std::mem_fn(&CGameCtnArticle::IsTerrainBlock));
     case EInventory::Items:
-        return choose(collection.ArticleObjectInfoList, std::mem_fn(&CGameCtnArticle::IsOrnament));
+        return chooseItems(std::mem_fn(&CGameCtnArticle::IsOrnament));
     case EInventory::Traffic:
-        return choose(collection.ArticleObjectInfoList, std::mem_fn(&CGameCtnArticle::IsNonOrnamentItem));
+        return chooseItems(std::mem_fn(&CGameCtnArticle::IsNonOrnamentItem));
     case EInventory::Macroblocks:
         return choose(collection.ArticleMacroBlockInfoList, isAny);
     case EInventory::MacroDecals:
@@ -202,9 +214,13 @@ static std::optional<SArticleRow::SBlockModel> DescribeBlock(CGameCtnArticle& ar
     SArticleRow::SBlockModel block{ .Name = article.Ident.Id };
     auto* const model = static_cast<CGameCtnBlockInfo*>(article.GetCollector(true));
     if (!model) return block;
+    const CGameCtnZone* const zone = model->IsTerrain() ? model->ZoneLink.Get() : nullptr;
     block.Shape = model->GetKind() == EBlockKind::Road       ? EShape::Road
                   : model->GetKind() == EBlockKind::RectAsym ? EShape::Rectangle
+                  : zone && zone->IsLargeZone                ? EShape::Large
                                                              : EShape::Other;
+    block.HasPillars = std::ranges::any_of(model->GetVariants(), &CGameCtnBlockInfoVariant::HasPillarUnits);
+    block.IsUnderground = std::ranges::any_of(model->GetVariants(), &CGameCtnBlockInfoVariant::IsAllUnderground);
     block.WayPointType = u32(model->WayPointType);
     block.ProdState = u32(model->ProdState);
     block.HasReplacement = model->HasReplacementUnits();

@@ -168,6 +168,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     editor.PickedBlock = nullptr;
     editor.Placement->Memo = {};
     editor.Placement->HaveWaypointsChanged |= IsWaypoint(*block);
+    editor.Placement->HaveBasesChanged |= block->IsConductorOrGenerator();
     return block;
 }
 
@@ -293,7 +294,11 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
     if (model.IsTerrain()) { // nobody places a second ground: its shape changes
-        PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
+        const CGameCtnBlockInfoVariantGround* const variant = model.GetVariantGround(0);
+        if (model.GetKind() != EBlockKind::Transition)
+            PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
+        else if (variant && ShapeTerrainForBlock(*this, { *variant, cell, dir }, noDestruction))
+            FixTransitions(*this);
         CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
         return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;
     }

@@ -3,6 +3,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "system/archive_nod.h"
@@ -184,6 +185,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     editor.PickedBlock = nullptr;
     placement.Memo = {};
     placement.HaveWaypointsChanged |= IsWaypoint(block);
+    placement.HaveBasesChanged |= block.IsConductorOrGenerator();
     if (removal.FixesNeighbours) FixTransitions(editor);
 
     std::vector<const CGameCtnBlockUnit*> carried;
@@ -236,7 +238,8 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
 
 namespace {
 
-// Whether a lane lies in some cells. Points on their borders belong to what is beyond, too.
+// Whether a lane lies in some cells. Points on their borders belong to what is beyond, too: between two of these its
+// middle tells.
 class CTrafficCut {
 public:
     CTrafficCut(const CMapGrid& grid, const CellKeys& cells) : m_Grid(grid), m_Cells(cells) {}
@@ -247,10 +250,16 @@ public:
     }
     bool IsInside(const GmVec3& from, const GmVec3& to) const
     {
-        return IsInside(from) || IsInside(to) || IsInside((from + to) * 0.5f);
+        return IsInside(from) || IsInside(to) || (Touches(from) && Touches(to) && IsInside((from + to) * 0.5f));
     }
 
 private:
+    bool Touches(const GmVec3& point) const
+    {
+        return std::ranges::any_of(m_Grid.WorldToCoordCandidates(point),
+                                   [&](const GmNat3& cell) { return m_Cells.contains(GetCellKey(cell)); });
+    }
+
     const CMapGrid& m_Grid;
     const CellKeys& m_Cells;
 };
@@ -303,5 +312,8 @@ CRemovedTogether::~CRemovedTogether()
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
     m_Editor.Placement->RemovedTogether = nullptr;
     RemoveItemsInCells(m_Editor, m_Cells);
+    const CPlugTrafficGraph* const graph = m_Editor.Challenge->Traffic.Graph.Get();
+    if (!graph || graph->Splines.empty()) return;
+    const CLooseChange lanes(m_Editor);
     CutTrafficSplines(*m_Editor.Challenge, m_Cells);
 }

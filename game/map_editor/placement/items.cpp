@@ -6,9 +6,12 @@
 #include "game/map_editor/placement/placement.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
+#include "plug/character/body_graph.h"
+#include "plug/physics/map_object_models.h"
 #include "scene/scene3d.h"
 
 #include <algorithm>
+#include <map>
 
 static CMapStage* GetStage(const CGameCtnEditorCommon& editor)
 {
@@ -68,11 +71,41 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     return item;
 }
 
+CKeptWays::CKeptWays(CGameCtnChallenge& map) : m_Map(map), m_Former(ListSpots()) {}
+
+CKeptWays::~CKeptWays()
+{
+    if (m_Former.empty()) return;
+    std::map<CSpots::value_type, u32> places;
+    for (const auto& spot : ListSpots()) places.emplace(spot, u32(places.size()));
+    std::vector<u32> keys;
+    for (const auto& spot : m_Former) {
+        const auto found = places.find(spot);
+        keys.push_back(found == places.end() ? CPlugBodyGraph::kNoKey : found->second);
+    }
+    m_Map.Traffic.BodyGraph->ChangeKeys(keys);
+}
+
+CKeptWays::CSpots CKeptWays::ListSpots() const
+{
+    CSpots spots;
+    const CPlugBodyGraph* const graph = m_Map.Traffic.BodyGraph.Get();
+    if (!graph || graph->GetVertices().empty()) return spots;
+    for (const auto& item : m_Map.AnchoredObjects) {
+        const CMwNod* const model = item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr;
+        if (!model || !model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) continue;
+        const size_t count = static_cast<const CPlugMapObjectPhyModel*>(model)->AnimPlacements.size();
+        for (u32 i = 0; i < count; ++i) spots.emplace_back(item.Get(), i);
+    }
+    return spots;
+}
+
 // Those that were linked to them are told.
 static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
+    const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;
         if (left) left->insert(item->GetLinkedObjects().begin(), item->GetLinkedObjects().end());

@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+class CGameCtnChallenge;
 class CGameCtnEditorCommon;
 
 struct SItemPlacement {
@@ -22,5 +23,20 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
 u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells); // how many; cleans up
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
+// The ways of walking bodies are named after the places of their spots among those of all items. While this lives,
+// items may come and go: theirs go with them, and all others keep theirs.
+class CKeptWays {
+public:
+    explicit CKeptWays(CGameCtnChallenge& map);
+    ~CKeptWays();
+    CKeptWays(const CKeptWays&) = delete;
+
+private:
+    using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
+    CSpots ListSpots() const;
+
+    CGameCtnChallenge& m_Map;
+    const CSpots m_Former;
+};
 // They stay where they are seen though other blocks stand in their cells now.
 void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

@@ -4,11 +4,13 @@
 #include "game/application/ctn_app.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/article.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/anim/anim_file.h"
@@ -31,11 +33,23 @@ bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlock
     return macroblock.Initialized = true;
 }
 
+static bool HasStockFor(const CGameCtnEditorCommon& editor, const CGameCtnMacroBlockInfo& macroblock)
+{
+    if (editor.Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return true;
+    std::unordered_map<const CGameCtnArticle*, u32> needed;
+    for (const CGameCtnMacroBlockInfo::SBlock& block : macroblock.Blocks)
+        if (!block.BlockInfo->IsPillar) ++needed[editor.Challenge->Collection->FindBlockInfoArticle(block.Ident)];
+    return std::ranges::all_of(
+        needed, [](const auto& each) { return each.first && each.second <= each.first->NbAvailableCurrent; });
+}
+
 SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock,
                                         const GmNat3& cell, u32 dir, bool noDestruction)
 {
     if (!IsMacroblockModelOffered(*editor.Challenge->Collection, macroblock)) return { .Dir = dir };
-    return editor.CanPlaceBlock(*macroblock.GeneratedBlockInfo, cell, dir, noDestruction);
+    SBlockPlacementCheck check = editor.CanPlaceBlock(*macroblock.GeneratedBlockInfo, cell, dir, noDestruction);
+    if (check.CanPlace && !HasStockFor(editor, macroblock)) check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
+    return check;
 }
 
 namespace {
@@ -286,6 +300,7 @@ bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macro
     CGameCtnChallenge& map = *editor.Challenge;
     const CMwNodRef<CGameCtnMacroBlockInfo> held = &macroblock;
     if (!IsMacroblockModelOffered(*map.Collection, macroblock) || !map.Grid->IsInSize(cell)) return false;
+    const CLooseChange loose(editor);
     const CGameCtnBlockInfoVariantGround& ground = *macroblock.GeneratedBlockInfo->VariantBaseGround;
     const bool shapesTerrain = macroblock.IsGround && ground.ShouldPlaceAutoTerrain(true);
     if (shapesTerrain && !ShapeTerrainForBlock(editor, { ground, cell, dir },

@@ -265,6 +265,14 @@ TEST_F(PlacedParts, LanesMeetAndPart)
     Edit->RemoveBlock(*house, true);
     EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | ");
     EXPECT_EQ(Graph().FlowDescriptors[1]->Speed, 7);
+    Graph().AddSpline(Lane({ 112, 336 }).Get(), new CPlugTrafficFlowDescriptor);
+    for (const u32 x : { 5, 6, 7, 8 }) { // none of its points lies there
+        house = Place(*Environment.House, { x, 2, 0 });
+        ASSERT_TRUE(house);
+        Edit->RemoveBlock(*house, true);
+        EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | 112 336 | ") << x;
+    }
+    Graph().RemoveSpline(2);
 
     Graph().RemoveSpline(1), Graph().RemoveSpline(0);
     const CMwNodRef<CPlugSpline3D> loop = Lane({ 16, 48, 80, 112 });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/application/maps/undo_stack.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/map_editor/editor_common.h"
@@ -36,7 +37,8 @@ struct SMapPlacement {
     CDirtyCells DirtyCells;
     bool IsFixing = false; // or waits until somebody else has finished
     bool HaveWaypointsChanged = false;
-    bool IsQuiet = false; // plug-ins are not told what changes
+    bool HaveBasesChanged = false, IsBaseWrong = false; // the latter was told
+    bool IsQuiet = false;                               // plug-ins are not told what changes
 
     // Blocks that an operation removes come back after it where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
@@ -46,8 +48,10 @@ struct SMapPlacement {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor puts back what it has taken away itself
 
-    CellKeys* RemovedTogether = nullptr; // see CRemovedTogether
-    u32 RoadHints = 0;                   // that the user has been given
+    CellKeys* RemovedTogether = nullptr;               // see CRemovedTogether
+    SGameCtnChallengeUndoStack::FChanges LooseChanges; // since the last step: game/map_editor/tools/loose_parts.h
+    bool IsLooseChange = false;                        // within one
+    u32 RoadHints = 0;                                 // that the user has been given
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }

@@ -27,14 +27,20 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
     return true;
 }
 
-// Only roads that users have placed are joined where they may not change the others.
+// Where users may not change the others, one of them has to be theirs.
+static bool MayChangeRoads(const CGameCtnEditorCommon& editor, const GmNat3& a, const GmNat3& b)
+{
+    const CGameCtnBlock *const first = GetGrid(editor).GetBlockAt(a), *const second = GetGrid(editor).GetBlockAt(b);
+    return !editor.IsLimited() || (first && first->Flags.Editable) || (second && second->Flags.Editable);
+}
+
 static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
 {
     const CMapGrid& grid = GetGrid(editor);
     const GmNat3 next = MoveBySide(cell, side);
     if (!IsRoadAt(grid, cell) || !IsRoadAt(grid, next)) return false;
     const CGameCtnBlock &first = *grid.GetBlockAt(cell), &second = *grid.GetBlockAt(next);
-    if (editor.IsLimited() && !first.Flags.Editable && !second.Flags.Editable) return false;
+    if (!MayChangeRoads(editor, cell, next)) return false;
     return grid.AreClipsMatched(first, side) && grid.AreClipsMatched(second, OppositeSide(side));
 }
 
@@ -60,6 +66,7 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
         isDone = road && road != former.Get();
     }
     isDone |= ConnectRoads(editor, previous, dir);
+    if (!MayChangeRoads(editor, previous, cell)) return isDone;
     // Where the road of the model leads on in another cell than its first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
     const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;

@@ -5,6 +5,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/menus/dialogs.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
@@ -22,9 +23,14 @@ static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
     if (!hasChanged) return false;
-    if (saves) editor.AutoSave();
-    editor.OnMapModified();
+    saves ? editor.KeepChange() : editor.OnMapModified();
     return true;
+}
+
+// Whoever removes many looks for each from the end of the list.
+static void MoveToEnd(CGameCtnChallenge& map, auto isMeant)
+{
+    std::ranges::stable_partition(map.Blocks, [&](const auto& block) { return !isMeant(*block); });
 }
 
 static bool ClearDecals(CGameCtnEditorCommon& editor)
@@ -40,9 +46,14 @@ static bool ClearDecals(CGameCtnEditorCommon& editor)
 
 bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 {
-    bool hasRemoved = ClearDecals(*this);
+    bool hasRemoved = false;
+    {
+        const CLooseChange decals(*this);
+        hasRemoved = ClearDecals(*this);
+    }
     {
         const CRemovedTogether together(*this);
+        MoveToEnd(*Challenge, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
         const auto& blocks = Challenge->Blocks;
         for (size_t i = blocks.size(); i-- > 0;) { // the last ones go fast
             if (i >= blocks.size() || blocks[i]->IsTerrain()) continue;
@@ -169,9 +180,21 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     const bool hasTerrain = std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
-    for (const GmNat3& cell : cells)
-        if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
-            hasChanged |= RemoveBlock(*block, false);
+    {
+        const CRemovedTogether together(*this);
+        std::unordered_set<const CGameCtnBlock*> selected;
+        for (const GmNat3& cell : cells)
+            if (const CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
+                selected.insert(block);
+        MoveToEnd(*Challenge, [&](const CGameCtnBlock& block) { return selected.contains(&block); });
+        const std::vector<CMwNodRef<CGameCtnBlock>> blocks(Challenge->Blocks.end() - ptrdiff_t(selected.size()),
+                                                           Challenge->Blocks.end());
+        for (size_t i = blocks.size(); i-- > 0;)
+            if (grid.HasBlock(*blocks[i])) hasChanged |= RemoveBlock(*blocks[i], false);
+        for (const GmNat3& cell : cells) // what these stood in for has come back
+            if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
+                hasChanged |= RemoveBlock(*block, false);
+    }
     hasChanged |= RemoveOffZoneInCells(*this, cells);
     const auto isRaised = [&](const GmNat3& cell) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);

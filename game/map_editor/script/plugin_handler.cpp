@@ -16,6 +16,7 @@
 #include "game/map_editor/script/plugin_lists.h"
 #include "game/map_editor/script/plugin_pages.h"
 #include "game/map_editor/script/script_saves.h"
+#include "game/map_editor/selection/outlines.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/fid.h"
@@ -184,8 +185,9 @@ void CGameCtnEditorPluginScriptHandler::RemoveAllBlocksAndTerrain()
 
 template <bool isShown> void CGameCtnEditorPluginScriptHandler::SetCustomSelectionShown()
 {
-    CGameOutlineBox* const box = m_Editor ? m_Editor->CustomSelectionBox.Get() : nullptr;
-    if (box) isShown ? box->Show() : box->Hide();
+    if (!HasMap()) return;
+    m_Editor->ShowsCustomSelection = isShown;
+    ::ShowCustomSelection(*m_Editor);
 }
 
 // Modes. While the user chooses plug-ins he alone changes them.

@@ -3,12 +3,14 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
+#include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/selection/selection.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "system/archive_nod.h"
@@ -29,6 +31,7 @@ public:
     // Null when nothing is there that can be placed again.
     CMwNodRef<CGameCtnMacroBlockInfo> Run();
     std::vector<CGameCtnAnchoredObject*> GetItems() const;
+    bool HasSpot(const SGameCtnAnimSlot& spot) const;
 
 private:
     bool IsSelected(const GmNat3& cell) const { return m_Keys.contains(GetCellKey(cell)); }
@@ -39,6 +42,7 @@ private:
     std::vector<const CGameCtnBlock*> GetBlocks() const;
     void AddBlock(const CGameCtnBlock& block);
     void AddGround(std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& base);
+    std::vector<GmNat3> GetGroundBeside(const CGameCtnBlock& block, const CGameCtnZoneGenealogy& base) const;
     void AddItems();
     void AddLanes();
     void AddOffZone();
@@ -86,6 +90,35 @@ void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZ
         m_Copy->AutoTerrains.push_back(
             MakeAutoTerrain(*column, base, { s32(place.first - m_Corner.x), 0, s32(place.second - m_Corner.z) }));
     m_Copy->AutoTerrainHeightOffset = base.GetLastHeight() - s32(m_Corner.y);
+}
+
+// Where others connect to it.
+std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& block,
+                                                       const CGameCtnZoneGenealogy& base) const
+{
+    std::vector<GmNat3> cells;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    for (u32 unit = 0; variant && unit < variant->BlockUnitInfos.size(); ++unit)
+        for (u32 side = 0; side < 4; ++side) {
+            const CMapGrid::ClipRef clip = variant->BlockUnitInfos[unit]->GetClip(side);
+            const GmNat3 next =
+                MoveBySide(CMapGrid::GetUnitCell(*variant, unit, block.Coord, block.Dir), AddCardinal(side, block.Dir));
+            if (!clip || clip->IsFree() || !m_Grid.IsInSize(next) || IsSelected(next)) continue;
+            const CGameCtnZoneGenealogy* const column = m_Grid.GetTerrainCell(next);
+            if (m_Grid.IsGroundCell(next) && column->IsCurrentFlat() &&
+                GetCommonPrefixLength(base, *column) >= base.Zones.size())
+                cells.push_back(next);
+        }
+    return cells;
+}
+
+// In a selected cell, or on top of one.
+bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
+{
+    const GmVec3 position{ spot.Values[1], spot.Values[2], spot.Values[3] };
+    if (!m_Grid.IsWorldPosInMap(position)) return false;
+    const GmNat3 cell = m_Grid.WorldToCoord(position);
+    return IsSelected(cell) || IsSelected(MoveBySide(cell, kDown));
 }
 
 std::vector<CGameCtnAnchoredObject*> CSelectionCapture::GetItems() const
@@ -182,8 +215,15 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
 
     m_Copy->Name = u"Macroblock_CurrentSelection";
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
+    m_Copy->PageName = "Default/";
+    m_Copy->CatalogPosition = 0xFFFFFFFF; // behind all others
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
+    for (const CGameCtnBlock* block : blocks)
+        if (base && block->Flags.IsGround)
+            for (const GmNat3& cell : GetGroundBeside(*block, *base)) grounds.push_back(cell);
     if (base) AddGround(grounds, *base);
+    for (const SGameCtnAnimSlot& spot : m_Map.AnimSlots)
+        if (HasSpot(spot)) m_Copy->AddAnimationSlot(spot, m_Grid.CoordToWorldCorner(m_Corner));
     AddItems();
     AddLanes();
     AddOffZone();
@@ -215,12 +255,16 @@ void CutSelection(CGameCtnEditorCommon& editor)
     bool hasChanged = false;
     for (const CGameCtnAnchoredObject* item : CSelectionCapture(editor).GetItems())
         hasChanged |= RemoveAnchoredObject(editor, item, false);
+    {
+        const CLooseChange loose(editor);
+        const CSelectionCapture selection(editor);
+        auto& spots = editor.Challenge->AnimSlots;
+        hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
+    }
     hasChanged |= editor.SweepSelection(false);
     editor.SelectedCoords.clear();
     ShowSelection(editor);
-    if (!hasChanged) return;
-    editor.AutoSave();
-    editor.OnMapModified();
+    if (hasChanged) editor.KeepChange();
 }
 
 bool MirrorCopy(CGameCtnEditorCommon& editor)

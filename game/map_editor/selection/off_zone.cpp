@@ -39,8 +39,7 @@ void DragOffZone(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, cons
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     if (!SetRange(volume, editor.Challenge->Size, from, to, !volume.Contains(from))) return;
     OnOffZoneChanged(editor);
-    editor.AutoSave();
-    editor.OnMapModified();
+    editor.KeepChange();
 }
 
 // From the first cell that has some of it to the last. A file may hold more than fits on its map.

@@ -145,6 +145,7 @@ void ShowCustomSelection(CGameCtnEditorCommon& editor)
     for (const GmNat3& cell : editor.CustomSelectionCoords)
         if (GetGrid(editor).IsInSize(cell)) cells.push_back(cell);
     ShowCells(editor, editor.CustomSelectionBox, editor.CustomSelectionColor, cells);
+    if (!editor.ShowsCustomSelection) HideOutline(editor.CustomSelectionBox);
 }
 
 void ShowUnderground(CGameCtnEditorCommon& editor)

@@ -189,6 +189,7 @@ bool IsTouching(const SBox& box, const GmNat3& cell)
 
 void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to)
 {
+    if (!editor.GetModes().IsSelecting()) return;
     const bool isAdded = editor.GetModes().Edit == EEditMode::SelectionAdd;
     const auto& selected = editor.SelectedCoords;
     const GmNat3& size = editor.Challenge->Size;

@@ -119,6 +119,20 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
+TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    for (const float x : { 140.f, 300.f }) Map->AnimSlots.push_back({ { 0, x, 20, 140, 0, 0 }, CMwId("Flag") });
+    Select({ 4, 2, 4 }, { 4, 2, 4 });
+    Click("ButtonSelectionBoxCutOnClick");
+    const CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->AutoTerrains.size(), 2u) << "it is open to the North";
+    EXPECT_EQ(copy->AnimationSlots.size(), 1u);
+    ASSERT_EQ(Map->AnimSlots.size(), 1u);
+    EXPECT_EQ(Map->AnimSlots[0].Values[1], 300);
+}
+
 TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));

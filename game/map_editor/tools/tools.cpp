@@ -106,8 +106,7 @@ void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNod
         each->ApplySkin();
         grid.Scene.QueueBlockToRebuild(each);
     }
-    editor.Challenge->IsModified = true;
-    editor.AutoSave();
+    editor.KeepChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards)
@@ -120,8 +119,17 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
+    editor.Placement->IsBaseWrong = false;
+    RefreshBases(editor);
+}
+
+void RefreshBases(CGameCtnEditorCommon& editor)
+{
     auto& bases = GetGrid(editor).Bases;
-    if (bases.Update(*editor.Challenge)) editor.ShowMessage(u"Warning: some bases have more than one generator");
+    const bool isWrong = bases.Update(*editor.Challenge);
+    if (isWrong && !editor.Placement->IsBaseWrong)
+        editor.ShowMessage(u"Warning: some bases have more than one generator");
+    editor.Placement->IsBaseWrong = isWrong;
     if (editor.GameScene) editor.GameScene->UpdateMapColoringBases(u32(bases.GetBases().size()), {});
 }
 

@@ -20,6 +20,7 @@ void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNod
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
+void RefreshBases(CGameCtnEditorCommon& editor); // tells what is wrong with them once
 
 // The camera looks at what an icon is to show, without the ground.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);

@@ -1,5 +1,5 @@
 // The edited map goes back to a former state, or forth again. Only what differs changes: all else keeps its object, and
-// what nobody saves as a step, such as lanes and decals, stays as it is.
+// what nobody saves as a step, such as lanes and decals that are drawn by hand, stays as it is.
 #include "core/gm/gm_real.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
@@ -8,6 +8,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "scene/scene3d.h"
@@ -36,6 +37,17 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
            IsSameSkin(a.Skin.Get(), b.Skin.Get());
 }
 
+void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
+{
+    block.Skin = former.Skin;
+    block.CharPhySpecialProperty = former.CharPhySpecialProperty;
+    block.WaypointSpecialProperty = former.WaypointSpecialProperty;
+    block.IdentifierLists = former.IdentifierLists;
+    block.DecalTypeId = former.DecalTypeId;
+    block.DecalIntensity = former.DecalIntensity;
+    block.DecalIndex = former.DecalIndex;
+}
+
 void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     if (!former.BlockInfo) return;
@@ -56,13 +68,7 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
     if (!block) return;
     block->Dir = former.Dir; // placing may have drawn another look
     block->Flags = former.Flags;
-    block->Skin = former.Skin;
-    block->CharPhySpecialProperty = former.CharPhySpecialProperty;
-    block->WaypointSpecialProperty = former.WaypointSpecialProperty;
-    block->IdentifierLists = former.IdentifierLists;
-    block->DecalTypeId = former.DecalTypeId;
-    block->DecalIntensity = former.DecalIntensity;
-    block->DecalIndex = former.DecalIndex;
+    TakeWhatItHeld(*block, former);
 }
 
 bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, const GmNat3& cell)
@@ -87,9 +93,10 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto [first, last] = former.equal_range(GetCellKey(block->Coord));
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
-        if (same != last && (!block->Flags.IsGround || hasSameGround))
+        if (same != last && (!block->Flags.IsGround || hasSameGround)) {
+            TakeWhatItHeld(*block, *state.Blocks[same->second]);
             former.erase(same);
-        else
+        } else
             surplus.push_back(block);
     }
     for (size_t i = surplus.size(); i-- > 0;) { // the last ones go fast
@@ -141,9 +148,10 @@ bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b
     const auto isNear = [](float x, float y) { return std::abs(x - y) <= kTolerance * std::abs(y); };
     const GmVec3 &from = a.RelativeOrAbsolutePosition, &to = b.RelativeOrAbsolutePosition;
     return a.Identifier.Id == b.Identifier.Id && a.Identifier.Collection == b.Identifier.Collection &&
-           a.BlockUnitCoord == b.BlockUnitCoord && std::abs(a.Yaw - b.Yaw) < kTolerance &&
-           std::abs(a.Pitch - b.Pitch) < kTolerance && std::abs(a.Roll - b.Roll) < kTolerance && isNear(from.x, to.x) &&
-           isNear(from.y, to.y) && isNear(from.z, to.z);
+           a.BlockUnitCoord == b.BlockUnitCoord && a.PivotIndex == b.PivotIndex &&
+           std::abs(a.Yaw - b.Yaw) < kTolerance && std::abs(a.Pitch - b.Pitch) < kTolerance &&
+           std::abs(a.Roll - b.Roll) < kTolerance && isNear(from.x, to.x) && isNear(from.y, to.y) &&
+           isNear(from.z, to.z);
 }
 
 // Those that are missing come from the state itself, with all that they hold.
@@ -161,6 +169,7 @@ void RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
             missing.push_back(item);
             continue;
         }
+        same->second->WaypointSpecialProperty = item->WaypointSpecialProperty;
         kept.emplace(item.Get(), same->second);
         surplus.erase(same);
     }
@@ -193,13 +202,14 @@ void RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& forme
 void CGameCtnEditorCommon::AutoSave()
 {
     const CWithoutPreview withoutPreview(*this);
-    if (App) App->UndoStack->PushState();
+    if (App) App->UndoStack->PushState(std::exchange(Placement->LooseChanges, {}));
 }
 
 void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
     const CWithoutPreview withoutPreview(*this);
+    SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     const SGameCtnBoxVolume offZone = state->OutOfZoneVolume; // old maps get one whenever they have none
@@ -210,6 +220,8 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
         RestoreBlocks(*this, *state);
         RestoreItems(*this, *state);
         RestoreOffZone(*this, offZone);
+        if (isUndo) std::ranges::reverse(changes);
+        for (const auto& change : changes) ApplyLooseChange(*this, *change, isUndo);
         OnMapModified();
     }
     state->Decoration = {}; // it stays in use

@@ -1,9 +1,14 @@
 #include "core/log.h"
 #include "game/application/maps/undo_stack.h"
+#include "game/clips/clip_group.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/placement/items.h"
+#include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
 #include "tests/map_placement.h"
 #include "tests/scenes.h"
 
@@ -145,6 +150,69 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     Edit->AutoSave();
     Edit->UndoRedo(true);
     EXPECT_EQ(Describe(), both);
+}
+
+// What is given to a block is a step like any other.
+TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
+{
+    CGameCtnBlock* const gate = Place(*Environment.House, { 4, 2, 4 });
+    ASSERT_TRUE(gate);
+    Edit->AutoSave();
+    gate->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    gate->WaypointSpecialProperty->Order = 5;
+    Edit->KeepChange();
+    Edit->UndoRedo(true);
+    EXPECT_FALSE(gate->WaypointSpecialProperty);
+    Edit->UndoRedo(false);
+    ASSERT_TRUE(gate->WaypointSpecialProperty);
+    EXPECT_EQ(gate->WaypointSpecialProperty->Order, 5u);
+}
+
+// What it has brought goes with it and comes back. What its user draws by hand is no step, and stays.
+TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
+{
+    CPlugTrafficGraph& graph = *Map->Traffic.Graph;
+    const auto lane = [](float z) {
+        const CMwNodRef<CPlugSpline3D> spline = new CPlugSpline3D;
+        for (const float x : { 5.f, 20.f }) spline->AddPoint({ x, 1, z });
+        return spline;
+    };
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
+    yard->Blocks = { { .Ident = Environment.House->Ident } };
+    yard->TrafficPathSplines = { lane(5) };
+    yard->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    yard->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
+    const auto count = [&] {
+        return std::pair(graph.Splines.size(), Map->ClipGroupInGame ? Map->ClipGroupInGame->Clips.size() : 0);
+    };
+    using Counts = decltype(count());
+    for (u32 x = 2; x < 8; x += 2) {
+        ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { x, 8, 4 }, kNorth));
+        Edit->AutoSave();
+        ASSERT_EQ(count(), Counts(1, 1));
+        Edit->UndoRedo(true);
+        ASSERT_EQ(count(), Counts(0, 0));
+        Edit->UndoRedo(false);
+        ASSERT_EQ(count(), Counts(1, 1));
+        graph.AddSpline(lane(500).Get(), new CPlugTrafficFlowDescriptor);
+        Edit->UndoRedo(true);
+        ASSERT_EQ(count(), Counts(1, 0));
+        EXPECT_EQ(graph.Splines[0]->GetPoint(0).z, 500);
+        graph.RemoveSpline(0);
+    }
+}
+
+TEST_F(MapUndo, SweptDecalsComeBack)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Edit->AutoSave();
+    Map->DecalsData.assign(200, 7); // painted since
+    Click("SweepBlocksAndSave");
+    EXPECT_TRUE(Map->DecalsData.empty());
+    Edit->UndoRedo(true);
+    EXPECT_EQ(Map->DecalsData, CFastBuffer<u8>(200, 7));
+    Edit->UndoRedo(false);
+    EXPECT_TRUE(Map->DecalsData.empty());
 }
 
 TEST_F(MapUndo, HasKeysAndButtons)

@@ -71,7 +71,7 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     const CGameCtnChallenge* const map = GetMap();
     if (!map || !map->Grid) return;
     TrafficGraph = map->Traffic.Graph;
-    SelectLastLanes();
+    if (GetCurrentLanes().empty()) SelectLastLanes(); // else it goes on
     CGameScene* const scene = editor.GameScene.Get();
     if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll(); // the cursor stands on it
     if (scene && SetupTrafficPreview(*scene, *map)) {

@@ -19,8 +19,7 @@ void CEditRequest::Finish(ESound sound)
 {
     m_HasPlaced = true;
     PlaySound(sound);
-    m_Editor.AutoSave();
-    m_Editor.OnMapModified();
+    m_Editor.KeepChange();
 }
 
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
@@ -164,9 +163,10 @@ void CEditRequest::PlaceMacroblock()
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = m_Editor.CurrentMacroBlockInfo;
     const u32 dir = m_Event.To.Yaw.Dir;
-    if (macroblock && CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir).CanPlace &&
-        ::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir))
-        Finish(kPlaced);
+    if (!macroblock) return;
+    const SBlockPlacementCheck check = CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir);
+    if (!check.CanPlace) return Refuse(check.Reason);
+    if (::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir)) Finish(kPlaced);
 }
 
 // The cursor leaves a trail, and does not go where that cannot.

@@ -146,7 +146,9 @@ void CEditRequest::MoveCursor()
     const bool showsItem =
         m_Modes.Place == EPlaceMode::Test || (m_Modes.Place == EPlaceMode::Item && m_Modes.Edit == EEditMode::Place);
     const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
-    if (showsItem && isItemNew) UpdateItemCursor(m_Editor, { .KeepsPosition = !hasMoved && !m_Event.IsMoved });
+    const bool isItemMoved = hasMoved || m_Event.IsMoved; // else its user turns it
+    if (showsItem && isItemNew)
+        UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TakesRotation = isItemMoved });
     if (hasMoved && !m_HasPlaced) PlaySound(kMoved);
 }
 

@@ -10,6 +10,7 @@
 #include "game/map_editor/placement/roads.h"
 
 #include <algorithm>
+#include <set>
 
 MW_CLASS_TABLE(CGameCtnEditorPuzzle) = { .ClassId = 0x03110000, .Factory = MwNew<CGameCtnEditorPuzzle> };
 
@@ -75,7 +76,7 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return needed > (article ? article->NbAvailableCurrent : 0);
+    return article && needed > article->NbAvailableCurrent; // the parts of a macroblock are counted
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -117,13 +118,33 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     const CScopedValue quiet(Placement->IsQuiet, !saves); // as the other sweeps
-    if (hasRemoved && saves) AutoSave();
-    if (hasRemoved) OnMapModified();
+    if (hasRemoved) saves ? KeepChange() : OnMapModified();
     return hasRemoved;
 }
 
-// What a player has built on the same map before.
-void CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
+// What stood there before anybody solved it. Roads turn where they are joined.
+static auto ListGivenBlocks(const CGameCtnChallenge& map)
+{
+    std::multiset<std::tuple<u32, u32, u32, u32, u32>> given;
+    for (const auto& block : map.Blocks)
+        if (!block->Flags.Editable && !block->IsTerrain() && !block->IsClip() && !block->Flags.IsPillar)
+            given.emplace(block->Coord.x, block->Coord.y, block->Coord.z,
+                          block->IsKind(EBlockKind::Road) ? 0 : u32(block->Dir), block->Identifier.Id.Value);
+    return given;
+}
+
+bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
+{
+    map.Collection = Challenge->Collection; // which stay in use, as the decoration does
+    map.Decoration = Challenge->Decoration;
+    map.InitChallenge({}, false);
+    const bool isSame = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge);
+    if (isSame) TakeBlocks(map);
+    map.Decoration = {};
+    return isSame;
+}
+
+void CGameCtnEditorPuzzle::TakeBlocks(const CGameCtnChallenge& map)
 {
     SweepBlocks(false);
     const CMapGrid& grid = GetGrid(*this);
@@ -140,5 +161,5 @@ void CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
         }
     }
     FixTransitions(*this);
-    OnMapModified();
+    KeepChange();
 }

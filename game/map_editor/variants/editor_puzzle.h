@@ -10,7 +10,7 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
 
     SGameCtnEditorSetup GetDefaultSetup() const override; // at the start
     void BuildInterface() override;
-    void LoadBlocksFromMap(CGameCtnChallenge& map) override;
+    bool LoadBlocksFromMap(CGameCtnChallenge& map) override;
     SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                        bool noDestruction) override;
     CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
@@ -19,4 +19,7 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     bool SweepBlocks(bool saves) override;
     bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
     void OnBlockCounted(const CGameCtnBlock& block, bool isPlaced) override;
+
+private:
+    void TakeBlocks(const CGameCtnChallenge& map);
 };

@@ -385,6 +385,36 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
 }
 
+TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
+{
+    CGameCtnBlockInfo& house = *Environment.House;
+    Edit(new CGameCtnEditorPuzzle);
+    const CGameCtnArticle& houses = SetStock(house, 2);
+    const CMwNodRef<CGameCtnMacroBlockInfo> row = new CGameCtnMacroBlockInfo;
+    row->Ident = SMapEnvironment::Ident(CMwId("Row"));
+    row->Blocks = { { .Ident = house.Ident }, { .Ident = house.Ident, .Coord = { 2, 0, 0 } } };
+    GetEditor().SetPlaceMode(EPlaceMode::Macroblock);
+    GetEditor().SelectMacroblockModel(row.Get());
+    Click({ 5, 8, 5 });
+    EXPECT_EQ(Count(house), 2u);
+    EXPECT_EQ(houses.NbAvailableCurrent, 0u);
+    Click({ 5, 8, 9 });
+    EXPECT_EQ(Count(house), 2u);
+}
+
+TEST_F(MapBuilding, RoadsOfTheMapStayApart)
+{
+    CGameCtnBlockInfo& road = *Environment.Road;
+    for (const u32 z : { 6, 7 }) ASSERT_TRUE(Place(road, { 5, 2, z }, kEast));
+    const auto areJoined = [&] { return Grid().AreClipsMatched(*Grid().GetBlockAt({ 5, 2, 6 }), kNorth); };
+    ASSERT_FALSE(areJoined());
+    Edit(new CGameCtnEditorSimple);
+    GetEditor().SelectBlockModel(&road);
+    Click({ 5, 2, 5 });
+    EXPECT_TRUE(PaintBlock(GetEditor(), { 5, 2, 5 }, { 5, 2, 7 }));
+    EXPECT_FALSE(areJoined());
+}
+
 TEST_F(MapBuilding, StockIsWhatAnotherEditorHasLeft)
 {
     CGameCtnBlockInfo& house = *Environment.House;

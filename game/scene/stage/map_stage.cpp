@@ -11,6 +11,7 @@
 #include "game/scene/stage/scene_grids.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna.h"
+#include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
@@ -245,6 +246,8 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
+    if (MovingDecals && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
+        MovingDecals->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
     if (hasCollision)
         shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, kSceneryGroup, location);

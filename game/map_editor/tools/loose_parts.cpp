@@ -1,0 +1,182 @@
+#include "game/map_editor/tools/loose_parts.h"
+
+#include "core/log.h"
+#include "game/clips/clip_group.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/placement/placement.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
+
+#include <algorithm>
+
+using FClipGroup = CMwNodRef<CGameCtnMediaClipGroup> CGameCtnChallenge::*;
+static constexpr FClipGroup kClipGroups[] = { &CGameCtnChallenge::ClipGroupInGame, &CGameCtnChallenge::ClipGroupEndRace,
+                                              &CGameCtnChallenge::ClipGroupGamePlay };
+
+static CMwNodRef<CPlugSpline3D> CopySpline(const CPlugSpline3D& spline)
+{
+    const CMwNodRef<CPlugSpline3D> copy = new CPlugSpline3D;
+    copy->CopyFrom(spline);
+    return copy;
+}
+
+SLooseParts::SLooseParts(const CGameCtnChallenge& map) : Decals(map.DecalsData)
+{
+    if (const CPlugTrafficGraph* const graph = map.Traffic.Graph.Get())
+        for (size_t i = 0; i < graph->Splines.size(); ++i)
+            Lanes.push_back({ CopySpline(*graph->Splines[i]), graph->FlowDescriptors[i] });
+    for (size_t i = 0; i < Clips.size(); ++i)
+        if (const CGameCtnMediaClipGroup* const group = (map.*kClipGroups[i]).Get())
+            for (size_t clip = 0; clip < group->Clips.size(); ++clip)
+                Clips[i].push_back({ group->Clips[clip], group->Triggers[clip] });
+    for (const SGameCtnAnimSlot& slot : map.AnimSlots) Spots.push_back({ slot });
+}
+
+bool SLooseParts::SLane::operator==(const SLane& other) const
+{
+    const CPlugSpline3D &a = *Spline, &b = *other.Spline;
+    if (a.GetPointCount() != b.GetPointCount() || a.IsClosed() != b.IsClosed()) return false;
+    for (u32 i = 0; i < a.GetPointCount(); ++i)
+        if (a.GetPoint(i) != b.GetPoint(i)) return false;
+    return true;
+}
+
+// The share of a step in a list that may have changed since.
+template <class T, class FRemove, class FAdd>
+static void ReplaceShare(const std::vector<T>& from, const std::vector<T>& to, FRemove remove, FAdd add)
+{
+    std::vector<T> gone = from, added;
+    for (const T& part : to)
+        if (const auto same = std::ranges::find(gone, part); same != gone.end())
+            gone.erase(same);
+        else
+            added.push_back(part);
+    std::ranges::for_each(gone, remove);
+    std::ranges::for_each(added, add);
+}
+
+// Decals.
+
+static std::vector<SBitmapDecal> ReadDecals(const CFastBuffer<u8>& data, CSystemFids& folder,
+                                            std::vector<CMwNodRef<CPlugDecalModel>>& models)
+{
+    SDecalLayer layer(0);
+    CClassicBufferMemory buffer({ data.begin(), data.end() });
+    CClassicArchive reader(buffer, CClassicArchive::Reads);
+    if (!data.empty()) layer.Archive(reader, folder, models);
+    return layer.GetBitmapDecals();
+}
+
+static CFastBuffer<u8> MergeDecals(const CFastBuffer<u8>& now, const CFastBuffer<u8>& from, const CFastBuffer<u8>& to,
+                                   CSystemFids& folder)
+{
+    std::vector<CMwNodRef<CPlugDecalModel>> models;
+    std::vector<SBitmapDecal> decals = ReadDecals(now, folder, models);
+    const std::vector<SBitmapDecal> former = ReadDecals(from, folder, models), next = ReadDecals(to, folder, models);
+    const CDecalFinder inFormer(former), inNext(next);
+    const auto isNew = [](const CDecalFinder& finder) {
+        return [&finder](const SBitmapDecal& decal) { return finder.Find(decal) == CDecalFinder::kNone; };
+    };
+    std::erase_if(decals, [&](const SBitmapDecal& decal) { return !isNew(inFormer)(decal) && isNew(inNext)(decal); });
+    std::ranges::copy_if(next, std::back_inserter(decals), isNew(inFormer));
+    SDecalLayer merged(0);
+    merged.SetBitmapDecals(std::move(decals));
+    CClassicBufferMemory buffer;
+    CClassicArchive writer(buffer, CClassicArchive::Writes);
+    merged.Archive(writer, folder, models);
+    return { buffer.Bytes.begin(), buffer.Bytes.end() };
+}
+
+static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& from, const CFastBuffer<u8>& to)
+{
+    CGameCtnChallenge& map = *editor.Challenge;
+    if (from == to) return;
+    try {
+        CSystemFids* const folder = map.Collection->FolderDecalModels.Get();
+        map.DecalsData = map.DecalsData == from || !folder ? to : MergeDecals(map.DecalsData, from, to, *folder);
+    } catch (const CClassicBufferException&) {
+        Log("[Map] Its decals are damaged");
+    }
+    CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
+    CGameCtnEditorDecals* const tool = editor.EditorDecals.Get();
+    const bool isEdited = stage && tool && tool->GetDecalSet() && tool->GetDecalSet() == stage->Decals.get();
+    if (isEdited) tool->SetDecalSet(nullptr);
+    if (stage) stage->LoadChallengeDecals();
+    if (isEdited) tool->SetDecalSet(stage->Decals.get());
+}
+
+// All of them.
+
+static void ReplaceLanes(CPlugTrafficGraph* graph, const SLooseParts& from, const SLooseParts& to)
+{
+    if (!graph) return;
+    const auto remove = [&](const SLooseParts::SLane& lane) {
+        for (u32 i = u32(graph->Splines.size()); i-- > 0;)
+            if (SLooseParts::SLane{ graph->Splines[i], {} } == lane) return graph->RemoveSpline(i);
+    };
+    ReplaceShare(from.Lanes, to.Lanes, remove, [&](const SLooseParts::SLane& lane) {
+        graph->AddSpline(CopySpline(*lane.Spline).Get(), lane.Flow.Get());
+    });
+}
+
+static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::vector<SLooseParts::SClip>& from,
+                         const std::vector<SLooseParts::SClip>& to)
+{
+    const auto remove = [&](const SLooseParts::SClip& clip) {
+        if (!group) return;
+        const auto found = std::ranges::find(group->Clips, clip.Clip);
+        if (found != group->Clips.end()) group->RemoveClip(u32(found - group->Clips.begin()));
+    };
+    ReplaceShare(from, to, remove, [&](const SLooseParts::SClip& clip) {
+        if (!group) group = new CGameCtnMediaClipGroup;
+        group->Triggers[group->AddClip(clip.Clip.Get())] = clip.Trigger;
+    });
+    if (group && group->Clips.empty() && !from.empty()) group = {}; // as on a map that never had any
+}
+
+void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo)
+{
+    const SLooseParts &from = isUndo ? change.After : change.Before, &to = isUndo ? change.Before : change.After;
+    CGameCtnChallenge& map = *editor.Challenge;
+    ReplaceDecals(editor, from.Decals, to.Decals);
+    ReplaceLanes(map.Traffic.Graph.Get(), from, to);
+    for (size_t i = 0; i < from.Clips.size(); ++i) ReplaceClips(map.*kClipGroups[i], from.Clips[i], to.Clips[i]);
+    const auto remove = [&](const SLooseParts::SSpot& spot) {
+        const auto found =
+            std::ranges::find_if(map.AnimSlots, [&](const auto& slot) { return SLooseParts::SSpot{ slot } == spot; });
+        if (found != map.AnimSlots.end()) map.AnimSlots.erase(found);
+    };
+    ReplaceShare(from.Spots, to.Spots, remove, [&](const SLooseParts::SSpot& spot) { map.AnimSlots.push_back(spot); });
+}
+
+// Changes.
+
+CLooseChange::CLooseChange(CGameCtnEditorCommon& editor)
+    : m_Editor(std::exchange(editor.Placement->IsLooseChange, true) ? nullptr : &editor)
+{
+    if (m_Editor) m_Before = SLooseParts(*editor.Challenge);
+}
+
+CLooseChange::~CLooseChange()
+{
+    if (!m_Editor) return;
+    m_Editor->Placement->IsLooseChange = false;
+    SLooseChange change{ std::move(m_Before), SLooseParts(*m_Editor->Challenge) };
+    bool hasChanged = false;
+    const auto forgetSame = [&](auto& before, auto& after) {
+        if (before == after)
+            before = after = {};
+        else
+            hasChanged = true;
+    };
+    forgetSame(change.Before.Decals, change.After.Decals);
+    forgetSame(change.Before.Lanes, change.After.Lanes);
+    forgetSame(change.Before.Clips, change.After.Clips);
+    forgetSame(change.Before.Spots, change.After.Spots);
+    if (hasChanged) m_Editor->Placement->LooseChanges.push_back(std::make_shared<SLooseChange>(std::move(change)));
+}
