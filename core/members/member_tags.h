@@ -6,6 +6,15 @@
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
+// The tags of a member that tools may change, and scripts only read.
+inline constexpr u32 kReadByScripts = kForScripts | 0x1;
+
+// What scripts may do with a member that they see.
+constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
+{
+    const bool isOnlyRead = (member.GetTags() & kReadByScripts) == kReadByScripts;
+    return member.Access & (isOnlyRead ? kRead : ~0u);
+}
 
 // Part of a member's access: null is refused, by each element where the member is a list.
 inline constexpr u32 kNeverNull = 0x100;

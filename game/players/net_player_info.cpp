@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CGameNetPlayerInfo) = {
         FIELD(Live_UpdatingCount, .Access = kRead),
         FIELD(Live_UpdateLastTime, .Access = kRead),
         FIELD(LiveUpdate_Counter, .Access = kRead),
-        FIELD(PlayerType, .Access = kRead, .Values = {"Human", "Computer", "Net", "Spectator"}),
+        FIELD(PlayerType, .Access = kRead),
         FIELD(State, .Access = kRead),
         FIELD(ChallengeSequenceNumber, .Access = kRead),
         FIELD(LatestNetUpdate, .Access = kRead),
@@ -31,7 +31,7 @@ MW_CLASS_TABLE(CGameNetPlayerInfo) = {
         FIELD(UploadRate, .Access = kRead),
         FIELD(CustomDataDeactivated, .Tags = kForTools),
         FIELD(NbSpectators, .Access = kRead),
-        FIELD(SpectatorMode, .Access = kRead, .Values = {"Void", "Watcher", "LocalWatcher", "Target"}),
+        FIELD(SpectatorMode, .Access = kRead),
     },
 };
 

@@ -143,6 +143,7 @@ void CGameCtnLoadProgress::ShowDrovalinkPage()
     if (!document) return;
     ++index;
     m_Page = new CGameDrovalinkPage({ .Url = document->Content.Url,
+                                      .StyleSheet = container->GetStyleSheet(),
                                       .Host = SGameDrovalinkHost::s_Current,
                                       .RefreshTime = document->Content.ExpiryTime });
     m_Page->LoadFromXml(FindPageElement(*document));
