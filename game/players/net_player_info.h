@@ -79,10 +79,3 @@ private:
     CMwId LoginId;
     u8 PlayerId = SNetPlayerIdPool::kNone;
 };
-template <>
-inline constexpr SMwEnum EnumOf<CGameNetPlayerInfo::EPlayerType> = { "EPlayerType",
-                                                                     { "Human", "Computer", "Net", "Spectator" } };
-template <>
-inline constexpr SMwEnum EnumOf<CGameNetPlayerInfo::ESpectatorMode> = {
-    "ESpectatorMode", { "Void", "Watcher", "LocalWatcher", "Target" }
-};

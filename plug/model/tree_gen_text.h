@@ -49,11 +49,10 @@ private:
     GmVec4 GetColor() const { return { Color.r, Color.g, Color.b, Alpha }; }
 };
 template <>
-inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignHorizontal> = { "AlignHorizontal",
-                                                                        { "Left", "HCenter", "Right", "None" } };
+inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignHorizontal> = { "", { "Left", "HCenter", "Right", "None" } };
 template <>
 inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignVertical> = {
-    "AlignVertical", { "Top", "VCenter", "Bottom", "None", "VCenter2" }
+    "", { "Top", "VCenter", "Bottom", "None", "VCenter2" }
 };
 
 // Gives the node a generator for one line, and runs it.

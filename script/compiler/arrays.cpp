@@ -1,6 +1,8 @@
 // The methods of arrays: those of the script, and lists that engine objects hold.
 #include "script/compiler/compiler.h"
 
+#include "core/members/member_tags.h"
+
 #include <algorithm>
 
 using Node = EScriptNode;

@@ -2,6 +2,7 @@
 
 #include "control/frame.h"
 #include "control/lookup.h"
+#include "control/style/style_sheet.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/downloader.h"

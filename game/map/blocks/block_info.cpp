@@ -35,6 +35,8 @@ void SkipIdsAndBytes(CClassicArchive& archive)
 
 void SkipNod(CClassicArchive& archive) { SkipNods(archive, 1); }
 
+constexpr SMwEnum kWayPointNames{ "EWayPointType", EnumOf<EWayPointType>.Values };
+
 } // namespace
 
 // clang-format off
@@ -70,7 +72,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         FIELD(Name, .Access = kRead, .Tags = kReadByScripts),
         VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadByScripts, GET(GetIsRoad)),
         VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadByScripts, GET(IsTerrain)),
-        FIELD(WayPointType, .Access = kRead, .Tags = kReadByScripts),
+        ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadByScripts),
         FIELD(NoRespawn, .Access = kRead, .Tags = kReadByScripts),
         VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableGround)),
         VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableAir)),

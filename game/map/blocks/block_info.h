@@ -7,9 +7,9 @@
 
 enum class EWayPointType : u32 { Start, Finish, Checkpoint, None, StartFinish, InsideToOutsideZ, InsideToOutsideY };
 template <>
-inline constexpr SMwEnum EnumOf<EWayPointType> = {
-    "EWayPointType", { "Start", "Finish", "Checkpoint", "None", "StartFinish", "InsideToOutsideZ", "InsideToOutsideY" }
-};
+inline constexpr SMwEnum EnumOf<EWayPointType> = { "EWayPointType::",
+                                                   { "Start", "Finish", "Checkpoint", "None", "StartFinish",
+                                                     "InsideToOutsideZ", "InsideToOutsideY" } };
 
 enum class EProdState : u32 { Obsolete, Corvane, DevBuild, Release };
 template <>

@@ -5,7 +5,7 @@
 
 enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author };
 template <>
-inline constexpr SMwEnum EnumOf<EMedal> = { "EMedal", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
+inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
 
 // What a map asks of its players: its type, and the results that earn medals.
 class CGameCtnChallengeParameters : public CMwNod {

@@ -20,7 +20,7 @@ enum class EMapKind : u32 {
     OtherCampaign // of one that did not come with the game; without a name
 };
 template <>
-inline constexpr SMwEnum EnumOf<EMapKind> = { "EMapKind",
+inline constexpr SMwEnum EnumOf<EMapKind> = { "",
                                               { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
                                                 "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
                                                 "Solo", "Site", "SoloTavok", "MultiTavok" } };
