@@ -104,7 +104,7 @@ void CGameDrovaspherePlugin::Update(u32 nowMs)
     ShowLayers();
 }
 
-// The script. The player has no use for its errors.
+// The script.
 
 void CGameDrovaspherePlugin::Compile(const CFastString& text)
 {
