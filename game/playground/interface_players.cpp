@@ -10,6 +10,7 @@
 #include "game/session/network.h"
 #include "game/session/players.h"
 #include "net/master/account_rules.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
