@@ -37,6 +37,8 @@ public:
     CFastStringInt Name; // for who looks for faults in scripts
 
 private:
+    friend void CountScriptWork(u64 amount);
+    class CTimed;
     template <bool ChecksLevels>
     bool Run(); // false when the run is over, else levels matter no longer, or from here on
     void CheckLevel(u32 operation) const;
@@ -46,6 +48,7 @@ private:
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);
+    void WorkOnPath(const SMwMemberPath& path); // before an engine object does something
     void ReleaseAll();
     void Begin();
     void Enter(u32 function, u32 level, const SScriptOperation* call);
@@ -105,6 +108,11 @@ private:
     u32 m_Place = 0; // what ran last, where the code does not tell
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // since the last pause
+    // What engine objects do is not all counted: its processor time is.
+    static constexpr s64 kMostTime = 2'000'000'000, kTimeOfRun = 100'000'000; // ns; saved up, and given to each run
+    s64 m_TimeLeft = kMostTime;
+    u64 m_NextLook = 0; // at the time, by the rough clock
+    const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;     // room for the one that is looked up
     CScriptTypes m_ListTypes; // of elements that are printed
