@@ -115,6 +115,7 @@ void CScriptExecutionContext::Reset()
     m_NextOperation = 0;
     m_StepsLeft = AllSteps();
     m_Work = 0;
+    m_TimeLeft = s_MostTime;
 }
 
 void CScriptExecutionContext::Stop()
@@ -170,7 +171,7 @@ public:
     explicit CTimed(CScriptExecutionContext& context)
         : m_Context(context), m_Outer(std::exchange(s_Running, &context)), m_Start(GetThreadProcessorNs())
     {
-        context.m_TimeLeft = std::min(context.m_TimeLeft + kTimeOfRun, kMostTime);
+        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimeOfRun, s_MostTime);
         context.m_NextLook = GetRoughClockNs() + u64(context.m_TimeLeft);
         context.m_Timed = this;
     }
@@ -192,11 +193,16 @@ private:
 void CScriptExecutionContext::WorkOnPath(const SMwMemberPath& path)
 {
     Work(path.Entries.size());
+    CheckTime();
+}
+
+void CScriptExecutionContext::CheckTime()
+{
     const u64 now = GetRoughClockNs();
     if (now < m_NextLook) return; // the processor never worked for longer than that
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
-    m_NextLook = now + u64(std::max<s64>(left, kTimeOfRun));
+    m_NextLook = now + u64(std::max(left, s_TimeOfRun));
 }
 
 void CScriptExecutionContext::Execute(u32 nowMs)
