@@ -1,9 +1,9 @@
 #include "game/flow/account/account.h"
 
-#include "game/application/account/groups.h"
 #include "game/application/content/remove_skin.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/check_request.h"
+#include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/article.h"
@@ -102,8 +102,12 @@ TEST_F(Account, GoesOnline)
     Settings.SetPassword("known");
     Settings.RememberOnlinePassword = true;
     Player->Login = {};
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "he was asked";
+    EXPECT_EQ(Player->Known.Password, "known");
+    Settings.AutoConnect = true;
     EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "at once";
     EXPECT_EQ(Client->Login, "former");
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, false))) << "the password was refused before";
 }
 
 TEST_F(Account, PasswordsAreChecked)
@@ -220,7 +224,13 @@ TEST_F(Account, EndsWithTheApplication)
 
 TEST_F(Account, GroupsAskFirst)
 {
-    Server.Answers["CreateGroup"] = Server.Answers["UnsubscribeFromGroup"] = "<c/>";
+    Server.Answers["UnsubscribeFromGroup"] = "<c/>";
+    Server.Answers["CreateGroup"] = "<c><a>1</a><c>100</c></c>";
+    EXPECT_FALSE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw"))) << "nobody agrees to the price";
+    const auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_NE(asked[0].Body.find("<check>1</check>"), std::string::npos) << asked[0].Body;
+    Server.Answers["CreateGroup"] = "<c><a>1</a></c>";
     EXPECT_TRUE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw")));
     EXPECT_EQ(Settings.DefaultGroupLogin, "rocks");
     const CMwNodRef<CGameLeague> group = Client->SubscribedGroupsManager->FindLeagueByLogin("rocks");
