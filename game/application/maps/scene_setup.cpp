@@ -68,6 +68,7 @@ static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge
     GmIso4 start;
     start.SetLookAt({ 0, size.y + cells.GroundY, 0 }, { size.x / 2, cells.GroundY, size.z / 2 });
     scene.AddObject(view, { start });
+    view.SetIsActive(true);
     view.GetHmsCamera().SetNearZ(kNear);
     view.GetHmsCamera().SetFarZ(kFar);
     return camera;

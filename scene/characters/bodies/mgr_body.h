@@ -105,7 +105,6 @@ private:
     CFastBuffer<SPlugAnimPhasedClipRef> m_Spots;
 
     std::vector<std::unique_ptr<SBody>> m_Bodies;
-    std::vector<SSceneEvent> m_Events; // that wait for the visuals
     bool m_IsRunning = false;
     u32 m_Seed = 42;
     u32 m_LastSimTime = kNever, m_LastSimStep = 0;
