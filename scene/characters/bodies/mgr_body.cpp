@@ -46,7 +46,7 @@ void CSceneMgrBody::Init(const SInit& init)
 {
     StopBodies();
     m_BulletMgr = init.BulletMgr;
-    m_CollZone = init.CollZone;
+    m_CollZone.SetNod(init.CollZone);
     m_PhyModel = init.PhyModel;
     m_VisParams = init.VisParams;
     m_Graph = init.Graph;
@@ -55,6 +55,14 @@ void CSceneMgrBody::Init(const SInit& init)
     if (m_PhyModel) EyesHeight = m_PhyModel->EyesHeight;
     m_LastSimTime = kNever;
     m_LastSimStep = 0;
+}
+
+void CSceneMgrBody::OnZoneEnds(CMwNod*)
+{
+    for (const std::unique_ptr<SBody>& body : m_Bodies) {
+        body->CollItem = nullptr;
+        if (body->Gun && m_BulletMgr) body->Gun->OwnerItem = nullptr;
+    }
 }
 
 void CSceneMgrBody::Detach()

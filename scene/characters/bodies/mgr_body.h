@@ -95,9 +95,10 @@ private:
     bool CanSee(const SBody& body, const SBodyPlayer& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
     void UpdateGun(SBody& body, u32 now);
+    void OnZoneEnds(CMwNod*); // with the items of the bodies
 
     CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
-    CMwNodLink<CHmsCollZone> m_CollZone;
+    CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrBody::OnZoneEnds, CMwNod*>(*this) };
     CMwNodRef<CPlugCharPhyModel> m_PhyModel;
     CMwNodRef<CSceneBodyVisParams> m_VisParams;
     CMwNodRef<CPlugBodyGraph> m_Graph;
