@@ -38,7 +38,7 @@ struct MenuSounds : testing::Test {
     {
         CAudioSound* const sound = Sounds.GetMenuMusic().Get();
         for (s32 i = 0; i < 3; ++i)
-            if (sound && sound->IsPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
+            if (sound && sound->IsActuallyPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
         return -1;
     }
 
@@ -68,9 +68,13 @@ TEST_F(MenuSounds, MusicsTakeTurns)
     Sounds.PlayMenuMusic(CGameMenuSounds::Replay, false);
     EXPECT_EQ(Playing(), 1) << "that of races, for want of its own";
     EXPECT_EQ(Sounds.GetSlot(), CGameMenuSounds::Race);
-    Sounds.GetMenuMusic()->Stop();
-    Sounds.UpdateMenuMusic();
-    EXPECT_EQ(Playing(), 1) << "the next one, which is the same";
+    Sounds.SlotZeroList.Musics.push_back(Musics[0]);
+    for (const s32 expected : { 0, 1, 0 }) {
+        Port->AdvanceFixedTime(1000);
+        EXPECT_EQ(Playing(), -1) << "a short piece";
+        Sounds.UpdateMenuMusic();
+        EXPECT_EQ(Playing(), expected);
+    }
     Sounds.StopMenuMusic();
     EXPECT_EQ(Playing(), -1);
 }
