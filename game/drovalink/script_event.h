@@ -13,7 +13,8 @@ inline constexpr SMwEnum EnumOf<EDrovalinkEvent> = {
 class CGameDrovalinkScriptEvent : public CMwNod {
     MW_CLASS(CGameDrovalinkScriptEvent, CMwNod)
 
-    CGameDrovalinkScriptEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key);
+    explicit CGameDrovalinkScriptEvent(EDrovalinkEvent type = EDrovalinkEvent::KeyPress,
+                                       CGameDrovalinkControl* element = nullptr, u32 key = 0);
 
     EDrovalinkEvent Type;
 

@@ -17,6 +17,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkScriptEvent) = {
     .ClassId = 0x0315F000,
+    .Factory = MwNew<CGameDrovalinkScriptEvent>,
     .MemberTags = kForScripts,
     .Members = {
         FIELD(Type, .Access = kRead),

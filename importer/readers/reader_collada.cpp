@@ -177,7 +177,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     if (!asset) return;
     const TiXmlElement* const up = asset->FirstChildElement("up_axis");
     if (up && up->GetText() && std::string_view(up->GetText()).find("Y_UP") == std::string_view::npos)
-        Note("It lies on its side: export with y up.");
+        Note("The file says that z is up: it lies on its side unless Blender's \"Apply Global Orientation\" was on.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
@@ -390,11 +390,9 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
                                [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
 }
 
-// What other programs would show, and this reader does not.
+// What other programs would do to the meshes in a node, and this reader does not.
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
-    for (const char* name : { "instance_controller", "instance_node" })
-        if (node->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
     });
@@ -439,9 +437,12 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
             tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
         }
     }
-    NoteSkipped(element);
+    for (const char* name : { "instance_controller", "instance_node" })
+        if (element->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
-    return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
+    if (tree->LodMeshes.empty() && tree->Childs.empty()) return {}; // a camera or a light, say
+    NoteSkipped(element);
+    return tree;
 }
 
 CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance)

@@ -102,6 +102,20 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
     }
 }
 
+TEST_F(PlugCrystal, ImportTakesTheFinestLevelOfDetail)
+{
+    const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;
+    for (const auto& [farZ, size] : { std::pair(100.f, 1u), { 10.f, 3u } }) {
+        const CMwNodRef<CPlugTree> level = new CPlugTree;
+        level->SetVisual(MakeSurface(size, size, [](float u, float v) { return GmVec3{ u, v, 0 }; }).Get(), nullptr,
+                         nullptr);
+        levels->AddLevel(level.Get(), farZ);
+    }
+    Tree->AddChild(levels.Get());
+    Resource->AddTree(*Tree, {});
+    EXPECT_EQ(Mesh().Faces.size(), 18u);
+}
+
 TEST_F(PlugCrystal, ImportJoinsNearCornersAndSkipsWhatIsNoTriangle)
 {
     BuildGrid(Mesh(), 1, 1);
