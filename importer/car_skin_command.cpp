@@ -5,7 +5,7 @@
 #include "importer/notes.h"
 #include "platform/files.h"
 #include "plug/geometry/solid.h"
-#include "plug/vehicle/vehicle_vis_model.h"
+#include "plug/vehicle/vehicle_body.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
@@ -53,10 +53,10 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
 static bool CheckBody(CSystemFid& file)
 {
     const CMwNodRef<CPlugSolid> solid = LoadNodRefFromFid<CPlugSolid>(file);
-    const auto faults =
-        solid ? CPlugVehicleVisModel::FindBodyFaults(PathStripAllExtensions(file.FileName), *solid) : std::nullopt;
+    const auto faults = solid ? FindVehicleBodyFaults(PathStripAllExtensions(file.FileName), *solid) : std::nullopt;
     if (faults && !faults->empty())
-        Note(ToUtf8(file.FileName) + " : " + *faults + " The game shows its own car: see the README, \"Packing a car skin\".");
+        Note(ToUtf8(file.FileName) + " : " + *faults +
+             " The game shows its own car: see the README, \"Packing a car skin\".");
     return bool(faults);
 }
 

@@ -192,10 +192,11 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
     for (SPlugModelMeshMaterial& material : mesh->Materials) {
         if (const auto name = ParseLibraryMaterialName(material.Name.GetText())) {
             surface = name->SurfaceId.value_or(surface);
-            if (!name->SurfaceId && !name->Surface.empty())
-                Note("\"" + name->Surface + "\" is no surface. These are: " + ListNames(kSurfaceNames));
+            const std::vector<CFastString> parts = Split(material.Name.GetText(), "_", true);
+            if (!name->SurfaceId && parts.size() > 2)
+                Note("\"" + parts[2] + "\" is no surface. These are: " + ListNames(kSurfaceNames));
         } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
-                 record != m_Materials.end())
+                   record != m_Materials.end())
             surface = record->SurfaceId;
         material.Material = GetDefaultSurfaceMaterial(surface);
     }
@@ -228,7 +229,8 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     const CFastStringInt path = PathGetFolder(m_Stem) + u"Icon\\" + PathGetFileName(m_Stem) + u".tga";
     const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
     if (!icon || !LoadNodRefFromFid<CPlugFileImg>(*icon))
-        Note((icon ? "no .tga picture: " : "no picture for the catalogue: ") + HostPath(m_Work->GetFullDirName() + path));
+        Note((icon ? "no .tga picture: " : "no picture for the catalogue: ") +
+             HostPath(m_Work->GetFullDirName() + path));
     return icon;
 }
 

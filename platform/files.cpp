@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/ending.h"
 #include "platform/folder_names.h"
 #include "platform/text.h"
 

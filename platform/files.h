@@ -86,7 +86,3 @@ private:
     int m_Exceptions = 0;
     std::string m_Target, m_Temporary;
 };
-
-// For programs that Ctrl+C, a closed terminal or another program may end: what they have not finished writing goes first.
-// To be called before there are other threads.
-void RemoveUnfinishedFilesWhenEnded();

@@ -1,3 +1,4 @@
+#include "platform/ending.h"
 #include "platform/files.h"
 
 #include "tests/temporary_folder.h"

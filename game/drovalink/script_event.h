@@ -13,8 +13,7 @@ inline constexpr SMwEnum EnumOf<EDrovalinkEvent> = {
 class CGameDrovalinkScriptEvent : public CMwNod {
     MW_CLASS(CGameDrovalinkScriptEvent, CMwNod)
 
-    explicit CGameDrovalinkScriptEvent(EDrovalinkEvent type = EDrovalinkEvent::KeyPress,
-                                       CGameDrovalinkControl* element = nullptr, u32 key = 0);
+    CGameDrovalinkScriptEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key);
 
     EDrovalinkEvent Type;
 

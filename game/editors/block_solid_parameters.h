@@ -10,7 +10,7 @@ class CGameCtnEditorBlockSolidParameters : public CMwNod {
 public:
     CMwNodRef<CGameCtnBlock> Block;
     CMwNodRef<CPlugSolid> Solid; // as it was, or as it was saved last
-    std::optional<u32> Look; // of the block's model, which the solid becomes; none is free
+    std::optional<u32> Look;     // of the block's model, which the solid becomes; none is free
     bool IsSaved = false;
     SCameraOrbitalKey Camera; // with which either goes on
 };

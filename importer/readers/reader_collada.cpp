@@ -44,6 +44,13 @@ struct SVectors {
     {
         return { Numbers[index * Stride], Numbers[index * Stride + 1], Numbers[index * Stride + 2] };
     }
+    void Normalize() // some programs write normals of other lengths
+    {
+        for (u32 i = 0; i < Count; ++i) {
+            GmVec3 vector = GetVec3(i);
+            if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
+        }
+    }
 };
 
 // Where the positions of a source stand in the mesh.
@@ -81,10 +88,8 @@ SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
         return numbers[offset];
     };
     SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
-    if (const SVectors* normals = primitives.Normals) {
+    if (const SVectors* normals = primitives.Normals)
         corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
-        corner.Normal.Normalize(); // some programs write other lengths
-    }
     for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
         const auto& [uvs, offset] = primitives.UvLayers[i];
         corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
@@ -235,6 +240,7 @@ const SVectors* CColladaReader::ReadSharedVectors(const TiXmlElement* input, u32
         vectors->second = ReadVectors(source, size);
         std::ranges::replace_if(
             vectors->second.Numbers, [](float number) { return !std::isfinite(number); }, 0.0f);
+        if (size == 3) vectors->second.Normalize();
     }
     return &vectors->second;
 }

@@ -37,8 +37,8 @@ struct SLibraryMaterial {
 // What a name such as "_TDSN_Rock_Grass" says: the library's material, the textures' base name and, for some, the
 // surface. Nothing for a name that does not begin with '_'.
 struct SLibraryMaterialName {
-    CFastString Record, TextureBase, Surface;
-    std::optional<ESurfaceId> SurfaceId; // none when there is no surface of that name
+    CFastString Record, TextureBase;
+    std::optional<ESurfaceId> SurfaceId;
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
 

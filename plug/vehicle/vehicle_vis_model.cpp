@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "gx/light_frustum.h"
+#include "platform/text.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/light.h"
@@ -290,7 +291,7 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
     return false;
 }
 
-std::optional<CFastString> CPlugVehicleVisModel::FindBodyFaults(std::u16string_view name, const CPlugSolid& solid)
+std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid)
 {
     const auto known =
         std::ranges::find_if(kBodyNames, [&](std::u16string_view body) { return EqualsNoCase(name, body); });
@@ -300,7 +301,7 @@ std::optional<CFastString> CPlugVehicleVisModel::FindBodyFaults(std::u16string_v
     CFastString faults;
     SPlugVehicleVisQuality body;
     if (BuildQualityFromSolid(shared.Get(), solid, { .Quality = quality, .RefusesOldGeometry = true }, body, faults))
-        CheckQualityLimits(*body.Solid, quality, faults);
+        CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, quality, faults);
     return faults;
 }
 

@@ -3,8 +3,6 @@
 #include "plug/vehicle/vehicle_vis_quality.h"
 #include "system/fid_nod_ref.h"
 
-#include <optional>
-
 // How a kind of car looks and sounds. Files hold templates; each skin and quality gets an instance with a body.
 class CPlugVehicleVisModel : public CMwNod {
     MW_CLASS(CPlugVehicleVisModel, CMwNod)
@@ -31,8 +29,6 @@ class CPlugVehicleVisModel : public CMwNod {
 
     // False, and the reason added to the messages, for a body that is too large or too fine for the quality.
     static bool CheckQualityLimits(const CPlugSolid2Model& body, EVehicleQuality quality, CFastString& messages);
-    // Why no car wears the solid of that name, or an empty text when one can. Nothing for names that are no body's.
-    static std::optional<CFastString> FindBodyFaults(std::u16string_view name, const CPlugSolid& solid);
     // Takes over what a skin's description says about the hinges.
     static void ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log);
 

@@ -57,8 +57,8 @@ private:
         }
     }
 
-    // The first three children, from the right side of the body to the left and the middle one last. They are told apart
-    // as the joint that they hang on sees them: people look anywhere, and bend and turn.
+    // The first three children, from the right side of the body to the left and the middle one last. They are told
+    // apart as the joint that they hang on sees them: people look anywhere, and bend and turn.
     bool MapBranches(u16 joint, const std::array<u32, 3>& stdJoints)
     {
         const auto found = m_Children.find(joint);
@@ -69,7 +69,8 @@ private:
             while (GetPlace(branch) == GetPlace(joint) && GetFirstChild(branch) != kNoJoint)
                 branch = GetFirstChild(branch); // a mere pivot
         const GmIso4& view = m_Skel.RefGlobalJoints[joint];
-        std::ranges::stable_sort(branches, {}, [&](u16 branch) { return GmVec3(GetPlace(branch)).InverseTransform(view).x; });
+        std::ranges::stable_sort(branches, {},
+                                 [&](u16 branch) { return GmVec3(GetPlace(branch)).InverseTransform(view).x; });
         m_Map[stdJoints[0]] = branches[0];
         m_Map[stdJoints[1]] = branches[2];
         m_Map[stdJoints[2]] = branches[1];
