@@ -4,6 +4,7 @@
 
 MW_CLASS_TABLE(CGameNetFormPlaygroundSync) = {
     .ClassId = 0x0300A000,
+    .Factory = MwNew<CGameNetFormPlaygroundSync>,
 };
 
 void CGameNetFormPlaygroundSync::ArchiveFields(SNetFormCursor& fields)
