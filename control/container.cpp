@@ -8,6 +8,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "hms/item.h"
 #include "hms/zone_overlay.h"
 #include "scene/scene.h"
 #include "scene/sector.h"
