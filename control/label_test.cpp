@@ -49,6 +49,22 @@ TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << label;
 }
 
+// Names are nobody's to translate, and what stands between bars belongs to them.
+TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
+{
+    const CClassicI18n before = CClassicI18n::s_Instance;
+    CClassicI18n::s_Instance.SetDictionary({ { u"Open", u"Ouvrir" } }, "fr");
+    const auto label = AddLabel(u"");
+    const auto getShown = [&] { return static_cast<CPlugTreeGenText*>(label->GetTextTree()->GetGenerator())->Text; };
+    for (const char16_t* name : { u"|UD|Ann", u"Open" }) {
+        SetControlText(label.Get(), u"Open");
+        EXPECT_TRUE(getShown().ends_with(u"Ouvrir"));
+        SetControlTypedText(label.Get(), name);
+        EXPECT_TRUE(getShown().ends_with(name));
+    }
+    CClassicI18n::s_Instance = before;
+}
+
 TEST_F(ControlLabels, ShowLongTextsPageByPage)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;

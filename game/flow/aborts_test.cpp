@@ -133,7 +133,7 @@ TEST_F(Aborts, Replays)
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {
-            Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
+            Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
             return Ignore(ShowReplays(*Game));
         };
         EndAtEachWait(show, action != CGameFlow::kVideo); // the player ends the others
