@@ -360,16 +360,18 @@ TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
     const std::vector<u8> header = Hex("00 00 0A 0000 0000 00 0000 0000 0008 0008 20 28");
     std::string flat(header.begin(), header.end()), quads; // 2048 x 2048 pixels of one colour
     for (int i = 0; i < 2048 * 2048 / 128; ++i) flat += "\xFF\1\1\1\1";
-    for (const char name : std::string_view("abcdefghij")) {
-        const std::string file = std::string(1, name) + ".tga", url = "http://h.x/" + file;
+    constexpr std::string_view kNames = "abcdefghij";
+    for (const char name : kNames) quads += std::string("<quad image='http://h.x/") + name + ".tga'/>";
+    Show(quads);
+    for (const char name : kNames) {
+        const std::string file = std::string(1, name) + ".tga";
         files.Disk.Write("user/" + file, flat);
-        CSystemPackDesc& desc = *CSystemPackManager::s_Instance->GetPackDescForUrl(url);
+        CSystemPackDesc& desc = *CSystemPackManager::s_Instance->GetPackDescForUrl("http://h.x/" + file);
         desc.SetFid(files->GetUserFolder()->GetFidByPath(Widen(file)));
         desc.IsValid = true;
-        quads += "<quad image='" + url + "'/>";
     }
     const CLogCapture quiet;
-    Show(quads);
+    Update();
     const auto hasPicture = [](const auto& quad) { return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial); };
     EXPECT_EQ(std::ranges::count_if(Page->GetMainFrame()->Controls, hasPicture), 8);
     Page = nullptr;
