@@ -14,8 +14,9 @@
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/flow/hot_seat.h"
+#include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
-#include "game/flow/mode_rules.h"
+#include "game/flow/mode_play.h"
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -27,6 +28,7 @@
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/session/mode_script/mode_rules.h"
 #include "game/titles/title.h"
 #include "system/fid.h"
 
@@ -111,12 +113,13 @@ public:
     }
     void SeatPlayers()
     {
-        m_SharedScreen.emplace(m_App);
+        m_Players.emplace(m_App);
         m_HotSeat.emplace(m_App);
     }
     CHotSeat& GetHotSeat() { return *m_HotSeat; }
     void BeginMap()
     {
+        m_Players->EnterSession();
         CountTime(); // until now nobody has played it
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
@@ -137,7 +140,7 @@ private:
     }
 
     CGameCtnApp& m_App;
-    std::optional<CSplitScreenPlayers> m_SharedScreen;
+    std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms
@@ -244,12 +247,14 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             rules.emplace(app); // each game may have another mode
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
-            const CGameFlow::SPlayed played =
-                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await hotSeat.Play(rules->Play());
+            const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
+                                                  ? CGameFlow::SPlayed()
+                                                  : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
+            if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app);
             state = isEdited ? kStateLocalEditor : played.Next; // whose undo steps are kept
         }
