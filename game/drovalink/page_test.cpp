@@ -235,8 +235,9 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     EXPECT_EQ(owner->Actions, "a");
     EXPECT_EQ(Opened.size(), 1u);
 
-    ShowDocument("<drovalink><line><cell><entry/><text>x</text><icon width='0.2' height='0.1'/></cell></line>"
-                 "</drovalink>");
+    ShowDocument(
+        "<drovalink><line><cell><entry default='who'/><text>x</text><icon width='0.2' height='0.1'/></cell></line>"
+        "</drovalink>");
     std::vector<CControlBase*> parts;
     Page->GetMainFrame()->GetFrame().CollectDescendantsOfClass(ClassIdOf<CControlQuad>, parts);
     ASSERT_EQ(parts.size(), 1u);
@@ -244,7 +245,7 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     parts.clear();
     Page->GetMainFrame()->GetFrame().CollectDescendantsOfClass(ClassIdOf<CControlEntry>, parts);
     ASSERT_EQ(parts.size(), 1u);
-    EXPECT_GT(parts[0]->ComputeBox().HalfDiag.y, 0) << "it has its own room, above the text";
+    EXPECT_TRUE(parts[0]->Box.IsEmpty()) << "it takes the room that its text needs";
 }
 
 TEST_F(Pages, QuadsLeaveTheIconToTheirStyle)

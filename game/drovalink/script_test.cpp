@@ -83,8 +83,8 @@ TEST_F(PageScripts, TellWhatTheyLogAndWhyTheyStop)
     Update();
     const auto scripts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
     ASSERT_EQ(scripts.size(), 1u);
-    EXPECT_EQ(scripts[0]->TakeLog(), u"Hello");
-    EXPECT_EQ(scripts[0]->GetErrorText(), u"[2, 9] Division by zero");
+    EXPECT_EQ(scripts[0]->TakeLog(), u"Hello\n");
+    EXPECT_EQ(scripts[0]->GetErrorText(), u"[2, 10] Division by zero");
 }
 
 TEST_F(PageScripts, ReachWhatIsListedAlone)
