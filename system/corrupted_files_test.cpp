@@ -75,7 +75,8 @@ TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
     std::filesystem::last_write_time(backup, std::filesystem::last_write_time(backup) - std::chrono::hours(1000));
     for (const bool isBackup : { false, true }) {
         SCOPED_TRACE(isBackup);
-        files.Disk.Write("user/A.Kvz", "damaged");
+        const std::string whole = files.Disk.Read("user/A.Kvz");
+        files.Disk.Write("user/A.Kvz", whole.substr(0, whole.size() - 2));
         files.Restart();
         EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(path));
         EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), file.string());

@@ -180,6 +180,7 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
 {
     App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     SetCurrentProfile(*App, Create(u"Ann").Get());
+    Program.Core->IsEnabled = true;
     for (const bool isFirst : { true, false }) {
         {
             const CFullDisk disk(10);

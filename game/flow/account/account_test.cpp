@@ -325,7 +325,8 @@ TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
     const CGameControlGridCard& groups = AddGrid(Menus->FindPage("FrameProfile2"), "GridGroups");
     CGameControlGridCard& zones = AddGrid(Menus->FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
     Offer("<i><n>Buddies</n><v>1</v></i><i><n>Groups</n><v>1</v></i>");
-    Server.Answers["AddBuddy"] = Server.Answers["SubscribeToGroup"] = "<c/>";
+    Server.Answers["AddBuddy"] = "<c/>";
+    Server.Answers["SubscribeToGroup"] = "<c><a>1</a></c>";
     Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
     const auto run = [&](u32 result, const char* dialog, const auto& answer) {

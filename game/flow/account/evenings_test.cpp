@@ -84,7 +84,6 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
             std::this_thread::sleep_for(std::chrono::milliseconds(20)); // disks count coarsely
             CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
             SelectProfile(*App, again);
-            again.Get<CGamePlayerProfileChunk_GameSettings>()->EnableChat = false;
             for (const char* const title : { "T1", "T2" }) Play(again, title, time);
             Leave();
         }

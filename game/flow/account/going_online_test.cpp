@@ -128,10 +128,10 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
         return asked.Name == "UpdateOnlineProfile" ? asked.Body : "";
     };
     Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
-    EXPECT_NE(logIn("<rc>3</rc><rn>0</rn>"), "");
+    EXPECT_NE(logIn("<rc>-1</rc><rn>0</rn>"), "");
     EXPECT_TRUE(Settings.ReceiveNews) << "it is still to be sent";
     Server.Answers.erase("UpdateOnlineProfile");
-    const std::string sent = logIn("<rc>3</rc><rn>0</rn>");
+    const std::string sent = logIn("<rc>-1</rc><rn>0</rn>");
     EXPECT_NE(sent.find("<nn>Bob</nn>"), sent.npos) << "he has no other name there: " << sent;
     EXPECT_NE(sent.find("<rn>1</rn>"), sent.npos) << sent;
     const size_t date = sent.find("<up>");
