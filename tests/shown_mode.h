@@ -32,7 +32,7 @@ main() {
 // A title that plays it, whatever is played. The game is open, the title not yet.
 inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
 {
-    game.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);
     UserFolders().Refresh(kScriptsFolder);
     CSystemFid* const file = UserFolders().FindFid(kScriptsFolder, u"Modes\\Show.Script.txt");
     for (const auto member :

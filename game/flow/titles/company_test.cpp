@@ -178,6 +178,7 @@ struct SCompany : STitleGame {
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
             map->ChallengeParameters->AuthorTime = 5000; // it is finished
+            map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
             CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
@@ -306,6 +307,36 @@ void JoinCompany(u16 port, int host)
     game.ComeBack();
 }
 
+// Cars alone: the rules are those of a script.
+class CRuledCore : public CGameDrovaTitleCore {
+public:
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
+};
+
+void HostMode(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.MakeServer();
+    ASSERT_TRUE(game.ReadsMode());
+    ASSERT_TRUE(game.Hears("I see it")) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinMode(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.ReadsMode());
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    game.Say("I see it");
+    game.ComeBack();
+}
+
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
@@ -331,3 +362,4 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 } // namespace
 
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
