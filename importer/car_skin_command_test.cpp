@@ -78,7 +78,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         const std::vector<u8> box = Write3ds({ Make3dsBox(name, { 0, 0, 0 }, { 1, 1, 1 }) }, { { .Name = name } });
         program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
-        EXPECT_EQ(program.Errors.substr(0, std::strlen(note)), note) << program.Errors;
+        EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
     }
 }
 

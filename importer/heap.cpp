@@ -13,9 +13,9 @@
 namespace {
 
 constexpr size_t kLeastSize = 64 << 10, kGrain = 4 << 10; // of a list in there
-constexpr size_t kKept = 16 << 20;                         // of a gap between lists
-constexpr size_t kMaxBlocks = 2000;                        // their own list must not lie in there
-constexpr size_t kRoom = size_t(256) << 30;                // of addresses: the host gives memory where it is used
+constexpr size_t kKept = 16 << 20;                        // of a gap between lists
+constexpr size_t kMaxBlocks = 2000;                       // their own list must not lie in there
+constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
 
 class CListHeap {
 public:
@@ -35,7 +35,7 @@ public:
     }
     bool Give(void* place)
     {
-        if (place < m_Room || place >= m_Room + kRoom) return false;
+        if (!m_Room || place < m_Room || place >= m_Room + kRoom) return false;
         const std::lock_guard lock(m_Mutex);
         auto block = std::ranges::lower_bound(m_Blocks, static_cast<char*>(place), {}, &SBlock::Start);
         block->IsFree = true;

@@ -268,7 +268,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         result.Solid = new CPlugSolid;
         result.IsSaved = true;
         TakeBlockSolid(GetEditor(), result);
-        return true;
+        return Game->UndoStack->PushState(); // which this editor only notes
     };
     ASSERT_TRUE(edit(*once));
     u32 count = 0;

@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CGameNetFormAdmin) = {
     .ClassId = 0x03067000,
-    .Factory = MwNew<CGameNetFormAdmin>,
 };
 
 bool CGameNetFormAdmin::IsCompressed() const

@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CGameNetFormBuddy) = {
     .ClassId = 0x030EC000,
-    .Factory = MwNew<CGameNetFormBuddy>,
 };
 
 void CGameNetFormBuddy::ArchiveFields(SNetFormCursor& fields)

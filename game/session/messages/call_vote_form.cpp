@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CGameNetFormCallVote) = {
     .ClassId = 0x0306A000,
-    .Factory = MwNew<CGameNetFormCallVote>,
 };
 
 static constexpr u32 kMaxName = 255;

@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CGameCtnNetForm) = {
     .ClassId = 0x030CB000,
-    .Factory = MwNew<CGameCtnNetForm>,
 };
 
 // Players change nothing on a server but what is theirs.

@@ -4,7 +4,6 @@
 
 MW_CLASS_TABLE(CGameNetForm) = {
     .ClassId = 0x0302F000,
-    .Factory = MwNew<CGameNetForm>,
 };
 
 void CGameNetForm::ArchiveFields(SNetFormCursor& fields)

@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CGameNetFormPlayground) = {
     .ClassId = 0x030F5000,
-    .Factory = MwNew<CGameNetFormPlayground>,
 };
 
 u32 CGameNetFormPlayground::GetWays() const

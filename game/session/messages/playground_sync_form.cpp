@@ -4,7 +4,6 @@
 
 MW_CLASS_TABLE(CGameNetFormPlaygroundSync) = {
     .ClassId = 0x0300A000,
-    .Factory = MwNew<CGameNetFormPlaygroundSync>,
 };
 
 void CGameNetFormPlaygroundSync::ArchiveFields(SNetFormCursor& fields)

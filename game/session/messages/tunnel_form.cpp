@@ -6,7 +6,6 @@
 
 MW_CLASS_TABLE(CGameNetFormTunnel) = {
     .ClassId = 0x03010000,
-    .Factory = MwNew<CGameNetFormTunnel>,
 };
 
 // Ties the data to sender and receiver.

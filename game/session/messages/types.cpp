@@ -12,7 +12,6 @@
 
 MW_CLASS_TABLE(CGameNetFormTimeSync) = {
     .ClassId = 0x03069000,
-    .Factory = MwNew<CGameNetFormTimeSync>,
 };
 
 std::span<const SNetFormType> GetGameFormTypes()
