@@ -24,8 +24,7 @@
 #include "tests/members.h"
 #include "tests/staged_map.h"
 
-// A kind of game for tests: one car on an endless floor, which the arrow keys drive. A camera follows it, and its run
-// is recorded.
+// A kind of game for tests: cars on an endless floor, which the arrow keys drive.
 class CTestPlayground : public CGamePlaygroundBasic {
 public:
     struct CDriver : CGamePlayer {
@@ -36,35 +35,15 @@ public:
     void Begin(const SStart& start) override
     {
         CGamePlaygroundBasic::Begin(start);
-        CGameScene& game = *App->GameScene;
-        CScene3d& scene = *game.GetScene();
-        m_Floor = scene.ScenePhy->MgrCollision->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static,
-                                                        SCarWorld::kGroundGroup, { {}, { 0, kFloor, 0 } });
-        scene.ScenePhy->MgrCollision->UpdateStatic();
-
+        const CMwNodRef<CHmsCollZone> ground = App->GameScene->GetMgrCollision();
+        m_Floor = ground->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup,
+                                  { {}, { 0, kFloor, 0 } });
+        ground->UpdateStatic();
         Car = Drivers.empty() ? nullptr : Drivers[0]->Car;
-        for (const auto& seat : GameTerminals) {
-            if (!seat->ControlledPlayer) continue;
-            const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
-            behind->IsFollowing = true;
-            behind->RelativeFollowedPos = { 0, 3, -8 };
-            behind->Id = kCameraThirdPerson;
-            behind->GameScene = &game;
-            seat->CameraSet->CamsMaster->ManagedCams.push_back(behind);
-            seat->CameraSet->CamsMaster->DefaultCameraId = kCameraThirdPerson;
-            seat->CameraSet->SetFollowedMobilId(seat->ControlledPlayer->Mobil->GameMobilId);
-            seat->CameraSet->SwitchTo(0, 0);
-        }
-
-        SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
-        std::vector<CGamePlayer*> players;
-        for (const auto& player : Players) players.push_back(player.Get());
-        ReplayRecord->StartRecord(App->GetChallenge(), players, 0xFFFFFFFF, true);
-        for (const auto& command : m_Commands) command->Start();
     }
     CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) override
     {
-        const CMwNodRef<CDriver> driver = Drivers.emplace_back(new CDriver);
+        const CMwNodRef<CDriver> driver = Drivers.emplace_back(NewDriver());
         driver->Car = NewCar();
         driver->Car->SetControlKind(CSceneMobil::EControl::Physics);
         driver->Mobil = new CGameMobil;
@@ -73,11 +52,18 @@ public:
         driver->Car->SetPhysicsFrozen(false);
         return driver.Get();
     }
+    virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
+    void MovePlayers() override
+    {
+        for (const auto& driver : Drivers) {
+            const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
+            driver->Car->SetInputGas(isHeld("_Up"));
+            driver->Car->SetInputSteer(float(isHeld("_Right")) - float(isHeld("_Left")));
+        }
+    }
     void End() override
     {
-        for (const auto& command : m_Commands) command->Stop();
         CGamePlaygroundBasic::End();
-        for (const auto& player : std::exchange(Players, {})) App->GameScene->RemoveGameMobil(*player->Mobil);
         if (SHmsCollItem* const floor = std::exchange(m_Floor, nullptr)) // it may end more than once
             App->GameScene->GetMgrCollision()->RemoveItem(floor);
         Drivers.clear();
@@ -94,56 +80,13 @@ public:
         return car;
     }
 
-    std::vector<CMwNodRef<CDriver>> Drivers; // who sits here
+    std::vector<CMwNodRef<CDriver>> Drivers; // of all players
     CMwNodRef<CSceneVehicleCar> Car;         // of the first
 
 private:
     static constexpr float kFloor = 100; // above all that stands on the map
 
-    template <auto Method> CMwNodRef<CMwCmdFastCall> Each(EMwMoment moment)
-    {
-        const CMwNodRef<CMwCmdFastCall> command = new CMwCmdFastCall(MwBind<Method>(*this));
-        command->SelectBuffer(moment);
-        return command;
-    }
-    void StepPhysics()
-    {
-        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-        CScene3d& scene = *App->GameScene->GetScene();
-        scene.ScenePhy->Step(scene, core.SimulationTimeMs, float(core.CurrentPeriodMs) / 1000);
-    }
-    void Drive()
-    {
-        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-        for (const auto& driver : Drivers) {
-            const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
-            driver->Car->SetInputGas(isHeld("_Up"));
-            driver->Car->SetInputSteer(float(isHeld("_Right")) - float(isHeld("_Left")));
-        }
-        App->GameScene->BeginFrame(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
-        App->GameScene->UpdateManagers();
-    }
-    void Show()
-    {
-        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-        std::vector<SGameSceneEntry> seen;
-        for (const auto& seat : GameTerminals) {
-            CGamePlayerCameraSet& cameras = *seat->CameraSet;
-            cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
-            SGameCameraState state;
-            if (cameras.CamsMaster->GetCameraState(&state)) {
-                cameras.GetCameraState(&state);
-                seat->GameCamera->SetCameraState(state);
-            }
-            seen.push_back({ .FollowedMobilId = state.FollowedMobilId });
-        }
-        App->GameScene->UpdateVisuals(seen);
-    }
-
     SHmsCollItem* m_Floor = nullptr;
-    const CMwNodRef<CMwCmdFastCall> m_Commands[3] = { Each<&CTestPlayground::StepPhysics>(kMomentPhysicsPlayers),
-                                                      Each<&CTestPlayground::Drive>(kMomentUpdate),
-                                                      Each<&CTestPlayground::Show>(kMomentScenes) };
 };
 
 // The application of a game of that kind.
@@ -167,7 +110,6 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Game->Game.LocalPlayer = Player.Get();
         Game->Network = new CGameCtnNetwork(nullptr, Game.Get());
         SetLocalPlayer(*Game->Network, Player.Get());
-        MemberOf(*Game->Network, *Player).Sync = SGameNetMember::Synchronised;
         Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
         Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
         Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);

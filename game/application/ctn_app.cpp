@@ -37,6 +37,7 @@
 #include "game/online/advertising/advertising.h"
 #include "game/online/official_record.h"
 #include "game/players/avatar.h"
+#include "game/players/player_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -307,7 +308,10 @@ const CGameAvatar* CGameCtnApp::FindAvatarOfPlayer(const CFastString& login) con
 CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile)
 {
     const CFastStringInt name = co_await OnAction_ChooseAvatar();
-    if (profile && profile->AccountSettings && !name.empty()) profile->AccountSettings->AvatarName = name;
+    if (!profile || !profile->AccountSettings || name.empty()) co_return;
+    profile->AccountSettings->AvatarName = name;
+    if (profile.Get() == Game.Profile.Get() && Game.LocalPlayer)
+        Game.LocalPlayer->FillFromProfile(*profile); // others see him so
 }
 
 // What tools see.

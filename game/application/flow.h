@@ -9,6 +9,7 @@
 #include "game/players/player_inputs.h"
 
 #include <functional>
+#include <optional>
 
 class CGameCtnApp;
 
@@ -91,6 +92,7 @@ public:
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // or another map, or the editor
         bool Repeats = false;             // the same map of a playlist
+        std::optional<u32> NextMap = {};  // of it, where the mode has chosen
         u32 ResetCount = 0, FinishCount = 0;
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished

@@ -15,8 +15,9 @@
 #include "game/dialogs/editing/map_choices.h"
 #include "game/editors/editor.h"
 #include "game/flow/hot_seat.h"
+#include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
-#include "game/flow/mode_rules.h"
+#include "game/flow/mode_play.h"
 #include "game/flow/run_result.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -28,6 +29,7 @@
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/session/mode_script/mode_rules.h"
 #include "game/titles/title.h"
 #include "system/fid.h"
 
@@ -112,12 +114,13 @@ public:
     }
     void SeatPlayers()
     {
-        m_SharedScreen.emplace(m_App);
+        m_Players.emplace(m_App);
         m_HotSeat.emplace(m_App);
     }
     CHotSeat& GetHotSeat() { return *m_HotSeat; }
     void BeginMap()
     {
+        m_Players->EnterSession();
         CountTime(); // until now nobody has played it
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
@@ -138,7 +141,7 @@ private:
     }
 
     CGameCtnApp& m_App;
-    std::optional<CSplitScreenPlayers> m_SharedScreen;
+    std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms
@@ -256,12 +259,14 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             rules.emplace(app); // each game may have another mode
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
-            const CGameFlow::SPlayed played =
-                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed() : co_await hotSeat.Play(rules->Play());
+            const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
+                                                  ? CGameFlow::SPlayed()
+                                                  : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
             if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
+            if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app);
             const bool isOver = played.Next == kStateLocalEnd;
             state = isOver && isEdited && ReturnsToEditor(app) ? kStateLocalEditor : played.Next;

@@ -2,7 +2,8 @@
 #include "control/lookup.h"
 #include "core/stream.h"
 #include "game/application/local_game.h"
-#include "game/flow/mode_rules.h"
+#include "game/flow/local_players.h"
+#include "game/flow/mode_play.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/players/player_info.h"
@@ -150,7 +151,7 @@ TEST_F(LocalPlay, PlayersShareAScreen)
             Flow->SplitScreen.Profiles[i % 2].push_back(profile);
         }
         {
-            const CSplitScreenPlayers shared(*Game);
+            const CLocalPlayers shared(*Game);
             EXPECT_EQ(list(), players);
         }
         EXPECT_EQ(list(), "local ");

@@ -335,6 +335,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
+    ShowLocalPlayer(app); // in the skins that there are now
     if (isOnline) co_await run(GoOnline(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);
     app.Links->StartCmdLineUrlProcessing();

@@ -219,6 +219,13 @@ void CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, std::vector<u
     Session->SendUI(ui.GetPlayerId(), difference);
 }
 
+// He says so himself.
+static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
+{
+    const bool tells = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
+    return tells ? EUISequence(static_cast<const CGamePlayerInfo*>(player)->PlaygroundAux) : EUISequence();
+}
+
 // A part of the match is presented until the player has seen it, or for a while.
 void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
 {
@@ -233,7 +240,8 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
         if (ui == UIAll) continue;
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
         const auto shown = EUISequence(own ? own : all ? all : 1);
-        ui->UISequenceIsCompleted = shown == ui->SeenSequence || !(isRecent(*ui) || isRecent(*UIAll));
+        const bool isSeen = shown == ui->SeenSequence || shown == GetSeenSequence(ui->m_Record.Get());
+        ui->UISequenceIsCompleted = isSeen || !(isRecent(*ui) || isRecent(*UIAll));
         isCompleted &= ui->UISequenceIsCompleted;
     }
     UIAll->UISequenceIsCompleted = isCompleted;

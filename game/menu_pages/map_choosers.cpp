@@ -4,6 +4,7 @@
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/document/map_kinds.h"
 #include "game/menu_pages/online/session_menus.h"
+#include "system/fids.h"
 
 // clang-format off
 MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {

@@ -5,6 +5,7 @@
 #include "game/players/player_info.h"
 #include "game/players/player_tags.h"
 #include "plug/file/bitmap.h"
+#include "system/packs/pack_desc.h"
 
 static CMwId IconOf(u8 type)
 {

@@ -186,6 +186,7 @@ void CGamePlaygroundInterface::Update()
     TakeNotices();
     UpdateBalance();
     if (GetApp()) m_Emblems.Update(*GetApp());
+    if (config) TellWhatIsSeen(config->GetValues());
     if (!m_Scene || !config) return;
     const SGameUIValues& ui = config->GetValues();
     SetControlVisible(m_Messages.Get(),
@@ -215,6 +216,16 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
         if (Challenge && Challenge->ClipPodium) Podium->SetClip(*Challenge->ClipPodium);
     }
     Podium->Update(now);
+}
+
+// The mode waits for it. All but the podium is up to its pages: nothing else is presented here.
+void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
+{
+    CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
+    const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
+    if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !(Podium && Podium->IsOver()))) return;
+    player->PlaygroundAux = u32(ui.UISequence);
+    player->MarkChanged();
 }
 
 // The table follows its key, unless the mode wants it otherwise.

@@ -66,6 +66,7 @@ private:
     void ChatFoldUnfold();
     void UpdateScores(const SGameUIValues& ui);
     void UpdatePodium(const SGameUIValues& ui, u32 now);
+    void TellWhatIsSeen(const SGameUIValues& ui) const;
     void UpdateBalance();
     void TakeNotices();
 

@@ -3,7 +3,6 @@
 #include "game/application/ctn_app.h"
 #include "game/players/terminal.h"
 #include "game/playground/interface.h"
-#include "game/playground/playground.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 

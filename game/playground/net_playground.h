@@ -1,10 +1,9 @@
 #pragma once
 
-#include "core/nod_link.h"
+#include "game/playground/playground.h"
 #include "game/session/rounds/surroundings.h"
 
 class CGameCtnNetwork;
-class CGamePlayground;
 
 // What a networked game shows on the playground that runs, and wants to know of it.
 class CNetPlayground final : public SGameNetPlayground {
@@ -18,6 +17,7 @@ public:
     void FollowPlayer(u8 id, u16 camera) override;
     u8 GetFollowedPlayer() const override;
     CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) override;
+    bool TakeMenuRequest() override { return m_Playground.TakeQuitRequest(); }
 
 private:
     CGamePlayground& m_Playground;

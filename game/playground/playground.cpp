@@ -18,9 +18,13 @@
 #include "game/playground/net_playground.h"
 #include "game/playground/terminals.h"
 #include "game/replays/replay_record.h"
+#include "game/scene/game_scene.h"
 #include "game/session/network.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
 
 // clang-format off
 MW_CLASS_TABLE(CGamePlayground) = {
@@ -57,25 +61,57 @@ void CGamePlayground::Begin(const SStart& start)
     m_FrameRateWatch.Reset();
     if (!App->Flow->SplitScreen.Players.empty()) Screens = App->Flow->SplitScreen.Screens;
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
-    SeatPlayers(start);
+    m_Start = start;
+    SeatPlayers();
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
 }
 
 // Each has a screen. Where there is but one for all, it is that of the first.
-void CGamePlayground::SeatPlayers(const SStart& start)
+void CGamePlayground::SeatPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();
     for (size_t i = 0; i < local.size(); ++i) {
-        CGamePlayerInfo* const user = local[i].User.Get();
-        const CMwNodRef<CGamePlayer> player = user ? NewPlayer(*user, start) : nullptr;
-        if (!player) continue;
-        player->SetUser(user);
-        Players.push_back(player);
+        CGamePlayer* const player = AddPlayer(local[i].User.Get());
         CGameTerminal& screen = *GameTerminals[std::min(i, GameTerminals.size() - 1)];
-        if (!screen.ControlledPlayer) screen.SetControlledPlayer(player.Get());
+        if (player && !screen.ControlledPlayer) screen.SetControlledPlayer(player);
     }
+}
+
+CGamePlayer* CGamePlayground::AddPlayer(CGamePlayerInfo* user)
+{
+    const CMwNodRef<CGamePlayer> player = user ? NewPlayer(*user, m_Start) : nullptr;
+    if (!player) return nullptr;
+    player->SetUser(user);
+    return Players.emplace_back(player).Get();
+}
+
+void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
+{
+    std::erase(Players, player);
+    if (player->Mobil && App && App->GameScene) App->GameScene->RemoveGameMobil(*player->Mobil);
+    player->SetUser(nullptr);
+}
+
+// Those of other machines come and go.
+void CGamePlayground::FollowSession()
+{
+    const CGameNetwork* const session = App->Network.Get();
+    if (!session || !session->IsInNetworkGame) return;
+    const auto isElsewhere = [](const CGameNetPlayerInfo& user) {
+        return user.PlayerType == CGameNetPlayerInfo::EPlayerType::Net;
+    };
+    std::vector<CGamePlayerInfo*> others;
+    for (const auto& user : session->PlayerInfos)
+        if (isElsewhere(*user) && !user->NetFlag5 && !user->WishSpectator)
+            others.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
+    for (const auto& player : std::vector(Players.begin(), Players.end())) {
+        CGamePlayerInfo* const user = player->GetUser();
+        if (user && isElsewhere(*user) && std::ranges::find(others, user) == others.end()) RemovePlayer(player);
+    }
+    for (CGamePlayerInfo* const user : others)
+        if (!user->PlayerLink) AddPlayer(user);
 }
 
 void CGamePlayground::End()
@@ -86,6 +122,7 @@ void CGamePlayground::End()
     m_FrameRateWatch.Reset();
     HideAnalyzer();
     DestroyGameTerminals(*this);
+    for (const auto& player : std::vector(Players.begin(), Players.end())) RemovePlayer(player);
 }
 
 void CGamePlayground::Clear()
@@ -129,6 +166,7 @@ void CGamePlayground::Update()
     // Where no session runs, nobody else brings what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client)
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
+    FollowSession();
     UpdateSpectatedPlayer();
     App->Sounds->UpdateMenuMusic();
     interface->Update();

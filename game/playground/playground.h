@@ -26,6 +26,7 @@ enum class ESpectatorCameraType : u32;
 // application gives it its scene and its frames; each kind of game derives its own, with its players.
 //
 //   terminals.h    the screens of those who sit here
+//   frames.h       its scene from frame to frame
 //   spectating.cpp whom they watch
 //   inputs.cpp     keys that hold in every game; debug_keys.h: those for its makers
 //   interface.h    what they see of it
@@ -52,11 +53,12 @@ class CGamePlayground : public CGamePlaygroundModule {
 
     // What kinds of games add.
     virtual void OnMenuAction() {}
-    virtual void OnStateChanged() {} // it is paused, or goes on
+    virtual bool TakeQuitRequest() { return false; } // of the player, who may still change his mind
+    virtual void OnStateChanged() {}                 // it is paused, or goes on
     virtual void OnReloadKey() {}
     virtual void OnScriptKey() {}
     virtual CMwNodRef<CGameTerminal> NewGameTerminal();
-    virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; } // who sits here
+    virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; } // with his mobil in place
     virtual bool IsTargetValid(u32 mobilIdBase) const;                                       // may be watched
 
     // Players
@@ -96,7 +98,10 @@ protected:
 
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
-    void SeatPlayers(const SStart& start);
+    void SeatPlayers();
+    CGamePlayer* AddPlayer(CGamePlayerInfo* user);
+    void FollowSession();
+    void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
     bool Vote(bool isYes) const; // false: there is no vote
@@ -115,6 +120,7 @@ private:
     void EditSoundSolo();
     void EditSoundOnLineSelected();
 
+    SStart m_Start; // of all players
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground> m_Online;     // from Begin to End
     static inline bool s_IsAnalyzerShown = false; // also in the next game

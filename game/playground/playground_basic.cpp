@@ -8,8 +8,10 @@
 #include "game/application/profiles/input_bindings.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/players/terminal.h"
+#include "game/playground/frames.h"
 #include "game/playground/interface.h"
 #include "game/playground/pads.h"
+#include "game/replays/replay_record.h"
 #include "game/session/network.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
@@ -78,6 +80,7 @@ void CGamePlaygroundBasic::DestroyActionMaps()
 
 void CGamePlaygroundBasic::Clear()
 {
+    m_Frames = nullptr;
     m_UpdateCommand->Stop();
     m_InputCommand->Stop();
     if (const auto interface = std::exchange(m_Interface, {})) interface->Clear();
@@ -98,11 +101,40 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     App->InputRouting->StartPicker(); // its pages have buttons, and an editor that is left has ended it
     m_Interface->Begin();
     m_UpdateCommand->Start();
+    for (const auto& screen : GameTerminals)
+        if (screen->ControlledPlayer && screen->ControlledPlayer->Mobil) AddCameras(*screen);
+    if (!Players.empty()) Record();
+    m_Frames = std::make_unique<CPlaygroundFrames>(*this);
     ApplyPause();
+}
+
+// From behind.
+void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
+{
+    const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+    behind->IsFollowing = true;
+    behind->RelativeFollowedPos = { 0, 3, -8 };
+    behind->Id = kCameraThirdPerson;
+    behind->GameScene = App->GameScene;
+    CGamePlayerCameraSet& cameras = *screen.CameraSet;
+    cameras.CamsMaster->ManagedCams.push_back(behind);
+    cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
+    cameras.SetFollowedMobilId(screen.ControlledPlayer->Mobil->GameMobilId);
+    cameras.SwitchTo(0, 0);
+}
+
+void CGamePlaygroundBasic::Record()
+{
+    constexpr u32 kNow = 0xFFFFFFFF;
+    SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
+    std::vector<CGamePlayer*> players;
+    for (const auto& player : Players) players.push_back(player.Get());
+    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, true);
 }
 
 void CGamePlaygroundBasic::End()
 {
+    m_Frames = nullptr;
     CGamePlayground::End();
     m_Interface->End();
     m_UpdateCommand->Stop();

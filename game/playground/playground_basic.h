@@ -3,10 +3,12 @@
 #include "game/playground/playground.h"
 
 class CMwCmdFastCall;
+class CPlaygroundFrames;
 class SInputActionMap;
 
-// The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, and has
-// the player's keys. Escape asks to quit.
+// The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, has the
+// player's keys and records what he does. Escape asks to quit. A kind of game says how its players are made
+// (NewPlayer), how they move, and when somebody has won.
 class CGamePlaygroundBasic : public CGamePlayground {
     MW_CLASS(CGamePlaygroundBasic, CGamePlayground)
 
@@ -24,15 +26,21 @@ class CGamePlaygroundBasic : public CGamePlayground {
     bool OnInputEvent(const SInputValue& event) override;
     void OnInputSettingsChanged() override;
     void RequestQuit() override { IsQuitRequested = true; }
+    bool TakeQuitRequest() override { return std::exchange(IsQuitRequested, false); }
     void OnMenuAction() override { IsQuitRequested = true; } // games that have a menu show it
+
+    // Each frame, by what they press.
+    virtual void MovePlayers() {}
 
     bool IsQuitRequested = false; // the main loop looks
 
 protected:
+    virtual void AddCameras(CGameTerminal& screen); // of who plays there
     void ApplyPause() override;
     virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
 
 private:
+    void Record();
     void DestroyActionMaps();
     bool TakeKeys();
     void ProcessInputs();
@@ -41,4 +49,5 @@ private:
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
+    std::unique_ptr<CPlaygroundFrames> m_Frames; // from Begin to End
 };

@@ -36,6 +36,7 @@ void CGamePodium::SetClip(CGameCtnMediaClip& clip)
     m_Clip->AutoAdvance = false;
     m_Clip->AttachContextToClip(*copy);
     m_Clip->SetClip(copy.Get());
+    m_ClipEnd = copy->GetDuration();
     m_ShowCommand = new CMwCmdFastCall(MwBind<&CGamePodium::ShowClip>(*this));
     m_ShowCommand->SelectBuffer(kMomentScenes);
 }
@@ -70,6 +71,12 @@ void CGamePodium::Update(u32 nowMs)
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
     if (elapsed >= kSound && !std::exchange(HasSounded, true) && m_App) m_App->Sounds->PlayInterfaceSound(kEndOfRace);
+}
+
+bool CGamePodium::IsOver() const
+{
+    if (!PodiumCamera || !PodiumCamera->Scene) return true;
+    return HasSounded && (!m_Clip || m_Clip->GetTime() >= m_ClipEnd);
 }
 
 // Vehicles hoot.

@@ -16,6 +16,7 @@ class CGamePodium : public CMwNod {
     ~CGamePodium() override;
     void SetClip(CGameCtnMediaClip& clip); // a copy of it, for playing one changes it
     void Update(u32 nowMs);                // nothing without a camera that stands in a scene
+    bool IsOver() const;                   // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
@@ -30,6 +31,7 @@ private:
 
     const CMwNodLink<CGameCtnApp> m_App;
     std::optional<u32> m_Start; // ms
+    float m_ClipEnd = 0;        // s
     CMwNodRef<CGameCtnMediaClipPlayer> m_Clip;
     CMwNodRef<CMwCmd> m_ShowCommand; // after the game has placed its camera
 };

@@ -36,9 +36,10 @@ CGamePlayerInfo* CGamePlayground::GetLocalPlayerInfo() const { return App ? App-
 SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInputDesc* input) const
 {
     const CInputPort* const port = App ? App->InputPort.Get() : nullptr;
-    if (!port) return { input };
+    const CGamePlayerInfo* const user = player.GetUser();
+    if (!port || (user && user->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)) return { input };
     const auto& sharing = App->Flow->SplitScreen.Players;
-    const auto found = std::ranges::find(sharing, player.GetUser(), [](const auto& each) { return each.User.Get(); });
+    const auto found = std::ranges::find(sharing, user, [](const auto& each) { return each.User.Get(); });
     const u32 index = found == sharing.end() ? 0 : u32(found - sharing.begin());
     return { input, port->GetInputState(InputOfPlayer(index, input)).Value };
 }

@@ -172,6 +172,22 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     EXPECT_EQ(run(10), "in");
 }
 
+TEST(GameAdmission, WhoOnlyHostsTakesNoPlace)
+{
+    CNetMachine<> host("host"), players[] = { CNetMachine<>("ada"), CNetMachine<>("bob"), CNetMachine<>("cleo") };
+    host.Game.IsServer = true;
+    host.Host(2, 0);
+    for (CNetMachine<>& player : players) {
+        player.Join(host);
+        for (int i = 0; i < 20; ++i) {
+            host.Frame();
+            for (CNetMachine<>& each : players) each.Frame();
+        }
+    }
+    for (const auto& [player, isIn] : { std::pair(0, true), { 1, true }, { 2, false } })
+        EXPECT_EQ(players[player].Do([&] { return IsInGame(*players[player]); }), isIn) << player;
+}
+
 TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
 {
     const CInstallation program;

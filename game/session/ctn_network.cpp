@@ -16,6 +16,7 @@
 #include "game/session/messages/ctn_form.h"
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/play/input_relay.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/forms.h"
@@ -61,6 +62,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
 CGameCtnNetwork::~CGameCtnNetwork()
 {
     ModeScript.SetNod(nullptr); // which takes away what players see of it
+    FailedMode.SetNod(nullptr);
     CGameCtnNetwork::ShutdownNetwork();
 }
 
@@ -169,6 +171,7 @@ void CGameCtnNetwork::ResetForMenus()
     OwnModeServices->CancelLadderMatch();
     if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
     MapFile->Forget();
+    PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);

@@ -101,7 +101,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     return player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
 }
 
-// Guests take no places.
+// Guests take no places, nor does a host before whom nobody sits.
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
     if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
@@ -110,6 +110,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     if (!passesOn) places.Players = places.PlayerOffset = 0;
     places.Spectators = places.SpectatorOffset = 0;
     for (const auto& player : PlayerInfos) {
+        if (CurrentGame().IsServer && player == LocalPlayer) continue;
         const bool isGuest = Lists->Guests.Has(player->GetLogin());
         if (player->NetFlag3 && !passesOn)
             ++(isGuest ? places.PlayerOffset : places.Players);
@@ -243,8 +244,7 @@ void CGameCtnNetwork::LoadReceivedTags()
         const bool isOwn = &player == LocalPlayer.Get();
         player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr, isOwn);
         if (!isOwn) continue;
-        if (const auto* const account = GetOwnAccount())
-            ApplyTagSelection(account->TagSelection, player.TagSelection);
+        if (const auto* const account = GetOwnAccount()) ApplyTagSelection(account->TagSelection, player.TagSelection);
         player.NetLevel = kPlayerAll;
         player.MarkChanged();
     }

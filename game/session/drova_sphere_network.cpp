@@ -1,9 +1,12 @@
 #include "game/session/drova_sphere_network.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
+#include "game/session/mode_script/mode_round.h"
+#include "game/session/mode_script/mode_rules.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/title_module.h"
@@ -50,6 +53,8 @@ CGameDrovaSphereNetwork::CGameDrovaSphereNetwork(CGameMasterServer* masterServer
     InputRelay.reset(new CRelay(*this));
 }
 
+CGameDrovaSphereNetwork::~CGameDrovaSphereNetwork() = default;
+
 void CGameDrovaSphereNetwork::Initialize()
 {
     GameVersion = "392";
@@ -59,18 +64,27 @@ void CGameDrovaSphereNetwork::Initialize()
 CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
 {
     SSetUp setUp = co_await CGameCtnNetwork::MainLoop_SetUp();
-    if (!setUp.IsCancelled && TitleModule) setUp.IsCancelled = co_await TitleModule->SetUp();
+    if (setUp.IsCancelled) co_return setUp;
+    if (TitleModule)
+        setUp.IsCancelled = co_await TitleModule->SetUp();
+    else if (IsHosting && App) {
+        auto rules = std::make_unique<CModeRules>(*App);
+        if (co_await rules->Begin(App->Flow->NetworkModeScriptName)) m_Rules = std::move(rules);
+    }
     co_return setUp;
 }
 
-// Without rules of a title it is over at once.
+// Without any rules it is over at once.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
-    return TitleModule ? TitleModule->PlayRound() : CMwRoutineOf<ENext>();
+    if (TitleModule) return TitleModule->PlayRound();
+    const bool isRuled = IsHosting ? bool(m_Rules) : !GetCtnServerInfo().SettingsName.empty();
+    return isRuled ? PlayModeRound(this, m_Rules.get()) : CMwRoutineOf<ENext>();
 }
 
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
+    m_Rules = nullptr;
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();

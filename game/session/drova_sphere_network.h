@@ -2,13 +2,15 @@
 
 #include "game/session/ctn_network.h"
 
+class CModeRules;
 class SGameTitleModule;
 
-// Networked games of the platform. What is played in a round is up to the title.
+// Networked games of the platform. What is played in a round is up to the title, or to the script of its mode.
 class CGameDrovaSphereNetwork : public CGameCtnNetwork {
     MW_CLASS(CGameDrovaSphereNetwork, CGameCtnNetwork)
 
     CGameDrovaSphereNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
+    ~CGameDrovaSphereNetwork() override;
 
     void Initialize() override;
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
@@ -25,4 +27,5 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 
 private:
     class CRelay;
+    std::unique_ptr<CModeRules> m_Rules; // of the game that is hosted; null: there is no script for it
 };

@@ -133,8 +133,8 @@ CMwRoutine Host(CGameNetwork& session)
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
     session.LocalPlayer->NetFlag3 = true;
-    session.LocalPlayer->NetFlag6 = false;     // on the last server, perhaps
-    session.AdmitPlayer(*session.LocalPlayer); // the first one: who was on the last server counts no more
+    session.LocalPlayer->NetFlag6 = false; // on the last server, perhaps
+    EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
                           u"NAT,\nother players on internet will not be\nable to join in...");
@@ -148,6 +148,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     const CShownDialog wait = ShowWait(u"Joining server...");
     const bool canCancel = !wait.IsAnswered();
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
+    EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
@@ -327,6 +328,8 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
             choice = *std::exchange(session.PendingJoin, {});
         else
             choice = co_await session.MainLoop_Menus();
+        session.ServerInfo->ChallengeSequenceNumber = 0;
+        ResetLocalPlayer(session);
         if (choice.Action == CGameNetwork::EMenuAction::Quit) break;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
@@ -334,8 +337,6 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
             session.PendingJoin = choice; // the application switches to that title, and starts this again
             co_return;
         }
-        session.ServerInfo->ChallengeSequenceNumber = 0;
-        ResetLocalPlayer(session);
         gameEnd.SetDue(true);
         if (choice.Action == CGameNetwork::EMenuAction::Host)
             co_await Host(session);

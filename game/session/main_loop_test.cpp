@@ -84,6 +84,7 @@ TEST(GameMainLoop, EndsWhatItHasBegun)
         if (!isOver) continue;
         const std::vector<u32> expected = { 0x100, 0x200, 0x400, 0x800, 0x1000, 0x400, 0x800, 0x1000, 0x100 };
         EXPECT_EQ(states, expected);
+        EXPECT_EQ(player->ServerInfo->ChallengeSequenceNumber, player->LocalPlayer->ChallengeSequenceNumber);
     }
 }
 

@@ -190,9 +190,7 @@ void CGameNetwork::ShutdownNetwork()
         IsInNetworkGame = false;
         EnableNetwork(*this, false);
     }
-    PlayerInfos.clear();
-    PlayingPlayers.clear();
-    Members->All.clear();
+    ForgetPlayers(*this);
     if (std::exchange(m_HasLists, false)) {
         Lists->Black.SaveUsual();
         Lists->Guests.SaveUsual();

@@ -51,15 +51,6 @@ CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchi
     return player;
 }
 
-void AddNewPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id)
-{
-    player->SetPlayerId(id);
-    session.PlayerInfos.push_back(player);
-    SGameNetMember& member = MemberOf(session, *player);
-    member.Sync = SGameNetMember::Synchronised;
-    member.JoinTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-}
-
 // After his record has arrived. False: he is gone.
 bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSynchronised)
 {
@@ -108,7 +99,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         player = ReadNewPlayer(session, archive, info.Login);
         info.OwnsId = false;
         client.Connection->DisconnectDeadline = 0;
-        AddNewPlayer(session, player, id);
+        AddNetPlayer(session, player, id);
     } else
         player->NetArchive(archive, level);
     ApplyRole(*player, info);
@@ -151,7 +142,7 @@ void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive)
             if (CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, login))
                 RemovePlayer(session, *former);
             player = ReadNewPlayer(session, archive, login);
-            AddNewPlayer(session, player, id);
+            AddNetPlayer(session, player, id);
             session.AdmitPlayer(*player);
         } else
             player->NetArchive(archive, level);

@@ -5,7 +5,7 @@
 #include "core/text/format.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/online/server_info.h"
-#include "game/players/net_player_info.h"
+#include "game/players/player_info.h"
 #include "game/session/file_transfer.h"
 #include "game/session/game_client.h"
 #include "game/session/game_server.h"
@@ -40,14 +40,60 @@ CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFa
     return found == session.PlayerInfos.end() ? nullptr : found->Get();
 }
 
+static void Unlist(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player)
+{
+    std::erase(session.PlayingPlayers, player);
+    std::erase(session.PlayerInfos, player);
+    session.Members->All.erase(player.Get());
+}
+
+// From now on he is shown what others see.
+static void Synchronise(CGameNetwork& session, CGameNetPlayerInfo& player)
+{
+    MemberOf(session, player).Sync = SGameNetMember::Synchronised;
+    session.UIConfigMgr->AddPlayer(player);
+    session.OnScreenAdded(player);
+}
+
+void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile)
+{
+    const CMwNodRef<CGameNetPlayerInfo> held(&player);
+    auto& players = session.PlayerInfos;
+    if (profile && player.IsKindOf(ClassIdOf<CGamePlayerInfo>))
+        static_cast<CGamePlayerInfo&>(player).FillFromProfile(*profile);
+    if (std::ranges::find(players, held) == players.end())
+        players.insert(held == session.LocalPlayer ? players.begin() : players.end(), held);
+    session.AdmitPlayer(player);
+    if (!session.IsInNetworkGame) Synchronise(session, player);
+}
+
+void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player)
+{
+    if (&player != session.LocalPlayer.Get()) return RemovePlayer(session, player);
+    session.OnPlayerDisconnected(player);
+    Unlist(session, &player);
+}
+
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player)
 {
-    const CMwNodRef<CGameNetPlayerInfo> former = std::exchange(session.LocalPlayer, player);
-    std::erase(session.PlayingPlayers, former);
-    std::erase(session.PlayerInfos, former);
-    session.Members->All.erase(former.Get());
-    session.PlayerInfos.insert(session.PlayerInfos.begin(), player);
-    session.AdmitPlayer(*player);
+    Unlist(session, std::exchange(session.LocalPlayer, player));
+    EnterSession(session, *player, nullptr);
+}
+
+void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id)
+{
+    player->SetPlayerId(id);
+    session.PlayerInfos.push_back(player);
+    SGameNetMember& member = MemberOf(session, *player);
+    member.Sync = SGameNetMember::Synchronised;
+    member.JoinTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+}
+
+void ForgetPlayers(CGameNetwork& session)
+{
+    session.PlayerInfos.clear();
+    session.PlayingPlayers.clear();
+    session.Members->All.clear();
 }
 
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
@@ -58,10 +104,9 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     SetPlayerReferee(session, player, false);
     if (session.FileTransfer) session.FileTransfer->ForgetPlayer(player.GetPlayerId());
     session.PlayersUI->Variables.ForgetPlayer(player.GetPlayerId());
-    std::erase(session.PlayingPlayers, held);
-    std::erase(session.PlayerInfos, held);
-    if (MemberOf(session, player).Sync != SGameNetMember::Unknown) session.OnPlayerLeft(player);
-    session.Members->All.erase(&player);
+    const bool wasAdmitted = MemberOf(session, player).Sync != SGameNetMember::Unknown;
+    Unlist(session, held);
+    if (wasAdmitted) session.OnPlayerLeft(player);
     player.SetPlayerId(SNetPlayerIdPool::kNone); // his login stays: lists of former players find him by it
     player.NetFlag6 = player.WishSpectator = player.ForcedSpectator = false;
     player.Reset();
@@ -138,10 +183,8 @@ void ProcessPendingPlayers(CGameNetwork& session)
     if (!IsSynchronised(session)) return;
     for (const auto& player : session.PlayerInfos) {
         SGameNetMember& member = MemberOf(session, *player);
-        if (!std::exchange(member.IsPending, false) || member.Sync == SGameNetMember::Unknown) continue;
-        member.Sync = SGameNetMember::Synchronised;
-        session.UIConfigMgr->AddPlayer(*player);
-        session.OnScreenAdded(*player);
+        if (std::exchange(member.IsPending, false) && member.Sync != SGameNetMember::Unknown)
+            Synchronise(session, *player);
     }
 }
 

@@ -8,6 +8,7 @@
 class CClassicArchive;
 class CGameNetPlayerInfo;
 class CGameNetwork;
+class CGamePlayerProfile;
 struct SNetServerConnection;
 
 // What a session knows of a player besides his record.
@@ -29,8 +30,17 @@ SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player
 CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
+// Who plays at this machine. He looks as his profile says now. Where others play, too, he waits until he has what is
+// played; alone he takes part at once. Each game begins with this, also for who is still there from the last one.
+void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
+void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local one makes room, and may come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
+
+// Who plays elsewhere
+void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never the local one
+
+void ForgetPlayers(CGameNetwork& session); // all of them
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
 

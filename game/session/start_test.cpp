@@ -9,6 +9,8 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/messages/playground_form.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/role.h"
 #include "system/config/config.h"
 #include "system/packs/pack_desc.h"
@@ -89,14 +91,19 @@ TEST(NetworkStart, TagsAreShownAsChosenFormerly)
     EndNetwork(*app);
 }
 
-TEST(NetworkStart, TeamsOfOtherServersStayThere)
+TEST(NetworkStart, WhatOtherServersShowStaysThere)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
     StartNetwork(*app);
     auto& network = static_cast<CGameCtnNetwork&>(*app->Network);
     network.GetCtnServerInfo().GetTeamProfile(1).SetName(u"Whales");
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    form.PageShown.Xml = "<drovalink><frame/></drovalink>";
+    network.PlayersUI->Pages.Take(form);
+    EXPECT_EQ(network.PlayersUI->Pages.Get().size(), 1u);
     network.ResetForMenus();
+    EXPECT_TRUE(network.PlayersUI->Pages.Get().empty());
     EXPECT_EQ(network.GetCtnServerInfo().GetTeamProfile(1).GetName(), u"Blue");
     EndNetwork(*app);
 }

@@ -119,6 +119,13 @@ CFastString MakeProfileName(const CFastStringInt& nickName)
     return name.empty() ? "player" : name;
 }
 
+// What he reaches is kept by title.
+static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    const CMwId title = app.GetCurrentTitleId();
+    if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
+}
+
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
 {
     const auto found = std::ranges::find_if(
@@ -141,6 +148,7 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
         return CompareNoCase(Widen(each->ProfileName), Widen(profile->ProfileName)) >= 0;
     });
     app.PlayerProfiles.insert(next, profile);
+    BindToCurrentTitle(app, *profile);
     return profile;
 }
 
@@ -178,8 +186,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
     app.Game.Profile = profile;
     if (!profile) return;
     profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
-    if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned())
-        SwitchProfileToTitle(app, *profile, title.GetText());
+    BindToCurrentTitle(app, *profile);
     ApplyProfileSettings(app, *profile);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(*player, *profile);
 }

@@ -1,11 +1,8 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
 #include "game/cards/kinds/server.h"
-#include "game/menu_pages/in_game/in_game_menu.h"
-#include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
-#include "game/resources.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
@@ -13,15 +10,13 @@
 #include "game/session/title_module.h"
 #include "net/socket/address.h"
 #include "tests/cards.h"
-#include "tests/playground.h"
-#include "tests/title_game.h"
+#include "tests/shown_mode.h"
 
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <gtest/gtest.h>
-#include <map>
 
 namespace {
 
@@ -31,53 +26,46 @@ public:
     static constexpr float kLength = 30;
     bool IsStarted = false;
 
+    CMwNodRef<CDriver> NewDriver() override { return new CRacer; }
     void Update() override
     {
         CTestPlayground::Update();
-        if (!Car || !App || !App->GameScene) return;
-        for (const auto& info : App->Network->PlayerInfos) {
-            CMwNodRef<CRacer>& racer = m_Racers[info->GetLogin()];
-            if (racer && racer->GetUser() == info.Get()) continue;
-            racer = new CRacer;
-            racer->SetUser(static_cast<CGamePlayerInfo*>(info.Get()));
-            racer->IsOfThisMachine = info == App->Network->LocalPlayer;
-        }
-        const GmVec3 place = Car->GetLocationPtr()->Transl;
-        if (!m_Start) m_Start = place;
-        for (const auto& [login, racer] : m_Racers)
-            if (racer->IsOfThisMachine) racer->Way = Length(GmVec3{ place.x - m_Start->x, 0, place.z - m_Start->z });
-    }
-    void End() override
-    {
-        m_Racers.clear();
-        CTestPlayground::End();
+        for (const auto& racer : Drivers) static_cast<CRacer&>(*racer).Measure();
     }
     bool IsAnybodyBeyond(float way) const
     {
-        return std::ranges::any_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+        return std::ranges::any_of(Drivers, [&](const auto& each) { return GetWay(*each) >= way; });
     }
     bool AreAllBeyond(float way) const
     {
-        return m_Racers.size() > 1 &&
-               std::ranges::all_of(m_Racers, [&](const auto& each) { return each.second->Way >= way; });
+        return Drivers.size() > 1 &&
+               std::ranges::all_of(Drivers, [&](const auto& each) { return GetWay(*each) >= way; });
     }
 
 private:
     struct CRacer : CDriver, private CGameInputSource {
         CGameInputSource* GetInputSource() override { return this; }
-        bool IsActive() const override { return IsOfThisMachine; }
+        bool IsActive() const override
+        {
+            return GetUser() && GetUser()->PlayerType == CGameNetPlayerInfo::EPlayerType::Human;
+        }
         bool HasNewInput() const override { return true; }
         u32 GetTime() const override { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
         std::vector<u8> WriteRecord(u32) override { return { u8(std::min(Way, 255.0f)) }; }
         void ApplyRecord(u32, std::span<const u8> record) override { Way = record[0]; }
         void ReplayRecord(u32, std::span<const u8>) override {}
         GmVec3 GetPosition() const override { return {}; }
+        void Measure()
+        {
+            const GmVec3 place = Car->GetLocationPtr()->Transl;
+            if (!Start) Start = place;
+            if (IsActive()) Way = Length(GmVec3{ place.x - Start->x, 0, place.z - Start->z });
+        }
 
         float Way = 0;
-        bool IsOfThisMachine = false;
+        std::optional<GmVec3> Start;
     };
-    std::map<CFastString, CMwNodRef<CRacer>> m_Racers;
-    std::optional<GmVec3> m_Start;
+    static float GetWay(const CDriver& driver) { return static_cast<const CRacer&>(driver).Way; }
 };
 
 // The next map comes when all have crossed the line.
@@ -110,17 +98,9 @@ private:
                                       : !IsServerStateIn(*session, kNetPlaying);
         };
         for (; IsPlaying(*session) && !isOver(); co_await NextFrame())
-            if (std::exchange(race->IsQuitRequested, false) && co_await ShowMenu(session) == EInGameAction::Leave)
+            if (race->TakeQuitRequest() && co_await UseInGameMenu(session) == EInGameAction::Leave)
                 co_return ENext::Leave;
         co_return ENext::GoOn;
-    }
-    CMwRoutineOf<EInGameAction> ShowMenu(CMwNodRef<CGameCtnNetwork> session) const
-    {
-        const CMwNodRef<CGameCtnMenus> menus = DrovaSphere->Menus;
-        CGameMenuFrame* const frame = menus->FindDialog("FrameDialogInGameMenu");
-        BindMenuControls(*menus, frame, { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
-        const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
-        co_return co_await ProcessInGameAnswer(session, answer);
     }
 };
 
@@ -152,7 +132,8 @@ private:
 };
 
 struct SCompany : STitleGame {
-    SCompany(const char16_t* name, u16 port) : STitleGame(new CCompanyCore)
+    SCompany(const char16_t* name, u16 port, CMwNodRef<CGameDrovaTitleCore> core = new CCompanyCore)
+        : STitleGame(std::move(core))
     {
         PlayerName = name;
         Pages = R"(FrameMain: Button CardBack, Button CardMultiLocal
@@ -171,14 +152,14 @@ struct SCompany : STitleGame {
     {
         Open();
         Game->Network->Config.BindAddress = { kLoopbackAddress };
-        Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
-        Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
-        Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
+        UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
         AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
         AddGrid("FrameNetworkLan", "GridServers");
         AddGrid("FramePlayChallenge2", "GridChallenges");
+        BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
+                         { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
@@ -189,6 +170,44 @@ struct SCompany : STitleGame {
         type->Name = name;
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
+    }
+    void SaveMaps(const char16_t* type) const
+    {
+        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+            const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+            map->MapName = name;
+            map->ChallengeParameters->MapType = type;
+            map->ChallengeParameters->AuthorTime = 5000; // it is finished
+            map->ChallengeParameters->IsValidatedForScriptModes = true;
+            map->CreateUid();
+            CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+            CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
+        }
+    }
+    void MakeServer()
+    {
+        PressButton("CardCreate");
+        PressButton("CardOk");
+        PressButton("ButtonSelectAll");
+        PressButton("ButtonOk");
+    }
+    void JoinServer()
+    {
+        auto* const servers = FindNamed<CGameControlGridCard>(Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
+        for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) PressButton("CardRefresh"), Frames(100);
+        ASSERT_EQ(servers->GetItemCount(), 1u) << GetState();
+        CControlBase* const server = FindControlByName(servers->GetCard(0), "ButtonSelection");
+        ASSERT_TRUE(server && FocusControl(*server));
+        server->OnAction();
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonJoin");
+    }
+    void QuitServer()
+    {
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonQuit");
+        ComeBack();
     }
     void AddGrid(const char* page, const char* name)
     {
@@ -222,6 +241,12 @@ struct SCompany : STitleGame {
             static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
         return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).ends_with(line); });
     }
+    bool ReadsMode()
+    {
+        const bool isThere = RunUntil([&] { return ReadScreen(*this, *Screen) == kShownScreen; });
+        EXPECT_TRUE(isThere) << ReadScreen(*this, *Screen) << GetState();
+        return isThere;
+    }
     CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
     bool IsOn(const CFastString& map) const
     {
@@ -246,21 +271,10 @@ struct SCompany : STitleGame {
 void HostCompany(u16 port, int guest)
 {
     SCompany game(u"Ann", port);
-    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
-        const CMwNodRef<CGameCtnChallenge> map = game.Environment.NewMap();
-        map->MapName = name;
-        map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // it is finished
-        map->CreateUid();
-        CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
-        CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
-    }
+    game.SaveMaps(u"Race");
     const CPace pace(guest);
     game.OpenTitle();
-    game.PressButton("CardCreate");
-    game.PressButton("CardOk");
-    game.PressButton("ButtonSelectAll");
-    game.PressButton("ButtonOk");
+    game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
@@ -271,10 +285,7 @@ void HostCompany(u16 port, int guest)
         if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
         game.Key(SDL_SCANCODE_UP, false);
     }
-    game.Press(SDL_SCANCODE_ESCAPE);
-    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
-    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
-    game.ComeBack();
+    game.QuitServer();
 }
 
 void JoinCompany(u16 port, int host)
@@ -282,14 +293,7 @@ void JoinCompany(u16 port, int host)
     SCompany game(u"Bob", port);
     const CPace pace(host);
     game.OpenTitle();
-    auto* const servers = FindNamed<CGameControlGridCard>(game.Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
-    for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) game.PressButton("CardRefresh"), game.Frames(100);
-    ASSERT_EQ(servers->GetItemCount(), 1u) << game.GetState();
-    CControlBase* const server = FindControlByName(servers->GetCard(0), "ButtonSelection");
-    ASSERT_TRUE(server && FocusControl(*server));
-    server->OnAction();
-    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
-    game.Answer(game.Game->Menus->Dialogs, "ButtonJoin");
+    game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
@@ -303,9 +307,37 @@ void JoinCompany(u16 port, int host)
     game.ComeBack();
 }
 
-} // namespace
+// Cars alone: the rules are those of a script.
+class CRuledCore : public CGameDrovaTitleCore {
+public:
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
+};
 
-TEST(Company, PlaysTogether)
+void HostMode(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.MakeServer();
+    ASSERT_TRUE(game.ReadsMode());
+    ASSERT_TRUE(game.Hears("I see it")) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinMode(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.ReadsMode());
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    game.Say("I see it");
+    game.ComeBack();
+}
+
+void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
@@ -314,15 +346,20 @@ TEST(Company, PlaysTogether)
     const bool isGuest = guest == 0;
     close(ends[isGuest ? 0 : 1]);
     try {
-        isGuest ? JoinCompany(port, ends[1]) : HostCompany(port, ends[0]);
+        isGuest ? join(port, ends[1]) : host(port, ends[0]);
     } catch (const std::exception& error) {
         ADD_FAILURE() << error.what();
     }
     if (isGuest) {
         fflush(nullptr);
-        _exit(HasFailure());
+        _exit(testing::Test::HasFailure());
     }
     int result = -1;
     waitpid(guest, &result, 0);
     EXPECT_EQ(result, 0) << "the guest has failed";
 }
+
+} // namespace
+
+TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }

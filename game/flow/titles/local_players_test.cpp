@@ -44,7 +44,6 @@ struct LocalPlayers : testing::Test, STitleGame {
         if (!Launch()) throw std::runtime_error(GetState());
         Ann = Game->Game.Profile.Get();
         Bob = CreatePlayerProfile(*Game, u"Bob");
-        Bob->BindTitle("Racing");
         Map = MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz"));
     }
     ~LocalPlayers() override

@@ -7,6 +7,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/system_overlay.h"
+#include "system/fids.h"
 
 // clang-format off
 MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {

@@ -276,7 +276,6 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
         }
     };
     run();
-    MemberOf(*Host, *Host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
     EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
                      "UIManager.UIAll.UILayers.add(Layer); foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
                      "declare netwrite Integer Net_Points for UI; Net_Points = 7; }"

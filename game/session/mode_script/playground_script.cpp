@@ -2,6 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/content/scripts.h"
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/current_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
@@ -14,6 +16,7 @@
 #include "game/session/mode_script/xml_rpc.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/role.h"
+#include "game/session/rounds/map_list.h"
 #include "game/session/tuning.h"
 #include "net/http/script.h"
 #include "plug/file/file_text_script.h"
@@ -45,7 +48,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
         METHOD(RequestLoadMap),
         METHOD(RequestUnloadMap),
         NODE(MapList, CGameCtnChallengeInfo, .Access = kRead),
-        FIELD(NextMapIndex, .Access = kReadWrite),
+        VALUE(u32, NextMapIndex, .Access = kReadWrite, GET(GetNextMapIndex), SET(SetNextMapIndex)),
         VALUE(CGamePlaygroundUIConfigMgr*, UIManager, .Access = kRead, GET(GetUIManager)),
         METHOD(Ladder_OpenMatch_Request),
         METHOD(Ladder_AddPlayer, "Score"),
@@ -121,8 +124,16 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     if (m_Session) NameInServerInfo(*m_Session, m_ModeName, m_Compiled);
-    if (isNext && compiled) RestartMatch();
+    if (isNext && compiled) Restart();
     return !HasCompileError;
+}
+
+void CGamePlaygroundScript::Restart()
+{
+    EndScript();
+    Request = ERequest::None;
+    IsMapHidden = true;
+    RestartMatch();
 }
 
 void CGamePlaygroundScript::TakeServerSettings()
@@ -186,6 +197,11 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     return false;
 }
 
+CFastStringInt CGamePlaygroundScript::GetRuntimeError() const
+{
+    return m_Context ? m_Context->GetErrorText() : CFastStringInt();
+}
+
 void CGamePlaygroundScript::OnRuntimeError()
 {
     m_ErrorTime = Now;
@@ -193,7 +209,7 @@ void CGamePlaygroundScript::OnRuntimeError()
         FormatArgs("Runtime error: %1\nRestarting the match....", { m_Context->GetErrorText() });
     SGameUISession* const players = m_Session ? m_Session->UIConfigMgr->Session : nullptr;
     if (players) players->SendServerChat(CGamePlaygroundUIConfig::kAll, line);
-    RestartMatch();
+    Restart();
 }
 
 // What it sees
@@ -214,8 +230,24 @@ void CGamePlaygroundScript::UpdateLists()
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));
-    if (!server.Maps) return;
-    for (const CGameServerMaps::SMap& map : server.Maps->GetServerMaps()) MapList.push_back(map.Info);
+    if (!m_Session->IsInNetworkGame && m_Session->App)
+        MapList = m_Session->App->Flow->Playlist;
+    else if (server.Maps)
+        for (const CGameServerMaps::SMap& map : server.Maps->GetServerMaps()) MapList.push_back(map.Info);
+}
+
+u32 CGamePlaygroundScript::GetNextMapIndex() const
+{
+    if (!m_Session || !m_Session->IsHosting) return NextMap.Index;
+    const u32 count = u32(m_Session->Maps->Get().size());
+    return count == 0 ? 0 : m_Session->Maps->GetNext() % count;
+}
+void CGamePlaygroundScript::SetNextMapIndex(const u32& index)
+{
+    if (m_Session && m_Session->IsHosting)
+        m_Session->Maps->SetNext(index);
+    else
+        NextMap = { index, true };
 }
 
 CGameCtnChallenge* CGamePlaygroundScript::GetMap() const { return IsMapHidden ? nullptr : CurrentGame().Map.Get(); }
@@ -343,8 +375,8 @@ SGameModeHeader ReadScriptHeader(const CScript* script)
     SGameModeHeader header;
     if (!script) return header;
     const auto read = [script](std::string_view name, CFastStringInt* text) {
-        const auto setting = std::ranges::find(
-            script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
+        const auto setting =
+            std::ranges::find(script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
         const bool isText = setting != script->Settings.end() && (*setting)->GetType() == EScriptSettingType::String;
         if (isText) *text = (*setting)->GetText();
         return isText;

@@ -51,6 +51,7 @@ class CGamePlaygroundScript : public CMwNod {
     bool SetScript(CPlugFileTextScript* script, CFastString* errors);
     // There is none then, until the player has mended it.
     bool SetScriptFromFile(CPlugFileTextScript* script) { return SetScript(script, nullptr); }
+    void Restart(); // it begins again, as it did at first
     CPlugFileTextScript* GetScript() const;
     CScript* GetCompiledScript() const { return m_Compiled; }
     virtual SScriptCompilationParams GetCompileSettings() const;
@@ -67,8 +68,12 @@ class CGamePlaygroundScript : public CMwNod {
     } SoloRecord;
     bool IsMapHidden = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
-    u32 NextMapIndex = 0;
-    bool HasCompileError = false; // until its editor has shown it
+    struct SNextMap {
+        u32 Index = 0; // in the list of maps
+        bool IsChosen = false;
+    } NextMap;                              // of a game on this machine: servers have a list of their own
+    bool HasCompileError = false;           // until its editor has shown it
+    CFastStringInt GetRuntimeError() const; // that has ended the script; empty: none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
     void OnLadderAnswer();                                    // the match is open, or closed
@@ -83,7 +88,7 @@ protected:
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
-    virtual void RestartMatch() {}
+    virtual void RestartMatch() {} // the script begins again
 
     const CMwNodLink<CGameCtnNetwork> m_Session;
 
@@ -91,6 +96,8 @@ private:
     CGameCtnChallenge* GetMap() const;
     CFastStringInt GetMapName() const;
     bool IsMapLoaded() const { return GetMap(); }
+    u32 GetNextMapIndex() const;
+    void SetNextMapIndex(const u32& index);
     CGamePlaygroundUIConfigMgr* GetUIManager() const;
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;

@@ -18,7 +18,6 @@ TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
     ann.Join(host);
     run();
     host.Do([&] {
-        MemberOf(*host, *host->LocalPlayer).Sync = SGameNetMember::Synchronised; // as when a round is prepared
         SetUIServer(*host, true);
     });
     CGamePlaygroundUIConfigMgr& ui = *host->UIConfigMgr;

@@ -187,7 +187,6 @@ TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
             Ann.Do([&] { Ann->UIConfigMgr->SyncToPlayers(CMwCmdBufferCore::s_Instance->Timer.NowMs); });
         }
     };
-    MemberOf(*Ann, *Ann->LocalPlayer).Sync = SGameNetMember::Synchronised;
     const u8 id = 0;
     Ann.Do([&] {
         Ann->LocalPlayer->SetPlayerId(id);

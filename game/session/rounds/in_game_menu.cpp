@@ -232,3 +232,19 @@ CMwRoutineOf<EInGameAction> ProcessInGameAnswer(FSession session, u32 answer)
         std::ranges::find(kInGameHandlers, answer, [](const auto& each) { return each.Chosen; });
     return handler == std::end(kInGameHandlers) ? FAction() : handler->Run(session);
 }
+
+CMwRoutineOf<EInGameAction> UseInGameMenu(FSession session)
+{
+    const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
+    for (const char* page = "FrameDialogInGameMenu";;) {
+        CGameMenuFrame* const frame = menus ? menus->FindDialog(page) : nullptr;
+        if (!frame) co_return EInGameAction::Leave;
+        const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+        if (answer == kInGameAdvanced)
+            page = "FrameDialogInGameMenuAdvanced";
+        else if (answer == kInGameCancelAdvanced)
+            page = "FrameDialogInGameMenu";
+        else
+            co_return co_await ProcessInGameAnswer(session, answer);
+    }
+}

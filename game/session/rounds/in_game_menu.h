@@ -17,6 +17,9 @@ enum class EInGameAction : u32 {
     BalanceTeams,
 };
 
+// The menu over the round, until he has chosen. Without one he leaves.
+CMwRoutineOf<EInGameAction> UseInGameMenu(CMwNodRef<CGameCtnNetwork> session);
+
 // Carries out what he has chosen there: an EInGameAnswer. Who does not answer a question for a minute has changed his
 // mind.
 CMwRoutineOf<EInGameAction> ProcessInGameAnswer(CMwNodRef<CGameCtnNetwork> session, u32 answer);

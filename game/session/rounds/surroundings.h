@@ -43,6 +43,7 @@ public:
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
     virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
+    virtual bool TakeMenuRequest() { return false; }                             // of the player, once
 
 protected:
     ~SGameNetPlayground() = default;

@@ -1,8 +1,8 @@
-#include "game/flow/mode_rules.h"
+#include "game/flow/mode_play.h"
 
 #include "game/application/local_game.h"
 #include "game/session/ctn_network.h"
-#include "game/session/mode_script/playground_script.h"
+#include "game/session/mode_script/mode_rules.h"
 #include "game/user_folders.h"
 #include "tests/playground.h"
 
@@ -47,7 +47,9 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
         {
             CModeRules rules(*game.Game);
             CMwNodRef<CGamePlaygroundScript> ruling;
-            const auto play = [&]() -> CMwRoutine { seen += std::to_string((co_await rules.Play()).Next) + " "; };
+            const auto play = [&]() -> CMwRoutine {
+                seen += std::to_string((co_await PlayByMode(*game.Game, rules, 0)).Next) + " ";
+            };
             for (u32 maps = 0; maps < 5 && !seen.ends_with("12 "); ++maps) {
                 CMwRoutine playing = play();
                 for (u32 frames = 0; playing.Resume() && frames < 20; ++frames) {
@@ -71,7 +73,7 @@ TEST(ModeRules, MapsForRacesNeedNoScript)
         const SRuledGame game("main() { while (True) yield; }");
         game.Map->ChallengeParameters->MapType = type;
         CModeRules rules(*game.Game);
-        auto playing = rules.Play();
+        auto playing = PlayByMode(*game.Game, rules, 0);
         EXPECT_TRUE(playing.Resume());
         EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type);
     }

@@ -1,0 +1,54 @@
+#include "game/flow/mode_play.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/local_game.h"
+#include "game/flow/scores/script_record.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
+#include "game/map_editor/editor_common.h"
+#include "game/playground/playground_basic.h"
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/mode_rules.h"
+#include "game/session/play/round_start.h"
+
+CFastStringInt GetModeScriptName(const CGameCtnApp& app)
+{
+    const CGameFlow& flow = *app.Flow;
+    if (dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod())) return flow.EditorModeScriptName;
+    if (app.LocalGameKind == kLocalServerMode) return flow.NetworkModeScriptName;
+    if (app.LocalGameKind == kLocalSplitScreen) return flow.SplitScreen.GetScriptName();
+    if (!IsPlayMode(app.LocalGameKind)) return {};
+    const bool isOfCampaign = app.CurrentCampaign && !app.CurrentCampaign->ModeScriptName.empty();
+    return isOfCampaign ? app.CurrentCampaign->ModeScriptName : app.SoloModeScriptName;
+}
+
+static bool IsPlayed(const CGameCtnApp& app)
+{
+    const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
+    return playground && !playground->IsQuitRequested;
+}
+
+CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
+{
+    using enum CModeRules::ENext;
+    const bool isRuled =
+        !app.GetChallenge()->IsRaceMapType() && (rules.HasBegun() || co_await rules.Begin(GetModeScriptName(app)));
+    if (!isRuled) co_return co_await app.Flow->LocalLoopAfterPlay();
+    CGameCtnNetwork* const session = GetSession(app);
+    if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
+    const u32 mapCount = u32(app.Flow->Playlist.size());
+    CGamePlaygroundScript& script = rules.GetScript();
+    script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
+    rules.BeginMap();
+    for (; IsPlayed(app); co_await NextFrame()) {
+        const CModeRules::ENext next = rules.Run();
+        if (script.SoloRecord.Score) KeepScriptRecord(app, std::exchange(script.SoloRecord, {}));
+        if (next == NoRules) co_return co_await app.Flow->LocalLoopAfterPlay();
+        if (next == Over || (rules.IsMapOver() && mapCount < 2)) break;
+        if (next != NextMap) continue;
+        CGameFlow::SPlayed played{ .Next = kStateLocalInit };
+        if (script.NextMap.IsChosen) played.NextMap = script.NextMap.Index % mapCount;
+        co_return played;
+    }
+    co_return {};
+}

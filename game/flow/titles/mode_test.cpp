@@ -1,0 +1,204 @@
+// A mode that is a script, as players of all kinds of games see it.
+#include "control/editors/script_editor.h"
+#include "game/application/profiles/profiles.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map_editor/editor_common.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/session/tools/mode_settings.h"
+#include "system/packs/pack_desc.h"
+#include "tests/shown_mode.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class CDrivingCore : public CGameDrovaTitleCore {
+public:
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
+};
+
+struct ShownMode : testing::Test, STitleGame {
+    ShownMode() : STitleGame(new CDrivingCore)
+    {
+        Pages += "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
+        Dialogs = "FrameDialogEditorAdditionalMenu: Button ButtonPlayMapWithMode";
+        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+            const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+            map->MapName = name;
+            map->ChallengeParameters->MapType = u"Duel";
+            map->ChallengeParameters->IsValidatedForScriptModes = true;
+            map->CreateUid();
+            CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\Cup\\A\\") + name + u".Map.Kvz", *map,
+                                             CSystemEngine::s_Instance->GetUserFolder());
+        }
+    }
+    void Start(const char* script = kShownMode)
+    {
+        Open();
+        UseShownMode(*this, *Screen, script);
+        if (!Launch()) throw std::runtime_error(GetState());
+        const CFastString error = LoadModeScriptInfo(*Game, Game->SoloModeScriptName).Error;
+        if (!error.empty()) throw std::runtime_error(error);
+    }
+    CMwNodRef<CGameCtnChallengeInfo> FindMap(const char16_t* name) const
+    {
+        return MapInfoCache().GetOrCreateForFid(
+            *UserFolders().FindFid(kMapsFolder, CFastStringInt(u"Cup\\A\\") + name + u".Map.Kvz"));
+    }
+    void Play(u32 page, u32 result = 1)
+    {
+        Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
+        Game->Menus->CurrentPage = page;
+        Choose(result);
+    }
+    bool IsPlayed()
+    {
+        return RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); });
+    }
+    CFastString Read()
+    {
+        RunUntil([&] { return ReadScreen(*this, *Screen) == kShownScreen; }, 600);
+        return ReadScreen(*this, *Screen);
+    }
+    void Leave()
+    {
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        EXPECT_FALSE(Game->CurrentPlayground);
+    }
+
+    const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
+};
+
+} // namespace
+
+TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
+{
+    Start();
+    for (int i = 0; i < 2; ++i) {
+        Play(3);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        EXPECT_EQ(Read(), kShownScreen) << GetState();
+        Leave();
+    }
+}
+
+// Chosen a moment ago, as the pages of the profile keep it.
+TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
+{
+    Start();
+    for (const char16_t* const color : { u"Red", u"Blue" }) {
+        auto& vehicles = *Game->Game.Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>();
+        const CFastStringInt skin = CFastStringInt(u"Skins\\Vehicles\\") + color + u".zip",
+                             horn = color + CFastStringInt(u".wav");
+        vehicles.GetVehicle(Environment.Ident(CMwId("Car"))).Skin = { skin, SSha256{ u8(color[0]) } };
+        vehicles.Horn = { horn, SSha256{ u8(color[1]) } };
+        Play(3);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        EXPECT_EQ(Game->Game.LocalPlayer->Horn.Name, horn);
+        ASSERT_EQ(Game->CurrentPlayground->ReplayRecord->Ghosts.size(), 1u);
+        std::vector<CFastStringInt> worn;
+        for (const CMwNodRef<CSystemPackDesc>& each : Game->CurrentPlayground->ReplayRecord->Ghosts[0]->Driver.Skins)
+            worn.push_back(each->Name);
+        EXPECT_EQ(worn, (std::vector{ skin, horn }));
+        Leave();
+    }
+}
+
+TEST_F(ShownMode, IsSeenOnASharedScreen)
+{
+    Start();
+    CreatePlayerProfile(*Game, u"Bob");
+    Game->Menus->ShowPage(5);
+    for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
+        Answer(Game->Menus->Menus, "ButtonContinue");
+        EXPECT_EQ(GetPage(), next);
+    }
+    Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
+    Choose(1);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
+    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    Leave();
+}
+
+TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
+{
+    Start();
+    Play(11);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+    Frames(10);
+    WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+    Answer(Game->Menus->Dialogs, "ButtonPlayMapWithMode");
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+    Game->BasicDialogs->String = u"Show.Script.txt";
+    Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_EQ(Read(), kShownScreen) << GetState();
+}
+
+// While he plays it.
+TEST_F(ShownMode, IsEditedByItsPlayer)
+{
+    Start();
+    Game->Menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonCancel");
+    const auto editor = CreateControl<CControlScriptEditor>();
+    editor->Id = CMwId("ScriptEditor");
+    editor->SetSize({ 1, 1 });
+    Game->Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*editor);
+    Play(3);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_EQ(Read(), kShownScreen) << GetState();
+    for (const char16_t* const name : { u"Round two", u"Round six" }) {
+        Press(SDL_SCANCODE_F12);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->SystemDialogs->GetCurrentFrame()); })) << GetState();
+        CFastStringInt text = editor->GetText();
+        text.replace(text.find(u"Round "), 9, name);
+        editor->SetText(text);
+        Answer(Game->Menus->SystemDialogs, "ButtonOk");
+        const CFastString wanted = ToUtf8(name) + CFastString(kShownScreen).substr(9);
+        EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen) == wanted; }, 600)) << ReadScreen(*this, *Screen);
+        EXPECT_TRUE(IsIn(CGameSwitcher::EMode::Playground));
+    }
+}
+
+// What it has said last can be read afterwards.
+TEST_F(ShownMode, ThatFailsIsNotForgotten)
+{
+    Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
+    Play(3);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    Frames(50);
+    const auto contexts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
+    const auto failed = std::ranges::find_if(contexts, [](const auto* each) { return each->Name == u"Mode:Show"; });
+    ASSERT_NE(failed, contexts.end());
+    EXPECT_EQ((*failed)->GetPosition().Line, 4);
+    EXPECT_NE((*failed)->GetErrorText().find(u"Division by zero"), CFastStringInt::npos);
+}
+
+// The maps are those of the campaign.
+TEST_F(ShownMode, ChoosesTheNextMap)
+{
+    constexpr const char* kScript = R"(main() {
+        for (Round, 1, 9) {
+            RequestLoadMap();
+            while (!MapLoaded) yield;
+            UIManager.UIAll.StatusMessage = Round ^ ": " ^ MapName ^ " of " ^ MapList.count ^ ", then " ^ NextMapIndex;
+            sleep(500);
+            NextMapIndex = 0;
+            RequestUnloadMap();
+            yield;
+        }
+    })";
+    Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
+        CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
+    Start(kScript);
+    Choose(63);
+    Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(1);
+    Choose(1);
+    for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" })
+        EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
+            << ReadScreen(*this, *Screen) << GetState();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/nod.h"
+
+class CGamePlaygroundBasic;
+class CMwCmdFastCall;
+
+// The scene of a running game from frame to frame: its bodies move, the cameras follow those who sit here, and it is
+// shown to them.
+class CPlaygroundFrames {
+public:
+    explicit CPlaygroundFrames(CGamePlaygroundBasic& playground);
+    CPlaygroundFrames(const CPlaygroundFrames&) = delete;
+    ~CPlaygroundFrames();
+
+private:
+    void StepBodies();
+    void Move();
+    void Show();
+
+    CGamePlaygroundBasic& m_Playground;
+    const CMwNodRef<CMwCmdFastCall> m_Commands[3];
+};

@@ -1,0 +1,46 @@
+#include "game/session/mode_script/mode_round.h"
+
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/mode_rules.h"
+#include "game/session/play/round_start.h"
+#include "game/session/role.h"
+#include "game/session/rounds/in_game_menu.h"
+#include "game/session/rounds/surroundings.h"
+
+using ENext = CGameNetwork::ENext;
+
+// Nothing: the round goes on.
+static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& rules)
+{
+    const CModeRules::ENext next = rules.Run();
+    if (next == CModeRules::ENext::GoOn)
+        return session.RoundMustEnd && rules.EndMap() ? std::optional(ENext::GoOn) : std::nullopt;
+    if (next == CModeRules::ENext::NextMap) return ENext::GoOn;
+    // A script that fails would do so on every map.
+    session.ErrorText = rules.GetScript().GetRuntimeError();
+    return session.ErrorText.empty() ? ENext::GoOn : ENext::Leave;
+}
+
+static void Decide(CGameCtnNetwork& session, EInGameAction action)
+{
+    if (action == EInGameAction::RestartMap) session.RunVotedCommand("RestartMap", {});
+    if (action == EInGameAction::NextMap) session.RunVotedCommand("NextMap", {});
+    if (action == EInGameAction::BalanceTeams) session.RunVotedCommand("AutoTeamBalance", {});
+}
+
+CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules* rules)
+{
+    if (!co_await NetLoop_Synchronize(*session)) co_return ENext::Leave;
+    if (rules) rules->BeginMap();
+    CMwRoutineOf<EInGameAction> menu; // the game goes on behind it
+    for (; IsPlaying(*session); co_await NextFrame()) {
+        if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
+        if (!rules && !IsServerStateIn(*session, kNetPlaying)) break;
+        if (!menu && session->NetPlayground && session->NetPlayground->TakeMenuRequest()) menu = UseInGameMenu(session);
+        if (!menu || menu.Resume()) continue;
+        const EInGameAction action = co_await std::exchange(menu, {});
+        if (action == EInGameAction::Leave) co_return ENext::Leave;
+        if (session->IsHosting) Decide(*session, action);
+    }
+    co_return ENext::GoOn;
+}

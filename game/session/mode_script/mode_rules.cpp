@@ -1,0 +1,93 @@
+#include "game/session/mode_script/mode_rules.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "game/application/content/scripts.h"
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/application/script_editor.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
+#include "system/archive_nod.h"
+
+CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
+
+CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
+CModeRules::~CModeRules()
+{
+    if (!m_Session || !m_Script) return;
+    if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
+    m_Session->ModeScript = nullptr;
+}
+
+CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
+{
+    const auto file = LoadScriptFile(m_App, u"Modes", name);
+    if (!file) co_return false;
+    const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();
+    for (CFastString errors; !script->SetScript(file.Get(), &errors);) {
+        if (m_App.Game.IsServer) Log("The mode does not compile: " + errors);
+        if (!co_await EditScript(m_App,
+                                 { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
+            co_return false;
+    }
+    script->IsMapHidden = true; // it asks for maps
+    m_Script = script;
+    if (m_Session) {
+        m_Session->FailedMode = nullptr;
+        m_Session->ModeScript = script;
+    }
+    co_return true;
+}
+
+// With what others have driven there before. Each run is read once.
+void CModeRules::GiveMap()
+{
+    m_Script->IsMapHidden = false;
+    if (m_Session && m_Session->IsInNetworkGame) return;
+    for (const auto& each : ReplayRecordInfos().GetInfos()) {
+        const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
+        const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
+        if (!isOfMap || !info.GetFid() || !m_ReadRuns.emplace(info.GetFid(), info.Summary.BestTime).second) continue;
+        const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
+        const bool isRun = replay && replay->Ghosts.size() == 1 &&
+                           replay->Ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+        if (isRun) m_Script->AddReplayGhosts(*replay);
+    }
+}
+
+void CModeRules::BeginMap()
+{
+    m_IsMapOver = m_Script->MatchEndRequested = false;
+    m_EndTime.reset();
+    if (std::exchange(m_WantsMap, false)) GiveMap();
+}
+
+CModeRules::ENext CModeRules::Run()
+{
+    using enum CGamePlaygroundScript::ERequest;
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    m_Script->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
+    const auto request = std::exchange(m_Script->Request, None);
+    if (request == UnloadMap) m_Script->IsMapHidden = m_IsMapOver = true;
+    if (request == ScriptEnded || !m_Script->GetCompiledScript())
+        return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
+    if (request != LoadMap) return ENext::GoOn;
+    m_WantsMap = m_IsMapOver;
+    if (m_WantsMap) return ENext::NextMap;
+    GiveMap();
+    return ENext::GoOn;
+}
+
+bool CModeRules::EndMap()
+{
+    constexpr u32 kPatience = 10000; // ms
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (!m_EndTime) m_EndTime = now + kPatience;
+    m_Script->MatchEndRequested = true;
+    if (!m_IsMapOver && now < *m_EndTime) return false;
+    if (!m_IsMapOver) m_Script->Restart();
+    return true;
+}

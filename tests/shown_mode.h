@@ -1,0 +1,59 @@
+#pragma once
+
+#include "control/label.h"
+#include "game/drovalink/page.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/resources.h"
+#include "game/session/network.h"
+#include "tests/playground.h"
+#include "tests/title_game.h"
+
+// A mode that shows something to all players: a page on a layer, a message, and how long they have to wait for a part
+// of the match that nothing is shown of.
+inline constexpr const char* kShownMode = R"(
+main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<label text=\"Round one\"/>";
+    UIManager.UIAll.UILayers.add(Layer);
+    UIManager.UIAll.SendNotice("Welcome", CGamePlaygroundUIConfig::ENoticeLevel::Default, Null,
+        CGamePlaygroundUIConfig::EAvatarVariant::Default, CGamePlaygroundUIConfig::EUISound::Silence, 0);
+    UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Intro;
+    declare Start = Now;
+    yield;
+    while (!UIManager.UIAll.UISequenceIsCompleted) yield;
+    declare Waited = "a moment";
+    if (Now - Start > 3000) Waited = "long";
+    UIManager.UIAll.StatusMessage = "after " ^ Waited;
+    while (!MatchEndRequested) yield;
+})";
+
+// A title that plays it, whatever is played. The game is open, the title not yet.
+inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
+{
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);
+    UserFolders().Refresh(kScriptsFolder);
+    CSystemFid* const file = UserFolders().FindFid(kScriptsFolder, u"Modes\\Show.Script.txt");
+    for (const auto member :
+         { &CGameDrovaTitle::SoloModeFid, &CGameDrovaTitle::NetModeFid, &CGameDrovaTitle::SplitScreenModeFid })
+        ((*game.Title).*member).Fid = file;
+    game.Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+    game.Game->Resources->RaceInterfaceFid.Fid = &game.Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
+    game.Game->Resources->RaceInterfaceFid.Fid->AttachNod(screen);
+}
+
+// What a player reads on his screen: pages, the message and the status.
+inline CFastString ReadScreen(const STitleGame& game, CScene2d& screen)
+{
+    auto& root = static_cast<CControlContainer&>(*screen.GetInterfaceRoot());
+    CFastString text;
+    std::vector<CControlBase*> labels;
+    if (auto* const pages = FindNamed<CControlContainer>(&root, "FrameDrovalinkPageContainer"))
+        pages->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+    for (CControlBase* const label : labels) text += ToUtf8(static_cast<CControlLabel*>(label)->Label) + ", ";
+    if (const auto* const message = FindNamed<CControlLabel>(&root, "LabelMessage"))
+        text += ToUtf8(message->Label) + ", ";
+    return text + ToUtf8(game.Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetValues().StatusMessage);
+}
+inline constexpr const char* kShownScreen = "Round one, Welcome, after a moment";
