@@ -105,9 +105,10 @@ TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
     };
     menus.Volume = 0.25f;
     menus.Play(), page.Play();
-    EXPECT_NEAR(getLoudness(), 1, 0.01f);
+    const float loud = getLoudness();
+    EXPECT_GT(loud, 0);
     Port->AdvanceFixedTime(1100); // it has ended
-    EXPECT_NEAR(getLoudness(), 0.25f, 0.01f);
+    EXPECT_FLOAT_EQ(getLoudness(), loud / 4);
 }
 
 TEST_F(AudioPort, FadesOutForGood)

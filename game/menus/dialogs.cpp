@@ -118,6 +118,7 @@ void CGameDialogs::HideDialogs()
 {
     if (!Dialogs || (IsHideLocked && IsWaitShown())) return;
     Close();
+    if (!IsHideLocked) m_Waits.clear(); // the game goes elsewhere
     ReturnToWait();
 }
 
@@ -173,9 +174,14 @@ static void SetUpButton(CGameMenuFrame& frame, std::string_view name, const CFas
     BindControlMember(button, &dialogs, action);
 }
 
+// "||Ann" is what somebody has typed, and nothing else.
 static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 {
-    SetControlText(FindControlByName(frame, "LabelMessage"), message);
+    CControlBase* const label = FindControlByName(frame, "LabelMessage");
+    if (message.starts_with(u"||"))
+        SetControlTypedText(label, message.substr(2));
+    else
+        SetControlText(label, message);
 }
 
 CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, const CFastStringInt& button,

@@ -11,7 +11,6 @@ class CSceneFx : public CMwNod {
     virtual bool IsAllowedWithoutVisVolume() const { return false; }
     virtual bool CanBeActive() const;
     virtual void CreateResources() {}
-    virtual void TakeSettings() {} // of the player, whenever the scene is refreshed
     // Draws the node's input, changed, into the target's destination. An effect that cannot do its work passes the
     // input on.
     virtual void Render(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;

@@ -179,7 +179,6 @@ void CSceneFxNod::Refresh()
     if (!m_Scene) return;
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
         if (!node->m_Scene) node->m_Scene = m_Scene.Get();
-        if (node->Fx) node->Fx->TakeSettings();
         if (node->Fx && node->Fx->WantPreLoad && node->HasVisVolumes() && node->CanActivate())
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();

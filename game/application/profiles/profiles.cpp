@@ -112,18 +112,18 @@ static void SetUnreadableAside(const CFastString& profileName)
 
 // The list.
 
-// What he reaches is kept by title.
-static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
-{
-    const CMwId title = app.GetCurrentTitleId();
-    if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
-}
-
 // Nothing is left of "***".
 CFastString MakeProfileName(const CFastStringInt& nickName)
 {
     const CFastString name = MakeLoginFromName(nickName);
     return name.empty() ? "player" : name;
+}
+
+// What he reaches is kept by title.
+static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    const CMwId title = app.GetCurrentTitleId();
+    if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
 }
 
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
@@ -174,6 +174,7 @@ static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profi
     const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     const bool hasAccount = account.HasOnlineAccount();
     player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
+    player.ZonePath = account.GetAuthorIdentity().Zone;
     player.FillFromProfile(profile);
     player.Changed = true;
 }
@@ -213,16 +214,6 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
     profile->NoSave = true;
     SelectProfile(app, *profile);
-}
-
-void DisconnectAccount(CGamePlayerProfile& profile)
-{
-    CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
-    account.OnlineLogin.clear();
-    account.SetPassword({});
-    account.SetValidationCode({});
-    account.LoginValidated = false;
-    account.AskForAccountConversion = true;
 }
 
 // What he has chosen.

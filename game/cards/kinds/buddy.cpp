@@ -22,17 +22,10 @@ constexpr SGameCardChild CGameControlCardBuddy::kChilds[] = {
     { "EntryLoginOrNickName", "StrLoginOrNickName" },
     { "EntryStatus", "StrStatus" },
     { "ButtonLogo", "AvatarOrLeague" },
-    { .Name = "ButtonRemove", .Action = SChild::Runs(&Self::OnRemove), .IsShown = SChild::If(&Self::CanBeRemoved) },
-    { .Name = "ButtonSendMessage",
-      .Action = SChild::Runs(&Self::OnSendMessage),
-      .IsShown = SChild::If(&Self::CanBeWrittenTo) },
+    { .Name = "ButtonRemove", .Action = SChild::Runs(&Self::OnRemove) },
+    { .Name = "ButtonSendMessage", .Action = SChild::Runs(&Self::OnSendMessage) },
 };
 CGameControlCardBuddy::CGameControlCardBuddy() : CGameCardOf(kChilds) {}
-
-bool CGameControlCardBuddy::CanBeWrittenTo() const
-{
-    return SendMessageCallback && CurrentGame().IsConnectedToMasterServer;
-}
 
 CFastStringInt CGameControlCardBuddy::GetLoginOrNickName() const
 {

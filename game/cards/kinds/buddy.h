@@ -13,8 +13,6 @@ class CGameControlCardBuddy : public CGameCardOf<CGameBuddy> {
 
 private:
     static const SChild kChilds[];
-    bool CanBeRemoved() const { return bool(RemoveCallback); }
-    bool CanBeWrittenTo() const;
     void OnRemove() { RemoveCallback(GetDisplayed()); }
     void OnSendMessage() { SendMessageCallback(GetDisplayed()); }
     CFastStringInt GetLoginOrNickName() const;

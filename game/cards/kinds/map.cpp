@@ -285,7 +285,7 @@ void CGameControlCardCtnChallengeInfo::ShowEnvironment(const CGameCtnChallengeIn
     if (mood) BmpMood = mood->GetIconBitmap();
     auto* const environment = GetChild<CControlEnum>("EnumEnvironment");
     const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(map.MapIdent.Collection);
-    if (environment && chapter) environment->SetEnumIndex(u32(chapter->Header.SortIndex));
+    if (environment) environment->SetEnumIndex(chapter ? u32(chapter->Header.SortIndex) : CControlEnum::kNone);
 }
 
 // Some controls give way to larger ones while the card has the focus or is selected.

@@ -2,6 +2,7 @@
 #include "control/lists/list_item.h"
 #include "control/values/enum.h"
 #include "control/values/slider.h"
+#include "core/gm/gm_real.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
 #include "game/application/switcher.h"
@@ -13,6 +14,7 @@
 #include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
 #include "motion/weather/weather_look.h"
+#include "scene/effects/fx.h"
 #include "scene/scene3d.h"
 #include "system/config/config.h"
 #include "system/machine/graphics_adapter.h"
@@ -80,7 +82,7 @@ private:
         return IsDeferred() ? &CSystemConfigDisplay::DeferredAA : &CSystemConfigDisplay::Antialiasing;
     }
     float GetFogScale() const { return SMotionWeatherLook::s_FogScale; }
-    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = std::clamp(scale, 0.25f, 4.f); } // at once
+    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = ClampReal(scale, 0.25f, 4); } // at once
     void Load(const CSystemConfigDisplay& display);
     void Bind(CGameMenuFrame* frame);
     void BindChoice(CControlBase* frame, const std::string& control, const char* member,
@@ -335,8 +337,12 @@ void CDisplaySettings::Store(CSystemConfig& config)
     StoreWindow();
     CScene3d* const scenes[] = { Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr,
                                  Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr };
-    for (CScene3d* scene : scenes)
-        if (scene && isChanged[kEffects]) scene->RefreshFx();
+    for (CScene3d* scene : scenes) {
+        if (!scene || !isChanged[kEffects]) continue;
+        if (CSceneFx* const blur = scene->GetSceneFx(ClassIdOf<CSceneFxMotionBlur>))
+            blur->SetIntensity(display.FxMotionBlurIntens);
+        scene->RefreshFx();
+    }
     config.Flush();
 }
 

@@ -305,11 +305,15 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 namespace {
 
 struct SMemberCards : CMwNod {
+    // Nobody is removed here. Who is offline writes to nobody either.
     void OnCardCreated(CControlBase* card)
     {
-        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>) || !CurrentGame().IsConnectedToMasterServer)
-            return;
-        static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
+        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
+        const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+        for (const char* name : { "ButtonRemove", isOnline ? "" : "ButtonSendMessage" })
+            if (CControlBase* button = FindControlByName(card, name)) button->GetParent()->RemoveControl(*button);
+        if (isOnline)
+            static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
     }
     void WriteToPlayer(CGameBuddy* player)
     {

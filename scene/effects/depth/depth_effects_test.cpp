@@ -112,16 +112,6 @@ TEST(MotionBlur, ReadsItsOldTechniques)
     }
 }
 
-TEST(MotionBlur, FollowsThePlayersSettings)
-{
-    SEffectsScene world;
-    const CMwNodRef<CSceneFxMotionBlur> effect = new CSceneFxMotionBlur;
-    world.SetChain({ effect.Get() });
-    world.Config.Display->FxMotionBlurIntens = 0.9f;
-    world.Scene->RefreshFx();
-    EXPECT_EQ(effect->Intensity, 0.9f);
-}
-
 TEST(MotionBlur, ChangesItsTechniqueWhileItRuns)
 {
     SEffectsScene world;

@@ -92,11 +92,6 @@ void CSceneFxMotionBlur::ReadOldSettings(CClassicArchive& archive)
 void CSceneFxMotionBlur::OnArchiveRead()
 {
     CSceneFxCompo::OnArchiveRead();
-    TakeSettings();
-}
-
-void CSceneFxMotionBlur::TakeSettings()
-{
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     if (m_Level == Tech3 && display) Intensity = display->FxMotionBlurIntens;
 }

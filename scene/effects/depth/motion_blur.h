@@ -12,7 +12,6 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
-    void TakeSettings() override;
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
