@@ -11,6 +11,7 @@
 #include "game/scene/stage/item_look.h"
 #include "game/scene/stage/scene_grids.h"
 #include "hms/item.h"
+#include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
