@@ -126,6 +126,13 @@ static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
     if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
 }
 
+// Nothing is left of "***".
+CFastString MakeProfileName(const CFastStringInt& nickName)
+{
+    const CFastString name = MakeLoginFromName(nickName);
+    return name.empty() ? "player" : name;
+}
+
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
 {
     const auto found = std::ranges::find_if(
@@ -174,7 +181,6 @@ static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profi
     const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     const bool hasAccount = account.HasOnlineAccount();
     player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
-    player.ZonePath = account.GetAuthorIdentity().Zone;
     player.FillFromProfile(profile);
     player.Changed = true;
 }
@@ -214,6 +220,16 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
     profile->NoSave = true;
     SelectProfile(app, *profile);
+}
+
+void DisconnectAccount(CGamePlayerProfile& profile)
+{
+    CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
+    account.OnlineLogin.clear();
+    account.SetPassword({});
+    account.SetValidationCode({});
+    account.LoginValidated = false;
+    account.AskForAccountConversion = true;
 }
 
 // What he has chosen.
