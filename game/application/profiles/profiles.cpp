@@ -112,13 +112,6 @@ static void SetUnreadableAside(const CFastString& profileName)
 
 // The list.
 
-// Nothing is left of "***".
-CFastString MakeProfileName(const CFastStringInt& nickName)
-{
-    const CFastString name = MakeLoginFromName(nickName);
-    return name.empty() ? "player" : name;
-}
-
 // What he reaches is kept by title.
 static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
