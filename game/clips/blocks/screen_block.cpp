@@ -5,6 +5,7 @@
 #include "game/clips/block_context.h"
 #include "game/clips/keyed_block.h"
 #include "scene/scene2d.h"
+#include "scene/sector.h"
 
 void CGameCtnMediaBlockOnScreen::SetEffect(CControlEffectSimi* effect)
 {

@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "game/clips/block_context.h"
 #include "scene/scene2d.h"
+#include "scene/sector.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockUi) = {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/camera_keys.h"
 #include "game/clips/block_bases.h"
 #include "game/clips/cameras/tracking.h"
 

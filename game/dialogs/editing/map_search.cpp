@@ -3,6 +3,7 @@
 #include "game/map/lists/challenge_info.h"
 #include "platform/text.h"
 #include "plug/font/text_state.h"
+#include "system/fids.h"
 
 CMapSearch::CMapSearch(std::span<const CMwNodRef<CGameFid>> maps)
 {
