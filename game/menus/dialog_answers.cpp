@@ -29,9 +29,13 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
 {
     if (!dialogs || CurrentGame().IsServer) co_return false;
-    const auto answer = dialogs->DoAskYesNo(question);
-    FocusControlOrCardContent(FindControlByName(dialogs->FindDialogFrame("FrameAskYesNo"), "ButtonNo"));
-    co_return co_await WaitForAnswer(dialogs, answer) == EDialogAnswer::Yes;
+    const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
+    const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
+    const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };
+    while (isAsked() && !frame->GetIsVisible()) co_await NextFrame(); // another one still leaves
+    if (isAsked()) FocusControlOrCardContent(FindControlByName(frame.Get(), "ButtonNo"));
+    while (isAsked()) co_await NextFrame();
+    co_return dialog.GetAnswer() == EDialogAnswer::Yes;
 }
 
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button)

@@ -284,6 +284,9 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
     EXPECT_FLOAT_EQ(getHeight(), 500);
+    EXPECT_FALSE(Member<bool>(ui, "UISequenceIsCompleted"));
+    Frames(450);
+    EXPECT_TRUE(Member<bool>(ui, "UISequenceIsCompleted"));
     ui.SetUISequence(EUISequence::Playing);
     Frames(30);
     EXPECT_LT(getHeight(), 400);

@@ -7,6 +7,7 @@
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/article.h"
+#include "game/menus/dialog_answers.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -284,6 +285,18 @@ TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
     Game->Game.IsServer = true;
     auto asking = ask();
     FramesUntil([&] { return !asking.Resume(); });
+    EXPECT_FALSE(ResultOf(std::move(asking)));
+}
+
+// A server knows when players write. Return was meant for the chat.
+TEST_F(SignIn, ReturnAgreesToNothing)
+{
+    auto asking = AskConsent(Game->BasicDialogs, { .Message = u"Pay 1 000 Quenzars?" });
+    ASSERT_TRUE(asking.Resume());
+    Frames(5);
+    Key(SDL_SCANCODE_RETURN, true);
+    Frames(5);
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
