@@ -55,8 +55,8 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
         map->IsModified = isModified;
         if (!isModified) Statuses = { 3 };
         const std::string former = Flow->States;
-        ASSERT_TRUE(FramesUntil([&] { return Flow->States.size() >= former.size() + 4; })) << Flow->States;
-        EXPECT_TRUE(Flow->States.ends_with("7 6"));
+        const auto isBack = [&] { return Flow->States != former && Flow->States.ends_with("7 6"); };
+        ASSERT_TRUE(FramesUntil(isBack)) << Flow->States;
         Frames(3);
         EXPECT_TRUE(Game->Editor.Nod() == editor.Get() && Game->GetChallenge() == map);
     }

@@ -90,6 +90,7 @@ static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factor
 void CGameCtnEditorCommon::EnterPlaceMode()
 {
     if (std::exchange(m_IsInPlaceMode, true)) return;
+    m_AreToolsPaused = false; // this one begins
     SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     switch (Modes.Place) {
     case EPlaceMode::Terraform:
@@ -135,8 +136,10 @@ void CGameCtnEditorCommon::EnterPlaceMode()
 void CGameCtnEditorCommon::LeavePlaceMode()
 {
     if (!std::exchange(m_IsInPlaceMode, false)) return;
+    if (std::exchange(m_AreToolsPaused, false))
+        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Continue(*this);
     m_Input->ReleasePlacing();
-    m_AreToolsPaused = IsDraggingBox = false;
+    IsDraggingBox = false;
     HideOutline(DragBox);
     BlockEditor = nullptr;
     switch (Modes.Place) {

@@ -33,7 +33,8 @@ TEST_F(MapUndoStack, GoesBackNinetyNineSteps)
 
 TEST_F(MapUndoStack, GivesBackWhatWasSaved)
 {
-    std::vector<std::vector<u8>> saved; // up to the present state, and those to redo
+    Map->BakedMode = CGameCtnChallenge::EBaked::InUse; // no state holds what follows from the blocks
+    std::vector<std::vector<u8>> saved;                // up to the present state, and those to redo
     size_t position = 0;
     u32 seed = 1;
     const auto draw = [&](u32 count) { return (seed = seed * 1664525 + 1013904223) / 65536 % count; };

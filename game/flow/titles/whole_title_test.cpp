@@ -243,7 +243,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
                 Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
                                                     : dialog == "FrameAskYesNo" ? "ButtonYes"
                                                                                 : "ButtonSave");
-            return !Game->GetChallenge()->IsModified;
+            return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
         })) << GetState();
         Frames(10);
         change(EMapAction::Menu);

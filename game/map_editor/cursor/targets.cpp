@@ -173,7 +173,7 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (!keepsLevel) cell.y = GetBlockGroundHeight(editor, model, cell, dir);
     if (model) KeepBlockInMap(editor, *model, cell, dir);
     if (!GetGrid(editor).IsInSize(cell)) return false;
-    if (!keepsLevel && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
+    if (!keepsLevel && event.IsMoved && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
     event.To.Coord = cell;
     return true;
 }

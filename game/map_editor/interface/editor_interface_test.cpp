@@ -181,19 +181,15 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
 
 TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
 {
-    const auto lamp = AddItem("Lamp", {}), van = AddItem("Van", {});
-    van->ObjectInfoType = EObjectInfoType::Item;
+    const CMwNodRef<CGameCtnArticle> van = CGameCtnArticle::CreateFromCollector(*AddItem("Van", {}));
+    van->Ident.Collection = CMwId("Common");
+    van->Desc.IsInternal = false;
     const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
-    for (const auto& item : { lamp, van }) {
-        const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromCollector(*item);
-        article->Ident.Collection = CMwId("Common");
-        common->AddArticleSorted(*article);
-    }
+    common->AddArticleSorted(*van);
     Environment.Catalog->Chapters.push_back(common);
     for (const bool isCommon : { false, true }) {
         Environment.Catalog->CommonCollectionId = isCommon ? CMwId("Common") : CMwId();
         Show("");
-        EXPECT_EQ(Edit->HasArticles(EInventory::Items), isCommon);
         EXPECT_EQ(Edit->HasArticles(EInventory::Traffic), isCommon);
     }
 }

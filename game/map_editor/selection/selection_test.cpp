@@ -122,7 +122,10 @@ TEST_F(MapSelection, CopiesWhatItHas)
 TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
-    for (const float x : { 140.f, 300.f }) Map->AnimSlots.push_back({ { 0, x, 20, 140, 0, 0 }, CMwId("Flag") });
+    for (const u32 x : { 4, 9 }) {
+        const GmVec3 at = Grid().CoordToWorld({ x, 2, 4 });
+        Map->AnimSlots.push_back({ { 0, at.x, at.y + 1, at.z, 0, 0 }, CMwId("Flag") });
+    }
     Select({ 4, 2, 4 }, { 4, 2, 4 });
     Click("ButtonSelectionBoxCutOnClick");
     const CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
@@ -130,7 +133,7 @@ TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
     EXPECT_EQ(copy->AutoTerrains.size(), 2u) << "it is open to the North";
     EXPECT_EQ(copy->AnimationSlots.size(), 1u);
     ASSERT_EQ(Map->AnimSlots.size(), 1u);
-    EXPECT_EQ(Map->AnimSlots[0].Values[1], 300);
+    EXPECT_EQ(Map->AnimSlots[0].Values[1], Grid().CoordToWorld({ 9, 2, 4 }).x);
 }
 
 TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)

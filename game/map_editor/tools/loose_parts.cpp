@@ -11,6 +11,7 @@
 #include "game/scene/stage/map_stage.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
+#include "scene/scene3d.h"
 
 #include <algorithm>
 

@@ -155,6 +155,7 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
 // What is given to a block is a step like any other.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     CGameCtnBlock* const gate = Place(*Environment.House, { 4, 2, 4 });
     ASSERT_TRUE(gate);
     Edit->AutoSave();

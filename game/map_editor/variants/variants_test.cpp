@@ -405,14 +405,17 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)
 {
     CGameCtnBlockInfo& road = *Environment.Road;
-    for (const u32 z : { 6, 7 }) ASSERT_TRUE(Place(road, { 5, 2, z }, kEast));
-    const auto areJoined = [&] { return Grid().AreClipsMatched(*Grid().GetBlockAt({ 5, 2, 6 }), kNorth); };
-    ASSERT_FALSE(areJoined());
+    for (const u32 z : { 6, 7 }) ASSERT_TRUE(Place(road, { 5, 2, z }));
+    const auto getShape = [&] {
+        const CGameCtnBlock& far = *Grid().GetBlockAt({ 5, 2, 7 });
+        return std::pair(u32(far.Flags.MobilIndex), u32(far.Dir));
+    };
+    const auto former = getShape();
     Edit(new CGameCtnEditorSimple);
     GetEditor().SelectBlockModel(&road);
     Click({ 5, 2, 5 });
     EXPECT_TRUE(PaintBlock(GetEditor(), { 5, 2, 5 }, { 5, 2, 7 }));
-    EXPECT_FALSE(areJoined());
+    EXPECT_EQ(getShape(), former);
 }
 
 TEST_F(MapBuilding, StockIsWhatAnotherEditorHasLeft)
