@@ -1,6 +1,7 @@
 #include "game/application/menu_sounds.h"
 
 #include "audio/port.h"
+#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/settings.h"
 #include "plug/sound/file_snd.h"
@@ -119,4 +120,19 @@ TEST(RunningGame, KeepsItsVolumes)
     const auto kept = LoadFile<CSystemConfig>(std::vector<u8>(file.begin(), file.end()));
     ASSERT_TRUE(kept);
     EXPECT_EQ(kept->AudioSoundVolume, 0.25f);
+
+    game.Config->ProfileName = "ann";
+    game.Config->NeedsSave = true;
+    game.Game->AudioPort->IsEnabled = false;
+    SaveAudioVolumesToConfig(*game.Game);
+    EXPECT_FALSE(game.Config->NeedsSave) << "the rest is kept without sound, too";
+}
+
+TEST(RunningGame, SpeaksTheLanguageOfTheSettings)
+{
+    SRunningGame game;
+    game.Config->Language = "fr";
+    game.Game->SetConfig(game.Config.Get());
+    EXPECT_EQ(CClassicI18n::s_Instance.GetLanguageCode(), "fr");
+    CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }

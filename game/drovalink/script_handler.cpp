@@ -99,6 +99,7 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
 {
     return { .ContextClassId = GetClassId(),
              .ClassAliases = kScriptNames,
+             .DebuggerVisible = true,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" } };
 }

@@ -25,6 +25,7 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     Control = quad.Get();
+    quad->IconId = {}; // the style names it
     BindActivation(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     quad->AlignHorizontal = alignment.Horizontal;
@@ -88,7 +89,8 @@ void CGameDrovalinkQuad::UpdateVisual()
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);
-    if (!data || !data->NeedsDownload()) return MakeImageMaterial(data, m_IsOldTable);
+    if (!data || !data->NeedsDownload())
+        return data && Page().HasRoomForPicture(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
     m_Awaited.emplace_back(data);
     return nullptr;
 }

@@ -5,6 +5,7 @@
 #include "core/skip_nod_list.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/document/live_nods.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "plug/geometry/solid.h"
 #include "scene/objects/link.h"
@@ -34,6 +35,8 @@ void SkipIdsAndBytes(CClassicArchive& archive)
 }
 
 void SkipNod(CClassicArchive& archive) { SkipNods(archive, 1); }
+
+constexpr SMwEnum kWayPointNames{ "EWayPointType", EnumOf<EWayPointType>.Values };
 
 } // namespace
 
@@ -67,13 +70,13 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         FIELD(Sound1Loc),
         NODE(Sound2, CPlugSound),
         FIELD(Sound2Loc),
-        FIELD(Name, .Access = kRead),
-        VALUE(bool, IsRoad, .Access = kRead, GET(GetIsRoad)),
-        VALUE(bool, IsTerrain, .Access = kRead, GET(IsTerrain)),
-        FIELD(WayPointType, .Access = kRead),
-        FIELD(NoRespawn, .Access = kRead),
-        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, GET(GetUsableGround)),
-        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, GET(GetUsableAir)),
+        FIELD(Name, .Access = kRead, .Tags = kReadByScripts),
+        VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadByScripts, GET(GetIsRoad)),
+        VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadByScripts, GET(IsTerrain)),
+        ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadByScripts),
+        FIELD(NoRespawn, .Access = kRead, .Tags = kReadByScripts),
+        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableGround)),
+        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableAir)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(
@@ -147,7 +150,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         {0x024, kReadOnly, STORES(OldNod(), it.Dir)},
         {0x025, kReadOnly, STORES(u32())},
         {0x026, kSaved, STORES(it.WayPointType)},
-        {0x027, kSaved, RUNS(archive.DoNodList(&it.AdditionalVariantsGround))},
+        {0x027, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsGround))},
         {0x028, kSaved, STORES(it.SymmetricalBlockInfoId, it.Dir)},
         {0x029, kSaved, STORES(it.FogVolumeBox)},
         {0x02A, kSaved, RUNS(
@@ -160,7 +163,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             if (!CheckChunkVersion(archive, &version)) return;
             DoFields(archive, it.BaseType);
             if (version == 0 && ReadField<u32>(archive) == 1) it.BaseType = EBlockBaseType::Generator)},
-        {0x02C, kSaved, RUNS(archive.DoNodList(&it.AdditionalVariantsAir))},
+        {0x02C, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsAir))},
         {0x02D, kReadOnly, RUNS(it.ProdState = ReadField<bool>(archive) ? EProdState::Obsolete : EProdState::Release)},
         {0x02E, kSaved, VERSIONED(0, DoFields(archive, it.ProdState))},
     },
@@ -270,8 +273,6 @@ void CGameCtnBlockInfo::ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlock
 void CGameCtnBlockInfo::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    std::erase(AdditionalVariantsGround, CMwNodRef<CGameCtnBlockInfoVariantGround>());
-    std::erase(AdditionalVariantsAir, CMwNodRef<CGameCtnBlockInfoVariantAir>());
     TakeOldTriggersOver();
     VariantBaseAir->ConvertPillars();
     const std::vector<CGameCtnBlockInfoVariant*> variants = GetVariants();

@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/live_nods.h"
 #include "hms/item.h"
 #include "plug/physics/surface.h"
 #include "scene/objects/mobil.h"
@@ -46,10 +47,10 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
     .ClassId = 0x0315B000,
     .Members = {
         NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kNeverNull),
-        FIELD(Name),
-        VALUE(bool, IsAllUnderground, .Access = kRead, GET(IsAllUnderground)),
-        VALUE(bool, IsPartUnderground, .Access = kRead, GET(IsPartUnderground)),
-        FIELD(Size, .Access = kRead),
+        FIELD(Name, .Tags = kReadByScripts),
+        VALUE(bool, IsAllUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsAllUnderground)),
+        VALUE(bool, IsPartUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsPartUnderground)),
+        FIELD(Size, .Access = kRead, .Tags = kReadByScripts),
         FIELD(HelperMobil, .Target = ClassIdOf<CMwNod>, SET(SetHelperMobil)),
         NODE(WayPointTriggerSolid, CPlugSolid),
         FIELD(PhysicsModTriggerType),
@@ -80,7 +81,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
         MOBILS(Mobils05, 5), MOBILS(Mobils06, 6), MOBILS(Mobils07, 7), MOBILS(Mobils08, 8), MOBILS(Mobils09, 9),
         MOBILS(Mobils10, 10), MOBILS(Mobils11, 11), MOBILS(Mobils12, 12), MOBILS(Mobils13, 13), MOBILS(Mobils14, 14),
         FIELD(VariantBaseType),
-        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead),
+        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead, .Tags = kReadByScripts),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(
@@ -217,12 +218,7 @@ CGameCtnBlockInfoVariant::CGameCtnBlockInfoVariant()
     SpawnLoc.Transl = { 0.5f * g_GameCtnGrid.SquareSize, 1.7f, 0.35f * g_GameCtnGrid.SquareSize };
 }
 
-void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
-{
-    if (!archive.IsWriting) BlockUnitInfos.clear();
-    archive.DoNodRefs(&BlockUnitInfos);
-    std::erase(BlockUnitInfos, CMwNodRef<CGameCtnBlockUnitInfo>());
-}
+void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive) { DoLiveNodRefs(archive, BlockUnitInfos); }
 
 u32 CGameCtnBlockInfoVariant::SSymmetries::MirrorDir(u32 dir) const
 {
@@ -242,10 +238,7 @@ void CGameCtnBlockInfoVariant::ArchiveMobils(CClassicArchive& archive)
 {
     if (!archive.IsWriting) MobilSlots.clear();
     archive.DoCount(&MobilSlots, sizeof(u32));
-    for (MobilSlot& slot : MobilSlots) {
-        archive.DoNodRefs(&slot);
-        std::erase(slot, CMwNodRef<CGameCtnBlockInfoMobil>());
-    }
+    for (MobilSlot& slot : MobilSlots) DoLiveNodRefs(archive, slot);
 }
 
 void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
