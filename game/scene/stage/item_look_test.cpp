@@ -3,6 +3,9 @@
 #include "game/map/object_info.h"
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
+#include "plug/file/file_dds.h"
+#include "plug/file/file_gen.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual.h"
@@ -21,32 +24,37 @@
 namespace {
 
 // An artist's rock, finer from near than from afar.
-void ImportRock(const std::filesystem::path& blocks)
+struct SImportedRock : CProgram {
+    SImportedRock();
+};
+SImportedRock::SImportedRock()
 {
-    CProgram program;
-    const std::filesystem::path home = program.Folder.Host / "home/DrovaSphere";
     const std::string source =
         WriteFbx(MakeFbxScene({ { .Name = "Rock_LOD0", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Rock" } },
                                 { .Name = "Rock_LOD1", .Mesh = MakeFbxCube(0.9, 2), .Materials = { "_TDSN_Rock" } } },
                               7400),
                  {});
-    program.Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Rock.fbx", source);
+    Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Rock.fbx", source);
     const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
-    program.Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Texture/Rock_D.tga", header + std::string(192, 'x'));
-    ASSERT_EQ(program.Run({ "Object", "Kyrel\\Rock.fbx" }), 0) << program.Output;
-    copy(home / "Blocks", blocks, std::filesystem::copy_options::recursive);
+    Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Texture/Rock_D.tga", header + std::string(192, 'x'));
+    EXPECT_EQ(Run({ "Object", "Kyrel\\Rock.fbx" }), 0) << Output;
 }
 
 struct ItemLook : testing::Test {
     ItemLook()
     {
-        ImportRock(Files.Disk.Host / "user/Blocks");
+        create_directories(Files.Disk.Host / "user");
+        copy(Rock.Folder.Host / "home/DrovaSphere/Blocks", Files.Disk.Host / "user/Blocks",
+             std::filesystem::copy_options::recursive);
         Files.Restart();
         // The template of such materials, with the picture that artists replace.
         const CMwNodRef<CPlugBlockShadingResource> shading = new CPlugBlockShadingResource;
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-        bitmap->InitAsGenerated(8, 8, EPlugImgFormat::Bgra, 4);
+        const CMwNodRef<CPlugFileImg> white = new CPlugFileDds;
+        EXPECT_TRUE(
+            CompressToBlocks(bitmap->InitAsGenerated(8, 8, EPlugImgFormat::Bgra, 3), EPlugImgFormat::Bc1Dxt1, *white));
+        bitmap->SetImage(white);
         shading->Image_DefaultDiffuse = Store(u"White.dds", bitmap->Image.Get());
         shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0)->Name.SetName("Diffuse");
         shading->Material_TDiffSpecNorm = Store(u"TDSN.kvz", new CPlugMaterial(shader.Get()));
@@ -60,6 +68,7 @@ struct ItemLook : testing::Test {
         return nod->Fid;
     }
 
+    const SImportedRock Rock;
     CInstallation Files;
     CMwEngineMain Engines;
 };

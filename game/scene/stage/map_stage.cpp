@@ -205,7 +205,7 @@ void CMapStage::AddSounds(SBlock& shown, const GmIso4& location)
                                                                  GmIso4().SetMult(place, location), {}, true));
     };
     if (const CPlugSolid* const solid = block.Mobil ? block.Mobil->GetSolid() : nullptr) {
-        const CPlugSolid::SPlacements& sounds = solid->Sounds;
+        const CPlugSolid::SPlacements& sounds = solid->Model ? solid->Model->Sounds : solid->Sounds;
         for (size_t i = 0; i < std::min(sounds.ModelIndexs.size(), sounds.Locations.size()); ++i)
             if (CMwNod* const model =
                     sounds.ModelIndexs[i] < sounds.Models.size() ? sounds.Models[sounds.ModelIndexs[i]].Get() : nullptr;
