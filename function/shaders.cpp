@@ -21,6 +21,9 @@ static void SetFuncSlot(void* slot, CMwNod* func)
     if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
 }
 
+// Lists stand in no other list: each that named the next one twice would double the work.
+static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
+
 // clang-format off
 MW_CLASS_TABLE(CFuncShaders) = {
     .ClassId = 0x05014000,
@@ -31,7 +34,10 @@ MW_CLASS_TABLE(CFuncShaders) = {
             .Access = kReadWrite | kAdd | kRemove, .ElementName = "FuncShader", ADD(AddFunc)),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) { archive.DoNodRefs(&funcs.FuncShaders); }},
+        {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) {
+            archive.DoNodRefs(&funcs.FuncShaders);
+            if (!archive.IsWriting) std::erase_if(funcs.FuncShaders, IsList);
+        }},
     },
 };
 

@@ -90,6 +90,15 @@ void CMotions::OnAddedToScene(SMotionScene& scene)
     for (const CMwNodRef<CMotion>& motion : m_Motions) motion->OnAddedToScene(scene);
 }
 
+// Lists that each name the next one twice would grow to any number.
+static void CheckCount(const CMotions& list, u32* left, const CClassicArchive& archive)
+{
+    for (const CMwNodRef<CMotion>& motion : list.GetMotions()) {
+        if ((*left)-- == 0) archive.ThrowCorrupted("Motions within motions without end");
+        if (motion->IsKindOf(ClassIdOf<CMotions>)) CheckCount(static_cast<CMotions&>(*motion), left, archive);
+    }
+}
+
 void CMotions::ArchiveMotions(CClassicArchive& archive)
 {
     CFastArray<CMwNodRef<CMotion>> stored;
@@ -98,4 +107,6 @@ void CMotions::ArchiveMotions(CClassicArchive& archive)
     if (archive.IsWriting) return;
     std::erase(stored, nullptr);
     m_Motions = std::move(stored);
+    u32 left = 10'000;
+    CheckCount(*this, &left, archive);
 }

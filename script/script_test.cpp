@@ -1,4 +1,6 @@
 #include "core/text/format.h"
+#include "platform/processor_time.h"
+#include "script/library.h"
 #include "tests/scripts.h"
 
 #include <gtest/gtest.h>
@@ -228,4 +230,34 @@ TEST(Script, SleepsUntilItsTime)
         EXPECT_EQ(context.TakeLog(), text) << now;
     }
     EXPECT_EQ(context.GetState(), EScriptExecState::Ended);
+}
+
+// Whatever the program does for it, and however little of that is counted.
+TEST(Script, StopsWhatHoldsUpTheProgram)
+{
+    struct CSlow : CScriptLibraryFunction {
+        CSlow() : CScriptLibraryFunction("Slow") {}
+        const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>*) const override
+        {
+            return types.Get(EScriptType::Void);
+        }
+        void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot>, SScriptSlot&) const override
+        {
+            for (const u64 end = GetThreadProcessorNs() + 10'000'000; GetThreadProcessorNs() < end;) {
+            }
+        }
+    };
+    CScriptLibraryDefined library{ "Lib", {} };
+    library.Functions.push_back(std::make_unique<CSlow>());
+    SScriptCompilationParams params{ .EngineLibraries = { "Lib" } };
+    params.FindLibrary = [&](std::string_view) { return &library; };
+    const s64 most = std::exchange(CScriptExecutionContext::s_MostTime, 100'000'000);
+    const auto run = [&](const char* body) {
+        return RunScript(CFastString("#Include \"Lib\" as L\nmain() { for (I, 1, 50) { L::Slow(); ") + body +
+                             " } log(1); }",
+                         nullptr, params);
+    };
+    EXPECT_TRUE(run("").Error.ends_with(TOO_MUCH));
+    EXPECT_EQ(run("yield;").Log, "1\n") << "a little in each frame is what it may do";
+    CScriptExecutionContext::s_MostTime = most;
 }

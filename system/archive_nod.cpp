@@ -9,6 +9,7 @@
 #include <algorithm>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
+constexpr u32 kUsualObjectSize = 0x200; // its bytes in the file may be few
 
 CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
     : CClassicArchive(buffer, direction, letter)
@@ -102,6 +103,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
         if (!Budget->TakeObject()) ThrowCorrupted("Too many objects, with the copies of some");
+        TakeFromBudget(kUsualObjectSize);
         u32 classId = 0;
         DoNat32Hex(&classId);
         CMwNod* const nod = CreateNodByClassId(classId);

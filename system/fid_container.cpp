@@ -1,5 +1,6 @@
 #include "system/fid_container.h"
 
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 
@@ -10,22 +11,29 @@ namespace {
 
 class CEntryLoader : public CSystemLoader {
 public:
-    CEntryLoader(const CSystemFidContainer& container, std::shared_ptr<CZipReader> archive,
+    CEntryLoader(const CSystemFidContainer& container, const CSystemFid& fid, std::shared_ptr<CZipReader> archive,
                  const CZipReader::SEntry& entry)
-        : m_Container(container), m_Archive(std::move(archive)), m_Entry(entry)
+        : m_Container(container), m_Fid(fid), m_Archive(std::move(archive)), m_Entry(entry)
     {
     }
 
     u64 GetSize() const override { return m_Entry.Size; }
-    std::unique_ptr<CClassicBuffer> Open() const override
-    {
-        std::optional<std::vector<u8>> bytes = m_Archive->Unpack(m_Entry);
-        return bytes ? std::make_unique<CClassicBufferMemory>(std::move(*bytes)) : nullptr;
-    }
+    std::unique_ptr<CClassicBuffer> Open() const override { return m_Archive->OpenEntry(m_Entry, IsStillUsed()); }
     CSystemFid* GetContainerFid() const override { return m_Container.GetContainerFid(); }
 
 private:
+    // An object that was made of the file before lives, and not only the one that is being loaded.
+    bool IsStillUsed() const
+    {
+        const std::span<CSystemFid* const> loading = CSystemArchiveNod::GetLoadingFiles();
+        const auto isUsed = [&](const CSystemFid* fid) {
+            return fid->Nod && std::ranges::find(loading, fid) == loading.end();
+        };
+        return isUsed(&m_Fid) || std::ranges::any_of(m_Fid.Aliases, isUsed);
+    }
+
     const CSystemFidContainer& m_Container; // takes its loaders away before it ends
+    const CSystemFid& m_Fid;                // which has this loader
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };
@@ -68,7 +76,7 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder)
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
         CSystemFid* const fid = m_Root->GetOrCreateFidByPath(entry.Path);
         if (!fid || fid->Exists()) continue;
-        fid->SetLoader(std::make_unique<CEntryLoader>(*this, m_Archive, entry));
+        fid->SetLoader(std::make_unique<CEntryLoader>(*this, *fid, m_Archive, entry));
         m_Fids.push_back(fid);
     }
     return true;

@@ -1,4 +1,5 @@
 // The sections of a resource file: header, references to other files, body.
+#include "core/budgeted_buffer.h"
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "platform/files.h"
@@ -255,6 +256,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
 
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> file)
 {
+    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // also when the file is let go
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");

@@ -3,6 +3,7 @@
 #include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "script/machine/work.h"
 
 #include <algorithm>
 
@@ -46,12 +47,14 @@ CXmlScriptNode* CXmlScriptNode::GetFirstChild(const CFastString& name) const
 {
     const CFastStringInt wanted = FromUtf8(name);
     const auto found = std::ranges::find_if(Children, [&](const auto& child) { return child->Name == wanted; });
+    CountScriptWork(u64(found - Children.begin()));
     return found == Children.end() ? nullptr : found->Get();
 }
 
 const CFastStringInt* CXmlScriptNode::FindAttribute(const CFastStringInt& name) const
 {
     const auto found = std::ranges::find(Attributes, name, &SAttribute::Name);
+    CountScriptWork(u64(found - Attributes.begin()));
     return found == Attributes.end() ? nullptr : &found->Value;
 }
 
@@ -104,6 +107,8 @@ static u64 GetMemoryOf(const CXmlScriptNode& node)
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
     constexpr u64 kWhileParsed = 64; // times the text: a short element takes as much
+    constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
+    CountScriptWork(kWorkForCharacter * contents.size());
     CScriptMemoryShare whileParsed;
     whileParsed.Take(kWhileParsed * contents.size());
     m_Memory.Take(sizeof *this + contents.size());
@@ -112,6 +117,7 @@ bool CXmlScriptDocument::Parse(const CFastString& contents)
     if (!tree.LoadFromMemory(contents) || !tree.RootElement()) return false;
     std::vector<const TiXmlElement*> elements; // of the nodes, and of their children to come
     const auto add = [&](const TiXmlElement& element) {
+        CountScriptWork(kWorkForNode);
         elements.push_back(&element);
         Nodes.push_back(CopyElement(element, u32(Nodes.size())));
         m_Memory.Take(GetMemoryOf(*Nodes.back()));
@@ -153,6 +159,7 @@ void CXmlScriptManager::Destroy(CXmlScriptDocument* document)
 
 bool CXmlScriptManager::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
+    CountScriptWork(Documents.size());
     for (const CMwNodRef<CXmlScriptDocument>& document : Documents) {
         SMwMemberPath rest;
         if (document.Nod() != &target && !document->FindChildPath(target, &rest)) continue;

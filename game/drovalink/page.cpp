@@ -5,6 +5,7 @@
 #include "control/text/url_links.h"
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/known_id.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "game/current_game.h"
@@ -16,6 +17,7 @@
 #include "game/drovalink/links.h"
 #include "game/drovalink/script_handler.h"
 #include "game/profile/profile.h"
+#include "game/scores/logo.h"
 #include "input/desc.h"
 #include "net/http/script.h"
 #include "net/master/server.h"
@@ -127,6 +129,8 @@ void CGameDrovalinkPage::Clear()
     m_Events.clear();
     GetClassChildren_Result.clear();
     m_Media.clear();
+    m_HasRoomFor.clear();
+    m_PictureBudget = CPictureBudget(CFileBudget::kFloor);
     m_Waiting.clear();
     if (m_OldTable) m_OldTable->Leave();
     if (MainFrame) MainFrame->Leave();
@@ -309,11 +313,14 @@ bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path
 CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
     constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
-    static std::unordered_map<CFastString, CMwId> s_Names;
-    if (const auto known = s_Names.find(name); known != s_Names.end()) return known->second;
-    if (name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage || s_Names.size() >= kMaxNames) return {};
+    static size_t s_NameCount = 0;
+    const CMwId known = FindKnownId(name); // as those of style sheets are
+    if (known.IsAssigned() || name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage ||
+        s_NameCount >= kMaxNames)
+        return known;
     ++m_NameCount;
-    return s_Names[name] = CMwId(name);
+    ++s_NameCount;
+    return CMwId(name);
 }
 
 CMwNod* CGameDrovalinkPage::FindInStyleSheet(const CFastString& name)
@@ -364,6 +371,18 @@ CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
 {
     const auto found = m_Media.find(ResolveUrl(url));
     return found != m_Media.end() ? found->second.Get() : nullptr;
+}
+
+bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
+{
+    const auto [known, isNew] = m_HasRoomFor.try_emplace(&data, true);
+    const CPlugFileImg* const image = isNew ? GetLogoImage(&data) : nullptr;
+    if (image && !m_PictureBudget.Take(*image)) {
+        Drop("or too large pictures");
+        known->second = false;
+        data.Data = nullptr;
+    }
+    return known->second;
 }
 
 void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }

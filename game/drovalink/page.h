@@ -5,6 +5,7 @@
 #include "game/drovalink/host.h"
 #include "game/drovalink/page_params.h"
 #include "game/drovalink/script_event.h"
+#include "plug/file/picture_budget.h"
 #include "script/traits/storage.h"
 
 #include <map>
@@ -59,7 +60,8 @@ class CGameDrovalinkPage : public CMwNod {
     // Media, which arrive when they like. Null for what pages may not show.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    void Await(CGameDrovalinkQuad& quad); // in the next frame it looks again
+    bool HasRoomForPicture(CSystemData& data); // which is there; drops what takes too much memory
+    void Await(CGameDrovalinkQuad& quad);      // in the next frame it looks again
 
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
@@ -113,7 +115,9 @@ private:
     s64 m_TextSize = 0;                                              // beyond that of the document, in characters
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
-    u32 m_AskTime = 0;                                               // ms, when they were last asked for
+    std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // of the media: the pictures that were loaded
+    CPictureBudget m_PictureBudget{ CFileBudget::kFloor };
+    u32 m_AskTime = 0; // ms, when they were last asked for
     bool m_HasDropped = false;
 
     CFastString ScriptText;

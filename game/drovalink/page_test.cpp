@@ -295,3 +295,53 @@ TEST_F(Pages, HaveSoManyControls)
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
+
+// Copies of a card take as much as what is in it, and names that strangers make up take none from style sheets.
+TEST_F(Pages, CardsCountWithTheirControls)
+{
+    const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
+    card->Id = CMwId("CardOfTen");
+    for (int i = 0; i < 9; ++i) Add<CControlQuad>(*card, "Quad", {}, { 0.1f, 0.1f });
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = new CControlStyleSheet;
+    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
+    styles->Add(card.Get());
+    params.StyleSheet->SetBuffer(styles.Get());
+    std::string body;
+    for (int i = 0; i < 1100; ++i) body += "<label style='MadeUp" + std::to_string(i) + "'/>";
+    for (int i = 0; i < 100; ++i) body += "<label style='CardOfTen' class='card'/>";
+    Show(body, params);
+    const auto& elements = Page->GetMainFrame()->Controls;
+    ASSERT_EQ(elements.size(), 1200u);
+    EXPECT_TRUE(elements.back()->Control->IsKindOf(ClassIdOf<CGameControlCardGeneric>));
+    EXPECT_FALSE(elements.back()->Control->Id.IsAssigned());
+    const CLogCapture quiet;
+    EXPECT_FALSE(Page->TakeControls(100'000 - 1200 - 900 + 1));
+    EXPECT_TRUE(Page->TakeControls(100'000 - 1200 - 900));
+}
+
+// Eight of them are what the pictures of a page may take beyond their own size.
+TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const std::vector<u8> header = Hex("00 00 0A 0000 0000 00 0000 0000 0008 0008 20 28");
+    std::string flat(header.begin(), header.end()), quads; // 2048 x 2048 pixels of one colour
+    for (int i = 0; i < 2048 * 2048 / 128; ++i) flat += "\xFF\1\1\1\1";
+    constexpr std::string_view kNames = "abcdefghij";
+    for (const char name : kNames) quads += std::string("<quad image='http://h.x/") + name + ".tga'/>";
+    Show(quads);
+    for (const char name : kNames) {
+        const std::string file = std::string(1, name) + ".tga";
+        files.Disk.Write("user/" + file, flat);
+        CSystemPackDesc& desc = *CSystemPackManager::s_Instance->GetPackDescForUrl("http://h.x/" + file);
+        desc.SetFid(files->GetUserFolder()->GetFidByPath(Widen(file)));
+        desc.IsValid = true;
+    }
+    const CLogCapture quiet;
+    Update();
+    const auto hasPicture = [](const auto& quad) { return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial); };
+    EXPECT_EQ(std::ranges::count_if(Page->GetMainFrame()->Controls, hasPicture), 8);
+    Page = nullptr;
+    Host.Media.clear();
+}

@@ -6,6 +6,7 @@
 #include "game/drovalink/page.h"
 #include "game/players/player.h"
 #include "net/form/cursor.h"
+#include "net/session/connection.h"
 
 #include <algorithm>
 
@@ -252,9 +253,9 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
 bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 {
     std::vector<u8> message;
-    if (!Inflate(difference.Bytes, &message, kMaxMessage, EZlib::Stream, m_Received) ||
-        ComputeCrc32(message) != difference.Crc)
-        return false;
+    const bool isSound = Inflate(difference.Bytes, &message, kMaxMessage, EZlib::Stream, m_Received);
+    CNetConnection::CountUnpacked(isSound ? u32(message.size()) : kMaxMessage);
+    if (!isSound || ComputeCrc32(message) != difference.Crc) return false;
     m_Received = std::move(message);
     return ReadReceived();
 }

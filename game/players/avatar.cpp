@@ -30,7 +30,10 @@ CMwNodRef<CGameAvatar> CGameAvatar::CreateFromPack(CSystemPackDesc* pack)
 void CGameAvatar::SetFromPack(CSystemPackDesc* pack)
 {
     constexpr u32 kAvatar = 1;
-    if (pack != PackDesc.Get()) m_Images.clear();
+    if (pack != PackDesc.Get()) {
+        m_Images.clear();
+        m_Budget = CPictureBudget(kReserve);
+    }
     ReplaceShownPack(PackDesc, pack, kAvatar);
     if (!pack) return;
     m_Skin.Name = pack->Name;
@@ -58,13 +61,13 @@ void CGameAvatar::NetArchive(CClassicArchive& archive, bool isCustomDataOff)
 
 CFastStringInt CGameAvatar::GetPackName() const { return PackDesc ? PackDesc->Name : CFastStringInt(); }
 
-CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name) const
+CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemFid* const file =
         packs ? packs->ResolveFidFromNames(PackDesc.Get(), name, ClassIdOf<CPlugFileImg>).Fid : nullptr;
     const CMwNodRef<CPlugFileImg> image = file ? LoadNodRefFromFid<CPlugFileImg>(*file) : nullptr;
-    if (!image) return nullptr;
+    if (!image || !m_Budget.Take(*image)) return nullptr;
     CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
     bitmap->SetClampedPicture();
     bitmap->MipLevelSkipCountMax = 1;

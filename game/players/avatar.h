@@ -3,6 +3,7 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 #include "game/skin_ref.h"
+#include "plug/file/picture_budget.h"
 
 class CFuncEnum;
 class CPlugBitmap;
@@ -28,10 +29,12 @@ class CGameAvatar : public CMwNod {
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:
-    CMwNodRef<CPlugBitmap> LoadImage(std::string_view name) const;
+    static constexpr u32 kReserve = 16 << 20; // bytes: everybody in the session holds everybody's
+    CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 
     SGameSkinRef m_Skin;
     std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by expression: none, the normal one, or all
+    CPictureBudget m_Budget{ kReserve };
     CMwNodRef<CSystemPackDesc> PackDesc;
 };
 

@@ -1,5 +1,6 @@
 #include "game/players/player_tags.h"
 
+#include "core/budgeted_buffer.h"
 #include "core/class_registry.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
@@ -61,7 +62,10 @@ namespace {
 // The pictures of a player's pack, each of them once. Many tags show the same.
 class CTagPictures {
 public:
-    CTagPictures(CZipReader& pack, u64 packSize) : m_Pack(pack), m_Budget(packSize, kFloor) {}
+    CTagPictures(CZipReader& pack, u64 packSize)
+        : m_Pack(pack), m_Budget(std::make_shared<CFileBudget>(packSize, kFloor))
+    {
+    }
     CMwNodRef<CPlugBitmap> Get(const CFastString& name)
     {
         const auto [known, isNew] = m_Known.try_emplace(Widen(name));
@@ -77,17 +81,10 @@ private:
     CMwNodRef<CPlugBitmap> Load(const CFastStringInt& name);
 
     CZipReader& m_Pack;
-    CFileBudget m_Budget;
+    const std::shared_ptr<CFileBudget> m_Budget;
     bool m_IsFull = false;
     std::map<CFastStringInt, CMwNodRef<CPlugBitmap>, SIsBefore> m_Known;
 };
-
-// Packed pictures grow when they are read, and say by how much before that.
-static u64 GetPixelSize(u32 classId, const std::vector<u8>& content)
-{
-    if (classId != ClassIdOf<CPlugFileTga> || content.size() < 16) return content.size();
-    return 4ull * (content[12] | content[13] << 8) * (content[14] | content[15] << 8);
-}
 
 CMwNodRef<CPlugBitmap> CTagPictures::Load(const CFastStringInt& name)
 {
@@ -97,9 +94,9 @@ CMwNodRef<CPlugBitmap> CTagPictures::Load(const CFastStringInt& name)
     std::optional<std::vector<u8>> content = Unpack(m_Pack, name, kFloor);
     const CMwNodRef<CPlugFileImg> image(static_cast<CPlugFileImg*>(CreateNodByClassId(classId)));
     if (!content || !image) return nullptr;
-    m_IsFull = !m_Budget.Take(GetPixelSize(classId, *content));
+    m_IsFull = !m_Budget->Take(content->size());
     if (m_IsFull) return nullptr;
-    CClassicBufferMemory buffer(std::move(*content));
+    CBudgetedBuffer buffer(std::move(*content), m_Budget);
     if (!image->ReadFromBuffer(buffer)) return nullptr;
     CMwNodRef<CPlugBitmap> picture = CloneNodViaArchive(*likeness);
     picture->SetImage(image);

@@ -165,10 +165,11 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
 // One damaged time would make the ghost last for weeks.
 bool SGhostSamples::HasSoundTimes() const
 {
+    constexpr s64 kLongest = 24 * 3600 * 1000;
     if (Offsets.empty()) return true;
     const s64 first = s32(GetStartTime()),
               duration = IsFixedPeriod ? first + s64(GetCount()) * Period : s32(Times.back()) - first;
-    return duration >= 0 && duration <= 0x7FFFFFFF &&
+    return duration >= 0 && duration <= kLongest &&
            (IsFixedPeriod || std::ranges::is_sorted(Times, {}, [](u32 time) { return s32(time); }));
 }
 

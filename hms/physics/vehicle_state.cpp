@@ -1,12 +1,18 @@
 #include "hms/physics/vehicle_state.h"
 
-#include "core/gm/gm_finite.h"
 #include "core/gm/gm_packed.h"
 #include "core/stream.h"
 
 #include <bit>
 
 namespace {
+
+// Larger numbers are none after a few steps of arithmetic.
+template <class... Vec3> bool AreNear(const Vec3&... v)
+{
+    constexpr float kFar = 1e6f;
+    return ((Length(v) < kFar) && ...);
+}
 
 // Takes the fields of one record from a buffer, and gives them back unless all of them were there.
 class CRecordReader {
@@ -25,7 +31,7 @@ public:
     bool Finish(const SVehicleState& read, SVehicleState* state)
     {
         if (!m_IsWhole) m_Buffer.SetPosition(m_Start);
-        if (!m_IsWhole || !AreFinite(read.Position, read.Velocity, read.AngularVelocity)) return false;
+        if (!m_IsWhole || !AreNear(read.Position, read.Velocity, read.AngularVelocity)) return false;
         *state = read;
         return true;
     }

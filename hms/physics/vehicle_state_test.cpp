@@ -95,6 +95,7 @@ TEST_F(VehicleStateTrack, DamagedRecordsAddNothing)
         { cut, Full },
         { Packed({}), EVehicleStateKind(2) },
         { Packed({ { 0, std::nanf(""), 0 }, {}, {}, {} }), Full },
+        { Packed({ { 0, 1e27f, 0 }, {}, {}, {} }), Full },
     };
     for (const auto& [bytes, kind] : cases) {
         CClassicBufferMemory buffer(bytes);

@@ -38,6 +38,7 @@ std::string AnswerByPath(const std::string& request)
     if (path == "/later") return WebAnswer("206 Partial Content", "6789", "Content-Range: bytes 1600-1603/1604\r\n");
     if (path == "/moved") return WebAnswer("302 Found", "", "Location: /whole\r\n");
     if (path == "/zipped") return WebAnswer("200 OK", Zipped("plain"), "Content-Encoding: gzip\r\n");
+    if (path == "/bomb") return WebAnswer("200 OK", Zipped(std::string(1'000'000, '0')), "Content-Encoding: gzip\r\n");
     if (path == "/unzippable") return WebAnswer("200 OK", "plain", "Content-Encoding: gzip\r\n");
     if (path == "/page") return WebAnswer("200 OK", "<p>", "Content-Type: text/html\r\n");
     if (path == "/cut")
@@ -270,6 +271,27 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     SMwParamValue room;
     ASSERT_EQ(manager.ParamGetByPath(path, &room), kParamDone);
     EXPECT_EQ(room.Ptr, missing);
+}
+
+// Many answers at once, each within its own limit.
+TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
+{
+    CNetScriptHttpManager manager;
+    manager.SlotsAvailable = 10;
+    manager.ReachesPrivateHosts = true;
+    const u64 before = SScriptMemory::s_Used, limit = std::exchange(SScriptMemory::s_Limit, before + 3'000'000);
+    std::vector<CMwNodRef<CNetScriptHttpRequest>> requests;
+    for (const char* path : { "/endless", "/bomb", "/bomb", "/bomb", "/bomb", "/bomb" }) {
+        CNetScriptHttpRequest* request = nullptr;
+        ASSERT_EQ(manager.CreateGet(request, Web.GetUrl() + path), kParamDone);
+        requests.emplace_back(request);
+    }
+    for (size_t i = 1; i < requests.size(); ++i) requests[i]->Client->WaitForRequests(10000);
+    EXPECT_EQ(std::ranges::count(requests, 200u, [](const auto& each) { return each->StatusCode; }), 3);
+    EXPECT_EQ(std::ranges::count(requests, 12030u, [](const auto& each) { return each->StatusCode; }), 2);
+    EXPECT_EQ(SScriptMemory::s_Used - before, 3'000'000u);
+    requests.clear();
+    SScriptMemory::s_Limit = limit;
 }
 
 TEST(NetUPnP, ARouterIsToldToLeadThePortHere)

@@ -3,6 +3,8 @@
 #include "core/members/member_path.h"
 #include "system/paths.h"
 
+#include <algorithm>
+
 MW_CLASS_TABLE(CNetScriptHttpRequest) = {
     .ClassId = 0x12032000,
     .MemberTags = kForScripts,
@@ -26,23 +28,42 @@ MW_CLASS_TABLE(CNetScriptHttpManager) = {
     },
 };
 
+CNetScriptHttpRequest::~CNetScriptHttpRequest()
+{
+    if (HttpResult) HttpResult->OnFinished = {};
+}
+
+// Packed answers grow when they end, many in one frame: each counts at once.
+void CNetScriptHttpRequest::Await(CNetHttpResult* result)
+{
+    HttpResult = result;
+    if (result) result->OnFinished = [this](CNetHttpResult&) { Update(); };
+}
+
 void CNetScriptHttpRequest::Update()
 {
     constexpr u32 kDone = 200, kBrokenOff = 12030, kTooLong = 12152;
-    if (IsCompleted || (HttpResult && !HttpResult->IsFinished())) return;
+    if (IsCompleted) return;
+    const u64 size = HttpResult ? HttpResult->Body.size() : 0, more = size - std::min(size, m_Held);
+    const bool hasRoom = SScriptMemory::HasRoomFor(more);
+    if (hasRoom) {
+        m_Memory.Take(more);
+        m_Held += more;
+        if (HttpResult && !HttpResult->IsFinished()) return;
+    }
     IsCompleted = true;
     StatusCode = kBrokenOff;
-    if (!HttpResult) return;
-    const u64 size = HttpResult->Body.size();
-    if (!SScriptMemory::HasRoomFor(size)) {
-        HttpResult = nullptr;
+    const CMwNodRef<CNetHttpResult> result = std::exchange(HttpResult, {});
+    if (!result) return;
+    result->OnFinished = {};
+    if (!hasRoom) {
+        result->Cancel();
+        result->Body = {};
         return;
     }
-    m_Memory.Take(size);
-    const bool isWhole = HttpResult->Status == CNetHttpResult::EStatus::Done;
-    if (isWhole || HttpResult->HttpError != 0) StatusCode = isWhole ? kDone : HttpResult->HttpError;
-    if (StatusCode != kTooLong) Result = std::move(HttpResult->Body);
-    HttpResult = nullptr;
+    const bool isWhole = result->Status == CNetHttpResult::EStatus::Done;
+    if (isWhole || result->HttpError != 0) StatusCode = isWhole ? kDone : result->HttpError;
+    if (StatusCode != kTooLong) Result = std::move(result->Body);
 }
 
 bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
@@ -84,7 +105,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     created->Id = CMwId::FromNumber(m_NextId++);
     created->Hold(size);
     constexpr u32 kMaxAnswer = 16 << 20;
-    created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
+    created->Await(resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path));
     created->HttpResult->MaxSize = kMaxAnswer;
     created->Client = std::move(client);
     Requests.push_back(created);

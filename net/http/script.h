@@ -11,6 +11,8 @@ class CNetScriptHttpRequest : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
+    ~CNetScriptHttpRequest() override;
+    void Await(CNetHttpResult* result);          // null when it could not be asked for
     void Hold(u64 size) { m_Memory.Take(size); } // of the script's memory, for what is sent
 
     CMwId Id; // by which scripts find it
@@ -22,6 +24,7 @@ class CNetScriptHttpRequest : public CMwNod {
 
 private:
     CScriptMemoryShare m_Memory;
+    u64 m_Held = 0; // for what has arrived
 };
 
 // Makes the web requests of a page's scripts. Their author is a stranger: he gets what anybody could get.

@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/text/format.h"
 #include "net/form/timed.h"
+#include "net/session/handle_queue.h"
 #include "net/session/server.h"
 #include "net/socket/address.h"
 
@@ -126,12 +127,7 @@ void CNetClient::ReceiveAndDispatch()
     m_IsTicking = true; // who is sent away hears why first
     Receive();
     m_IsTicking = false;
-    while (!m_Queue.empty()) {
-        const auto [form, connection, size] = std::move(m_Queue.front());
-        m_Queue.pop_front();
-        connection->QueuedBytes -= size;
-        OnForm(*form, *connection);
-    }
+    HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
     while (!m_Unconnected.empty()) {
         const auto [form, sender] = std::move(m_Unconnected.front());
         m_Unconnected.pop_front();

@@ -78,6 +78,7 @@ private:
         CMwNodRef<CNetNod> Form;
         CMwNodRef<CNetConnection> Connection;
         u32 Size;
+        CNetConnection& GetConnection() const { return *Connection; }
     };
     std::deque<SQueued> m_Queue; // for the frame to handle
     std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_Unconnected;

@@ -173,6 +173,11 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
     return {};
 }
 
+void CNetConnection::CountUnpacked(u32 bytes)
+{
+    if (s_Handled) s_Handled->UnpackedByForms += std::min(bytes, kReceiveBudget);
+}
+
 u32 CNetConnection::CountQueued()
 {
     constexpr u32 kOverhead = 256; // of the object

@@ -35,6 +35,17 @@ class CNetConnection : public CMwNod {
     u32 CountQueued(); // adds the latest message, and says how much that is
     // What a pass reads of one peer, and unpacks: however much that sends, the others have their turn.
     static constexpr u32 kReceiveBudget = 0x100000;
+    u32 UnpackedByForms = 0;              // while they were handled, in this pass
+    static void CountUnpacked(u32 bytes); // by the form that is being handled, if any
+    class CHandling {
+    public:
+        explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}
+        CHandling(const CHandling&) = delete;
+        ~CHandling() { s_Handled = m_Outer; }
+
+    private:
+        CNetConnection* const m_Outer;
+    };
     CMwNodRef<CNetNod> TcpReceive(u32* budget);
     CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
     bool HasUnreadFrames() const { return m_Frames.GetSize() != 0; }
@@ -68,6 +79,8 @@ class CNetConnection : public CMwNod {
     SNetNumbering Numbering;
 
 private:
+    static inline CNetConnection* s_Handled = nullptr;
+
     template <u32 Mask> bool HasState() const { return State & Mask; }
     template <u32 Mask> bool HasStateAndUdp() const { return State & Mask && UdpOk; }
     CNetNod* GetInfo() const { return ServerInfo ? static_cast<CNetNod*>(ServerInfo.Get()) : ClientInfo.Get(); }

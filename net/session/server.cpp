@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "net/form/timed.h"
+#include "net/session/handle_queue.h"
 #include "net/socket/address.h"
 
 #include <algorithm>
@@ -127,12 +128,7 @@ void CNetServer::ReceiveAndDispatch()
 {
     if (AcceptConnections) Accept();
     Poll();
-    while (!m_Queue.empty()) {
-        const auto [form, client, size] = std::move(m_Queue.front());
-        m_Queue.pop_front();
-        client->Connection->QueuedBytes -= size;
-        HandleForm(*form, *client);
-    }
+    HandleQueue(m_Queue, [this](const SQueued& message) { HandleForm(*message.Form, *message.Client); });
 }
 
 void CNetServer::SendAndMaintain()

@@ -113,6 +113,7 @@ private:
         CMwNodRef<CNetNod> Form;
         SNetServerConnectionRef Client;
         u32 Size;
+        CNetConnection& GetConnection() const { return *Client->Connection; }
     };
     std::deque<SQueued> m_Queue; // for the frame to handle
     u32 m_GameTimeChange = 0;    // in real time

@@ -71,7 +71,7 @@ bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std:
         if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(ToZipName(path), content, isCompressed))
             return false;
     }
-    return zip.Close(archive);
+    return zip.Close(archive) && CFileBudget(archive->size()).Take(total); // or nobody could read it
 }
 
 bool CPlugFileFidContainer::CloseWriting()

@@ -1,5 +1,7 @@
 #include "plug/file/file_tga.h"
 
+#include "core/budgeted_buffer.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -68,6 +70,14 @@ u32 ComponentCount(const STgaHeader& header)
     return bits == 32 || (bits == 16 && (header.Descriptor & kAlphaBits)) ? 4 : 3;
 }
 
+// Runs of equal pixels may stand for a hundred times their bytes.
+bool TakeWhatGrows(const CClassicBuffer& buffer, u64 fileSize, u64 pixelSize)
+{
+    const std::shared_ptr<CFileBudget> ofWhole = CBudgetedBuffer::Find(buffer);
+    CFileBudget own(fileSize);
+    return pixelSize <= fileSize || (ofWhole ? *ofWhole : own).Take(pixelSize - fileSize);
+}
+
 } // namespace
 
 bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
@@ -84,6 +94,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
         .Format = EPlugImgFormat::Bgra, .NbComp = ComponentCount(header), .Width = header.Width, .Height = header.Height
     };
     if (!layout.IsValid() || file.size() < pixelsAt) return false;
+    if (!TakeWhatGrows(buffer, file.size(), layout.ByteCount())) return false;
 
     const u32 size = (header.Bits + 7) / 8;
     const size_t count = size_t(header.Width) * header.Height, wanted = count * size;

@@ -56,8 +56,10 @@ CMwNodRef<CPlugTree> CPlugTreeVisualMip::Copy(bool withGenerated) const
 
 void CPlugTreeVisualMip::ArchiveLevels(CClassicArchive& archive)
 {
+    constexpr u32 kMost = 1000; // far more than any model has; each is sorted in
     u32 count = u32(m_Trees.size());
     archive.DoNat32(&count);
+    if (!archive.IsWriting && count > kMost) archive.ThrowCorrupted("More levels of detail than a model can have");
     for (u32 i = 0; i < count; ++i) {
         float farZ = archive.IsWriting ? m_FarZs[i] : 0;
         CMwNodRef<CPlugTree> tree = archive.IsWriting ? m_Trees[i] : nullptr;

@@ -74,6 +74,8 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         {0x010, kSaved, [](Self& material, CClassicArchive& archive) { archive.DoReal(&material.m_StoredReal); }},
         {0x011, kSaved, [](Self& material, CClassicArchive& archive) {
             archive.DoCount(&material.SkipSamplerIds, 4);
+            if (!archive.IsWriting && material.SkipSamplerIds.size() > kMaxMaterialNames)
+                archive.ThrowCorrupted("More samplers than a shader can have");
             for (CMwId& name : material.SkipSamplerIds) name.Archive(archive);
         }},
     },

@@ -11,6 +11,14 @@
 #include <algorithm>
 #include <bit>
 
+// Each may become a parameter of the shaders' files, and these are kept in order.
+template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 smallestElement)
+{
+    archive.DoCount(list, smallestElement);
+    if (!archive.IsWriting && list->size() > kMaxMaterialNames)
+        archive.ThrowCorrupted("More names than the programs of a shader can have");
+}
+
 // clang-format off
 MW_CLASS_TABLE(CPlugMaterialCustom) = {
     .ClassId = 0x0903A000,
@@ -35,7 +43,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
         }},
         {0x003, kReadOnly, [](Self& custom, CClassicArchive& archive) { custom.ArchiveBitmaps(archive, true); }},
         {0x004, kSaved, [](Self& custom, CClassicArchive& archive) {
-            archive.DoCount(&custom.FuncShaderFids, 4);
+            DoShortList(archive, &custom.FuncShaderFids, 4);
             for (auto& fid : custom.FuncShaderFids) archive.DoFid(&fid);
         }},
         {0x005, kReadOnly, [](Self& custom, CClassicArchive& archive) {
@@ -59,7 +67,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
             custom.ArchiveVIds(archive, true);
         }},
         {0x00C, kSaved, [](Self& custom, CClassicArchive& archive) {
-            archive.DoCount(&custom.SkipSamplers, 8);
+            DoShortList(archive, &custom.SkipSamplers, 8);
             for (SBitmapSkip& sampler : custom.SkipSamplers) {
                 sampler.Name.Archive(archive);
                 archive.DoBool(&sampler.Skip);
@@ -90,7 +98,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
 
 void CPlugMaterialCustom::ArchiveBitmaps(CClassicArchive& archive, bool hasSecondName)
 {
-    archive.DoCount(&Bitmaps, 12);
+    DoShortList(archive, &Bitmaps, 12);
     for (SBitmap& bitmap : Bitmaps) {
         u32 unused = 0;
         CMwId unusedName;
@@ -116,7 +124,7 @@ void CPlugMaterialCustom::ArchiveGpuFxs(CClassicArchive& archive, EGpuFxForm for
     for (CFastArray<SGpuFx>* list : { &GpuFxColors, &GpuFxReals }) {
         CFastArray<SGpuFx> saved = *list;
         std::erase_if(saved, [](const SGpuFx& fx) { return fx.IsDefault; });
-        archive.DoCount(&saved, 8);
+        DoShortList(archive, &saved, 8);
         for (SGpuFx& fx : saved) {
             fx.Name.Archive(archive);
             u32 componentCount = form == kVector ? 4 : fx.Set.ComponentCount;

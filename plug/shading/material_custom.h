@@ -4,6 +4,8 @@
 #include "plug/plug.h"
 #include "plug/shading/load_parameters.h"
 
+inline constexpr u32 kMaxMaterialNames = 1000; // of samplers and values: far more than programs have
+
 // What a material changes about the shaders that it takes over from another one: textures, values for the programs,
 // flags. The shaders' files are loaded again with these as parameters.
 class CPlugMaterialCustom : public CPlug {

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 // clang-format off
 MW_CLASS_TABLE(CPlugMaterialFx) = {
@@ -64,7 +65,7 @@ MW_CLASS_TABLE(CPlugMaterialFxs) = {
     .Chunks = {
         {0x000, kSaved, [](Self& fxs, CClassicArchive& archive) {
             archive.DoNodRefs(&fxs.MaterialFxs);
-            if (!archive.IsWriting) fxs.Flatten();
+            if (!archive.IsWriting) fxs.Flatten(archive);
         }},
     },
 };
@@ -151,15 +152,22 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     visual.MarkChanged();
 }
 
-// Lists stand in no other list; one that held itself would never end.
-void CPlugMaterialFxs::Flatten()
+// Lists stand in no other list; one that held itself would never end. A file may name one again and again: what it
+// holds is taken over once.
+void CPlugMaterialFxs::Flatten(CClassicArchive& archive)
 {
-    for (const auto& fx : std::exchange(MaterialFxs, {}))
-        if (fx && fx->IsKindOf(ClassInfo.ClassId))
-            std::ranges::copy_if(static_cast<CPlugMaterialFxs&>(*fx).MaterialFxs, std::back_inserter(MaterialFxs),
-                                 [](const auto& inner) { return bool(inner); });
-        else if (fx)
-            MaterialFxs.push_back(fx);
+    std::unordered_set<const CPlugMaterialFx*> taken;
+    for (const auto& fx : std::exchange(MaterialFxs, {})) {
+        if (!fx || !fx->IsKindOf(ClassInfo.ClassId)) {
+            if (fx) MaterialFxs.push_back(fx);
+            continue;
+        }
+        if (!taken.insert(fx.Get()).second) continue;
+        const auto& inner = static_cast<CPlugMaterialFxs&>(*fx).MaterialFxs;
+        archive.TakeFromBudget(inner.size() * (sizeof inner[0] + sizeof(void*) * 4));
+        std::ranges::copy_if(inner, std::back_inserter(MaterialFxs),
+                             [&](const auto& each) { return each && taken.insert(each.Get()).second; });
+    }
 }
 
 void CPlugMaterialFxs::Add(CPlugMaterialFx* fx)

@@ -55,7 +55,7 @@ class CPlugMaterialFxs : public CPlugMaterialFx {
     CFastArray<CMwNodRef<CPlugMaterialFx>> MaterialFxs;
 
 private:
-    void Flatten();
+    void Flatten(CClassicArchive& archive);
     void Add(CPlugMaterialFx* fx); // but no list
     std::vector<CPlugMaterialFx*> GetEffects() const;
 };

@@ -14,6 +14,7 @@ using CEntries = std::span<const SPlugVehicleGeomEntry>;
 
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
 constexpr size_t kMaxVertices = 65535, kMaxEntries = 256; // that an index and a vertex's byte can name
+constexpr size_t kMaxIndices = 6 * kMaxVertices;          // of a closed mesh without seams
 constexpr float kMinPartHalfSize = 0.001f;                // a flat part would turn without resistance
 
 struct SPartVertex {
@@ -77,10 +78,19 @@ size_t CountVertices(CEntries entries)
     return count;
 }
 
+// Many trees may share one mesh: what is copied of it for each is counted before.
 bool FitsOneVisual(CEntries entries, CFastString& messages)
 {
-    if (const size_t count = CountVertices(entries); count > kMaxVertices)
+    size_t indexCount = 0, storedCount = 0;
+    for (const SPlugVehicleGeomEntry& entry : entries) {
+        indexCount += GetIntactFrame(*entry.NormalVisual).IndexCount;
+        storedCount += entry.NormalVisual->GetVertexCount(); // with other frames than those that are shown
+    }
+    constexpr size_t kMaxFrames = 4;
+    if (const size_t count = std::max(CountVertices(entries), storedCount / kMaxFrames); count > kMaxVertices)
         messages = Format("Too many vertexs for primitive :%zu > %zu", count, kMaxVertices);
+    else if (indexCount > kMaxIndices)
+        messages = Format("Too many indexes for primitive :%zu > %zu", indexCount, kMaxIndices);
     else if (entries.size() > kMaxEntries)
         messages = Format("Too many trees for primitive :%zu > %zu", entries.size(), kMaxEntries);
     else

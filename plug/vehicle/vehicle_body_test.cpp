@@ -79,6 +79,8 @@ TEST_F(VehicleBody, SaysWhyASolidIsRefused)
     old->SetStoredForm(false);
     std::vector<SCarTree> many(257, { "bBody" });
     many[0].Name = "dBody";
+    const auto dense = MakePiece();
+    dense->GetIndices().resize(200'000);
     const CFastString mismatch = " : damage geom and normal geom dont match : different ";
     const struct {
         std::vector<SCarTree> Trees;
@@ -96,6 +98,7 @@ TEST_F(VehicleBody, SaysWhyASolidIsRefused)
         { { { "sBody" }, { "sBody" } }, "Tree sBody" + mismatch + "locations." },
         { { { "sBody", MakePiece(box, 65528) }, { "sHood" } }, "Too many vertexs for primitive :65536 > 65535" },
         { many, "Too many trees for primitive :257 > 256" },
+        { { { "sBody", dense }, { "sHood", dense } }, "Too many indexes for primitive :400000 > 393210" },
     };
     Options.RefusesOldGeometry = true;
     many.pop_back();
@@ -110,6 +113,14 @@ TEST_F(VehicleBody, SaysWhyASolidIsRefused)
     }
     EXPECT_FALSE(Build(CPlugSolid()));
     EXPECT_FALSE(BuildQualityFromSolid(nullptr, *MakeCarSolid({ { "sBody" } }), Options, Body, Messages));
+}
+
+TEST_F(VehicleBody, HasOneLightOfEachName)
+{
+    Shared.Look.ProjFront = new CPlugLight;
+    ASSERT_TRUE(Build({ { "sBody" }, { "LightFProj", nullptr, At(1, 0, 0) }, { "LightFProj", nullptr, At(2, 0, 0) } }));
+    ASSERT_EQ(Body.Solid->Lights.size(), 1u);
+    EXPECT_EQ(Body.Solid->Lights[0].Location, At(2, 0, 0));
 }
 
 TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)

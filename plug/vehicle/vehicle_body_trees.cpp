@@ -61,6 +61,13 @@ bool HaveSameCounts(const SPlugVehicleGeomEntry& a, const SPlugVehicleGeomEntry&
     return first.VertexCount == second.VertexCount && first.IndexCount == second.IndexCount;
 }
 
+// One for each name, however many trees have it: the last one counts.
+template <class List> typename List::value_type& PlaceByName(List& list, CMwId name)
+{
+    const auto known = std::ranges::find(list, name, &List::value_type::Name);
+    return known != list.end() ? *known : list.emplace_back(typename List::value_type{ .Name = name });
+}
+
 } // namespace
 
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual)
@@ -100,9 +107,10 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     const CFastString text = name.GetText();
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
-    if (text == "Exhaust1" || text == "Exhaust2")
-        m_Record.ExhaustLocations.push_back(tree.Location);
-    else if (text == "WheelMin")
+    if (text == "Exhaust1" || text == "Exhaust2") {
+        constexpr size_t kMost = 8; // trees may have the same name
+        if (m_Record.ExhaustLocations.size() < kMost) m_Record.ExhaustLocations.push_back(tree.Location);
+    } else if (text == "WheelMin")
         WheelMinHeight = tree.Location.Transl.y;
     else
         return AddLightTree(tree, name) || AddGeometryTree(tree, name);
@@ -121,7 +129,7 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
     case ELight::FrontSmall: // the projector shines for all front lights
         break;
     case ELight::Rear:
-        if (m_Look.LightRear) m_Record.Solid->Locators.push_back({ name, tree.Location });
+        if (m_Look.LightRear) PlaceByName(m_Record.Solid->Locators, name).Location = tree.Location;
         break;
     case ELight::Projector:
         m_Projector = AddLight(name, tree.Location, m_Look.ProjFront);
@@ -142,8 +150,10 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
 s32 CPlugVehicleBodyTrees::AddLight(CMwId name, const GmIso4& location, const CMwNodRef<CPlugLight>& light)
 {
     if (!light) return -1;
-    m_Record.Solid->Lights.push_back({ name, location, light });
-    return s32(m_Record.Solid->Lights.size() - 1);
+    CPlugSolid2Model::SLight& placed = PlaceByName(m_Record.Solid->Lights, name);
+    placed.Location = location;
+    placed.Light = light;
+    return s32(&placed - m_Record.Solid->Lights.data());
 }
 
 // It is cast straight down, over as much ground as the tree covers.

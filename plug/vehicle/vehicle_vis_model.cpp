@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "gx/light_frustum.h"
 #include "plug/geometry/solid.h"
+#include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/light.h"
 #include "plug/shading/material.h"
@@ -66,13 +67,26 @@ constexpr u32 kMaxVerticesOfQuality[kVehicleQualityCount] = { 4250, 20000, 10000
 constexpr GmVec3 kLowestCorner = { -1.5f, -0.2f, -3 }, kHighestCorner = { 1.5f, 2.5f, 3 };
 constexpr float kCornerTolerance = 0.00001f; // a box keeps its centre and half size, which give its corners rounded
 
-bool IsWithinCorners(const GmBoxAligned& box)
+bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerTolerance)
 {
     for (u32 axis = 0; axis < 3; ++axis) // a value that is no number fails
-        if (!(box.Min()[axis] >= kLowestCorner[axis] - kCornerTolerance &&
-              box.Max()[axis] <= kHighestCorner[axis] + kCornerTolerance))
-            return false;
+        if (!(min[axis] >= kLowestCorner[axis] - room && max[axis] <= kHighestCorner[axis] + room)) return false;
     return true;
+}
+
+// Players see each other's damage: a damaged shape has room for dents, and no more.
+bool IsDamageWithinCorners(const CPlugSolid2Model& body)
+{
+    constexpr float kRoomForDents = 0.5f;
+    if (!body.DamageZoneCount) return true;
+    return std::ranges::all_of(body.ShadedGeoms, [](const CPlugSolid2Model::SShadedGeom& geom) {
+        const SPlugVertexData data = geom.Visual->VertexStreams[0]->FindVertexData(EPlugVertexUsage::Position);
+        const std::span rows(reinterpret_cast<const SPlugVehicleDamageVertex*>(data.Data), data.Count);
+        return std::ranges::all_of(rows, [](const SPlugVehicleDamageVertex& row) {
+            const GmVec3 damaged = row.Pos + row.DamageOffset;
+            return IsWithinCorners(damaged, damaged, kRoomForDents);
+        });
+    });
 }
 
 CFastString CornersText(const GmVec3& min, const GmVec3& max)
@@ -276,10 +290,15 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
 {
     u32 vertexCount = 0;
     for (const CPlugSolid2Model::SShadedGeom& geom : body.ShadedGeoms) vertexCount += geom.Visual->GetVertexCount();
-    const auto isWithin = [](const auto& geom) { return IsWithinCorners(geom.Visual->GetBBox()); };
+    const auto isWithin = [](const auto& geom) {
+        const GmBoxAligned box = geom.Visual->GetBBox();
+        return IsWithinCorners(box.Min(), box.Max());
+    };
     if (!std::ranges::all_of(body.ShadedGeoms, isWithin))
         messages += "bbox " + CornersText(body.GetBox().Min(), body.GetBox().Max()) + " box not included in max bbox " +
                     CornersText(kLowestCorner, kHighestCorner);
+    else if (!IsDamageWithinCorners(body))
+        messages += "damaged geometry too far outside max bbox " + CornersText(kLowestCorner, kHighestCorner);
     else if (vertexCount > kMaxVerticesOfQuality[quality])
         messages += Format("Too many vertices in quality %u (%u > %u)", quality + 1, vertexCount,
                            kMaxVerticesOfQuality[quality]);

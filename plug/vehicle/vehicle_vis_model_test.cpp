@@ -103,6 +103,20 @@ TEST_F(VehicleVisModel, ReadsOldChunks)
     EXPECT_TRUE(Load(*Car, ChunkOf(0x0A04D001, { 0, -1 })));
 }
 
+// Everybody sees the damage of everybody's car.
+TEST_F(VehicleVisModel, LimitsTheDamagedShape)
+{
+    for (const bool isFar : { false, true }) {
+        const CPlugVehicleVisModelShared shared;
+        SPlugVehicleVisQuality body;
+        CFastString messages;
+        const auto dented = MakePiece({ { isFar ? 2000.f : 1.6f, 0, 0 }, { 0.1f, 0.1f, 0.1f } });
+        ASSERT_TRUE(
+            BuildQualityFromSolid(&shared, *MakeCarSolid({ { "sLDoor" }, { "@sLDoor", dented } }), {}, body, messages));
+        EXPECT_EQ(CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, kVehicleLow, messages), !isFar);
+    }
+}
+
 TEST_F(VehicleVisModel, LimitsSizeAndVertices)
 {
     EXPECT_EQ(BeyondLimits({}, { 1, 1, 1 }, 4250), "");

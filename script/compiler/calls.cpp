@@ -21,12 +21,18 @@ const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue
 // The first that takes the arguments: of the text itself, then of those it includes. 0: none.
 u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
 {
+    constexpr u32 kMaxLooks = 50'000'000;
     const std::string_view name = (*node)[0]->Name, space = node->Integer ? (*node)[2]->Name : std::string_view();
     const auto fits = [](const SValue& value, const SScriptType* type) { return value.Type->IsAssignableTo(*type); };
     const auto search = [&](const SLibrary& library) -> u32 {
         const auto found = library.Functions.find(name);
         if (found == library.Functions.end()) return 0;
         *isKnown = true;
+        m_FunctionLooks = std::min(m_FunctionLooks + u32(found->second.size()), kMaxLooks);
+        if (m_FunctionLooks == kMaxLooks) {
+            if (!std::exchange(m_IsExhausted, true)) AddError(node, "memory exhausted");
+            return 0;
+        }
         for (const u32 index : found->second)
             if (std::ranges::equal(arguments, m_Script.Functions[index].Parameters, fits)) return index;
         return 0;

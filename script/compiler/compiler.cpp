@@ -30,7 +30,6 @@ void CScriptCompiler::Function(const SNode* node)
     const SScriptType* const type = ReadType((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
     m_Script.Functions.push_back({ .Name = name, .Type = type, .IsIncluded = m_Library != &m_Libraries.front() });
-    m_Library->Functions[(*node)[1]->Name].push_back(index);
     BeginFunction(index);
     std::vector<SDeclared> parameters;
     if ((*node)[2])
@@ -41,6 +40,9 @@ void CScriptCompiler::Function(const SNode* node)
             if (one->IsHeld()) CurrentFunction().HeldSlots.push_back(slot);
             parameters.push_back({ (*parameter)[1], one, slot });
         }
+    // With the parameters of an earlier one it is never called.
+    if (m_Library->Signatures.emplace((*node)[1]->Name, CurrentFunction().Parameters).second)
+        m_Library->Functions[(*node)[1]->Name].push_back(index);
     CurrentFunction().FrameSize = u32(parameters.size()) + 1;
     Body((*node)[3], parameters);
     if (type->Kind != EScriptType::Void && !m_HasReturn)

@@ -4,6 +4,7 @@
 #include "script/script.h"
 
 #include <map>
+#include <set>
 #include <unordered_map>
 
 // Checks a parsed text and writes its program. After an error it goes on, so that the log tells everything at once; the
@@ -75,6 +76,7 @@ private:
     // What a text offers: that of the script itself with all that it extends, or an included one.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
+        std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures; // of these
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
         std::unordered_map<CFastStringInt, std::string_view> Sections;
@@ -258,6 +260,7 @@ private:
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // that the current statement comes from
     u32 m_StatementCount = 0;        // that labels inserted
+    u32 m_FunctionLooks = 0;         // in search of those that are called
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;

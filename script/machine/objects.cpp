@@ -118,14 +118,14 @@ void CheckStoredReals(const SScriptType& type, const SScriptSlot& value)
 
 const void* CScriptExecutionContext::Read(const SMwMemberPath& path, SMwParamValue& room)
 {
-    Work(path.Entries.size());
+    WorkOnPath(path);
     if (!m_This || m_This->ParamGetByPath(path, &room) != kParamDone) FailForPath(path);
     return room.Ptr;
 }
 
 void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value)
 {
-    Work(path.Entries.size());
+    WorkOnPath(path);
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
@@ -410,7 +410,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
     path.Args = std::move(values);
-    Work(path.Entries.size());
+    WorkOnPath(path);
     const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
     if (result != kParamDone)
         FailScript(CFastString("The procedure ") + method.Name + " failed to complete : \n\t" +

@@ -1,6 +1,8 @@
 #include "script/execution_context.h"
 
 #include "core/text/format.h"
+#include "platform/processor_time.h"
+#include "script/machine/work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -113,6 +115,7 @@ void CScriptExecutionContext::Reset()
     m_NextOperation = 0;
     m_StepsLeft = AllSteps();
     m_Work = 0;
+    m_TimeLeft = s_MostTime;
 }
 
 void CScriptExecutionContext::Stop()
@@ -155,9 +158,57 @@ void CScriptExecutionContext::Begin()
     m_NextOperation = m_Script.Functions[m_Function].Begin;
 }
 
+static CScriptExecutionContext* s_Running = nullptr; // the innermost
+
+void CountScriptWork(u64 amount)
+{
+    if (s_Running) s_Running->Work(amount);
+}
+
+// One run, of which the time counts.
+class CScriptExecutionContext::CTimed {
+public:
+    explicit CTimed(CScriptExecutionContext& context)
+        : m_Context(context), m_Outer(std::exchange(s_Running, &context)), m_Start(GetThreadProcessorNs())
+    {
+        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimeOfRun, s_MostTime);
+        context.m_NextLook = GetRoughClockNs() + u64(context.m_TimeLeft);
+        context.m_Timed = this;
+    }
+    CTimed(const CTimed&) = delete;
+    ~CTimed()
+    {
+        s_Running = m_Outer;
+        m_Context.m_Timed = nullptr;
+        m_Context.m_TimeLeft = std::max<s64>(GetTimeLeft(), 0);
+    }
+    s64 GetTimeLeft() const { return m_Context.m_TimeLeft - s64(GetThreadProcessorNs() - m_Start); }
+
+private:
+    CScriptExecutionContext& m_Context;
+    CScriptExecutionContext* const m_Outer;
+    const u64 m_Start;
+};
+
+void CScriptExecutionContext::WorkOnPath(const SMwMemberPath& path)
+{
+    Work(path.Entries.size());
+    CheckTime();
+}
+
+void CScriptExecutionContext::CheckTime()
+{
+    const u64 now = GetRoughClockNs();
+    if (now < m_NextLook) return; // the processor never worked for longer than that
+    const s64 left = m_Timed->GetTimeLeft();
+    if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
+    m_NextLook = now + u64(std::max(left, s_TimeOfRun));
+}
+
 void CScriptExecutionContext::Execute(u32 nowMs)
 {
     if (IsOver()) return;
+    const CTimed timed(*this);
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
     try {

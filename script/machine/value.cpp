@@ -218,7 +218,7 @@ u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
 {
     constexpr u32 kFewKeys = 16;
     if (Count() <= kFewKeys || !CanHash(Type.Key->Kind)) {
-        for (u32 i = 0; i < Count(); ++i)
+        for (u32 i = 0; i < Count(); ++i, ++*work)
             if (AreScriptValuesEqual(*Type.Key, Keys[i], key)) return i;
         return kNotFound;
     }

@@ -6,6 +6,7 @@
 #include "script/library.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -174,6 +175,7 @@ void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
 {
     const SScriptFunction& function = m_Script.Functions[op.A];
     if (!function.Native) FailScript("Function " + function.Name + " not found"); // its library has gone
+    CheckTime();
     std::vector<SScriptSlot> arguments;
     for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);
     SScriptSlot result = DefaultScriptValue(*function.Type);
@@ -427,10 +429,11 @@ void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
 void CScriptExecutionContext::Sort(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
-    Work(2 * u64(array.Count()));
+    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each compares all
+    Work((2 + costOfRound * rounds) * array.Count());
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)
-        for (const SScriptSlot& text : op.Detail ? array.Keys : array.Values) Work(TextOf(text).size());
+        for (const SScriptSlot& text : op.Detail ? array.Keys : array.Values) Work(rounds * TextOf(text).size());
     SetHeld(m_Frame[op.To], new SScriptArray(array));
     ArrayAt(op.To).Sort(op.Detail);
 }

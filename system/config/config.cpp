@@ -99,8 +99,8 @@ void DoField(CClassicArchive& archive, SOldCacheSize& old)
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
 #define FIRST_CHOICE(name, ...)                                                                                        \
     ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Tags = kStartsGroup, .Values = { __VA_ARGS__ })
-#define TRANSFER(kind)                                                                                                 \
-    FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download),                                            \
+#define TRANSFER(kind, ...) /* further columns of the first row */                                                     \
+    FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download __VA_OPT__(, ) __VA_ARGS__),                 \
         FIELD_AS(FileTransferEnable##kind##Upload, Transfers[kind].Upload),                                            \
         FIELD_AS(FileTransferEnable##kind##Locators, Transfers[kind].Locators)
 #define OLD_DISPLAY(layout)                                                                                            \
@@ -136,7 +136,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         FIELD(AutoUpdateFromLocatorAtInternetConnection),
         FIELD(AutoUpdateFromLocator),
         FIELD(AutoUpdateLocatorDBUrl),
-        TRANSFER(Avatar),
+        TRANSFER(Avatar, .Tags = kStartsGroup),
         TRANSFER(Map),
         TRANSFER(MapMod),
         TRANSFER(MapSkin),

@@ -68,6 +68,14 @@ CZipReader::~CZipReader()
     if (m_Zip) unzClose(m_Zip);
 }
 
+static u64 CountBytesLeft(CFileBudget budget)
+{
+    u64 bytes = 0;
+    for (u64 part = u64(1) << 63; part != 0; part /= 2)
+        if (budget.Take(part)) bytes += part;
+    return bytes;
+}
+
 CFastString CZipReader::ReadDirectory()
 {
     zlib_filefunc64_def functions = ZipFunctionsOn(*m_Stream);
@@ -76,6 +84,8 @@ CFastString CZipReader::ReadDirectory()
     if (!m_Zip || unzGetGlobalInfo64(m_Zip, &archive) != UNZ_OK) return "it is damaged";
     if (archive.number_entry > kMaxEntries) return "it has too many entries";
 
+    m_Budget = CBudgetedBuffer::Find(*m_Stream);
+    if (!m_Budget) m_Budget = std::make_shared<CFileBudget>(m_Stream->GetSize());
     u64 total = 0;
     CFastString name(0x10000, '\0');
     for (u64 i = 0; i < archive.number_entry; ++i) {
@@ -93,6 +103,8 @@ CFastString CZipReader::ReadDirectory()
             m_Entries.push_back(
                 { *path, u32(info.uncompressed_size), position.pos_in_zip_directory, position.num_of_file });
     }
+    if (!m_Budget->Take(total)) return "it unpacks to far more than its size";
+    m_BytesLeft = CountBytesLeft(*m_Budget);
     std::ranges::stable_sort(m_Entries,
                              [](const SEntry& a, const SEntry& b) { return CompareNoCase(a.Path, b.Path) < 0; });
     const auto twice =
@@ -116,4 +128,25 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
     }
     if (unzCloseCurrentFile(m_Zip) != UNZ_OK || !isWhole) return {}; // closing compares the checksum
     return bytes;
+}
+
+// What was taken since an entry was opened is that entry's, or of others that it brought.
+void CZipReader::SettleBudget()
+{
+    const u64 left = CountBytesLeft(*m_Budget);
+    m_TakenBy[m_LatestEntry] += m_BytesLeft - left;
+    m_BytesLeft = left;
+}
+
+std::unique_ptr<CClassicBuffer> CZipReader::OpenEntry(const SEntry& entry, bool isStillUsed)
+{
+    std::optional<std::vector<u8>> bytes = Unpack(entry);
+    if (!bytes) return nullptr;
+    SettleBudget();
+    if (!isStillUsed) {
+        m_BytesLeft += std::exchange(m_TakenBy[entry.Number], 0);
+        *m_Budget = CFileBudget(0, m_BytesLeft);
+    }
+    m_LatestEntry = entry.Number;
+    return std::make_unique<CBudgetedBuffer>(std::move(*bytes), m_Budget);
 }

@@ -71,10 +71,12 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
 {
     CMwNod* const found = Page().FindInStyleSheet(ReadPageText(node, "style"));
     if (!found || !found->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
+    if (!Page().TakeControls(CountControlsBelow(static_cast<CControlBase&>(*found)))) return false;
     const CMwNodRef<CSceneMobil> copy = static_cast<CSceneMobil*>(found)->Duplicate();
     if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
     auto& card = static_cast<CGameControlCardGeneric&>(*copy);
     Control = &card;
+    card.Id = {}; // all copies have the card's, and the frame would number them
     card.SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {
@@ -85,6 +87,14 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     card.UseTableLayout = false;
     AlignPageCard(card, ReadPageAlignment(node));
     return true;
+}
+
+u32 CountControlsBelow(const CControlBase& control)
+{
+    std::vector<CControlBase*> below;
+    if (control.IsContainer())
+        static_cast<const CControlContainer&>(control).CollectDescendantsOfClass(ClassIdOf<CControlBase>, below);
+    return u32(below.size());
 }
 
 void AlignPageCard(CControlBase& control, SPageAlignment alignment)

@@ -18,4 +18,5 @@ private:
     u32 GetValueLineCount() const;
 };
 
+u32 CountControlsBelow(const CControlBase& control);              // that a copy of it brings along
 void AlignPageCard(CControlBase& card, SPageAlignment alignment); // by its button: it has no size of its own

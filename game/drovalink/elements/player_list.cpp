@@ -2,6 +2,7 @@
 
 #include "control/frame.h"
 #include "control/lookup.h"
+#include "game/drovalink/elements/label.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
 #include "game/players/avatar.h"
@@ -64,7 +65,7 @@ void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDroval
 {
     const u32 rowCount = CountCells(node, "lines", layout.MaxRows, 1.8f, layout.CellSize.y);
     const u32 columnCount = CountCells(node, "columns", layout.MaxColumns, 3.2f, layout.CellSize.x);
-    if (!Page().TakeControls(rowCount * columnCount)) return;
+    if (!Page().TakeControls(rowCount * columnCount * (1 + CountControlsBelow(*layout.Cell)))) return;
     GmVec2 start = layout.Origin, step{ -layout.CellSize.x, -layout.CellSize.y };
     if (alignment.Horizontal == EAlignHorizontal::HCenter) start.x += layout.CellSize.x * float(columnCount) * 0.5f;
     if (alignment.Horizontal == EAlignHorizontal::Right) start.x += layout.CellSize.x, step.x *= -1;

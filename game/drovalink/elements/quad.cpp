@@ -88,7 +88,8 @@ void CGameDrovalinkQuad::UpdateVisual()
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);
-    if (!data || !data->NeedsDownload()) return MakeImageMaterial(data, m_IsOldTable);
+    if (!data || !data->NeedsDownload())
+        return data && Page().HasRoomForPicture(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
     m_Awaited.emplace_back(data);
     return nullptr;
 }

@@ -5,6 +5,7 @@
 #include "core/skip_nod_list.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/document/live_nods.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "plug/geometry/solid.h"
 #include "scene/objects/link.h"
@@ -147,7 +148,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         {0x024, kReadOnly, STORES(OldNod(), it.Dir)},
         {0x025, kReadOnly, STORES(u32())},
         {0x026, kSaved, STORES(it.WayPointType)},
-        {0x027, kSaved, RUNS(archive.DoNodList(&it.AdditionalVariantsGround))},
+        {0x027, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsGround))},
         {0x028, kSaved, STORES(it.SymmetricalBlockInfoId, it.Dir)},
         {0x029, kSaved, STORES(it.FogVolumeBox)},
         {0x02A, kSaved, RUNS(
@@ -160,7 +161,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             if (!CheckChunkVersion(archive, &version)) return;
             DoFields(archive, it.BaseType);
             if (version == 0 && ReadField<u32>(archive) == 1) it.BaseType = EBlockBaseType::Generator)},
-        {0x02C, kSaved, RUNS(archive.DoNodList(&it.AdditionalVariantsAir))},
+        {0x02C, kSaved, RUNS(DoLiveNods(archive, it.AdditionalVariantsAir))},
         {0x02D, kReadOnly, RUNS(it.ProdState = ReadField<bool>(archive) ? EProdState::Obsolete : EProdState::Release)},
         {0x02E, kSaved, VERSIONED(0, DoFields(archive, it.ProdState))},
     },
@@ -270,8 +271,6 @@ void CGameCtnBlockInfo::ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlock
 void CGameCtnBlockInfo::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    std::erase(AdditionalVariantsGround, CMwNodRef<CGameCtnBlockInfoVariantGround>());
-    std::erase(AdditionalVariantsAir, CMwNodRef<CGameCtnBlockInfoVariantAir>());
     TakeOldTriggersOver();
     VariantBaseAir->ConvertPillars();
     const std::vector<CGameCtnBlockInfoVariant*> variants = GetVariants();

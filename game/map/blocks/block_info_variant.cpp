@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/live_nods.h"
 #include "hms/item.h"
 #include "plug/physics/surface.h"
 #include "scene/objects/mobil.h"
@@ -217,12 +218,7 @@ CGameCtnBlockInfoVariant::CGameCtnBlockInfoVariant()
     SpawnLoc.Transl = { 0.5f * g_GameCtnGrid.SquareSize, 1.7f, 0.35f * g_GameCtnGrid.SquareSize };
 }
 
-void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
-{
-    if (!archive.IsWriting) BlockUnitInfos.clear();
-    archive.DoNodRefs(&BlockUnitInfos);
-    std::erase(BlockUnitInfos, CMwNodRef<CGameCtnBlockUnitInfo>());
-}
+void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive) { DoLiveNodRefs(archive, BlockUnitInfos); }
 
 u32 CGameCtnBlockInfoVariant::SSymmetries::MirrorDir(u32 dir) const
 {
@@ -242,10 +238,7 @@ void CGameCtnBlockInfoVariant::ArchiveMobils(CClassicArchive& archive)
 {
     if (!archive.IsWriting) MobilSlots.clear();
     archive.DoCount(&MobilSlots, sizeof(u32));
-    for (MobilSlot& slot : MobilSlots) {
-        archive.DoNodRefs(&slot);
-        std::erase(slot, CMwNodRef<CGameCtnBlockInfoMobil>());
-    }
+    for (MobilSlot& slot : MobilSlots) DoLiveNodRefs(archive, slot);
 }
 
 void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)

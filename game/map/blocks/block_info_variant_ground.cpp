@@ -1,5 +1,6 @@
 #include "core/chunk_rows.h"
 #include "game/map/blocks/block_info_variant.h"
+#include "game/map/document/live_nods.h"
 
 #include <algorithm>
 
@@ -7,8 +8,7 @@ using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
 
 void CGameCtnBlockInfoVariantGround::ArchiveAutoTerrains(CClassicArchive& archive)
 {
-    archive.DoNodList(&AutoTerrains);
-    std::erase(AutoTerrains, CMwNodRef<CGameCtnAutoTerrain>());
+    DoLiveNods(archive, AutoTerrains);
     DoFields(archive, AutoTerrainHeightOffset);
 }
 

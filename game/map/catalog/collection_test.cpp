@@ -587,6 +587,20 @@ TEST(Collection, TerrainBlocksShowTheirOwnGround)
     }
 }
 
+// Also where its file holds the block models itself.
+TEST(Collection, EndsWhereItsFileIsCut)
+{
+    SEnvironment environment;
+    CGameCtnCollection& collection = environment.Finish();
+    auto& terrains = collection.DefaultZone->GetBlockInfo()->VariantBaseGround->AutoTerrains;
+    while (terrains.size() < 3) terrains.push_back(new CGameCtnAutoTerrain);
+    const std::vector<u8> whole = SaveFile(collection);
+    ASSERT_TRUE(LoadFile<CGameCtnCollection>(whole));
+    const CLogCapture quiet;
+    for (size_t size = 0; size < whole.size(); size += 4)
+        EXPECT_FALSE(LoadFile<CGameCtnCollection>({ whole.begin(), whole.begin() + ptrdiff_t(size) }));
+}
+
 // Articles and maps keep block models when their environment goes; another one may then take them over.
 TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
 {

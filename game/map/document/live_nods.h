@@ -11,10 +11,20 @@ template <class List> void DropMissingNods(List& list)
     std::erase_if(list, [](const auto& nod) { return !nod; });
 }
 
+// Read apart: where a file breaks off, nobody meets the places that it would have filled.
+template <class List> void DoLiveNodRefs(CClassicArchive& archive, List& list)
+{
+    List nods = archive.IsWriting ? list : List();
+    archive.DoNodRefs(&nods);
+    DropMissingNods(nods);
+    list = std::move(nods);
+}
+
 template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
 {
-    archive.DoNodList(&list);
-    DropMissingNods(list);
+    u32 version = 10;
+    archive.DoNat32(&version);
+    DoLiveNodRefs(archive, list);
 }
 
 // Where each of them counts, a missing one is the fault of the file.

@@ -217,12 +217,17 @@ void CMacroblockPlacer::AddOffZone() const
     const SGameCtnBoxVolume& volume = m_Macroblock.OutOfZoneVolume;
     SGameCtnBoxVolume& target = m_Map.OutOfZoneVolume;
     if (volume.Boxes.empty() || volume.Steps != target.Steps) return;
+    const auto isNear = [](const GmNat3& cell) { // a file may say anything
+        constexpr u32 kFar = 1 << 24;
+        return cell.x < kFar && cell.y < kFar && cell.z < kFar;
+    };
     const auto scale = [&](const GmNat3& cells) {
         return GmInt3{ s32(cells.x * volume.Steps.x), s32(cells.y * volume.Steps.y), s32(cells.z * volume.Steps.z) };
     };
     const GmInt3 origin = scale(m_Macroblock.OutOfZoneOrigin), size = scale(m_Size), start = scale(m_Coord);
     const GmInt3 end = scale(m_Map.Size);
     for (const SGameCtnBoxVolume::SBox& box : volume.Boxes) {
+        if (!isNear(box.Min) || !isNear(box.Max) || !isNear(m_Macroblock.OutOfZoneOrigin)) continue;
         SBlockBox moved;
         for (const GmNat3* corner : { &box.Min, &box.Max }) {
             const GmInt3 turned =

@@ -9,6 +9,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "net/session/connection.h"
 
 static constexpr u32 kInterval = 300; // ms
 static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
@@ -63,9 +64,11 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
 {
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     SChannel& channel = isFromServer ? m_Server : m_Players[form.Sender];
+    const u32 most = isFromServer ? kMostOfServer : kMostOfPlayer;
     CClassicBufferMemory state;
-    if (!Inflate(form.Difference.Packed, &state.Bytes, isFromServer ? kMostOfServer : kMostOfPlayer, EZlib::Stream,
-                 channel.Received)) {
+    const bool isSound = Inflate(form.Difference.Packed, &state.Bytes, most, EZlib::Stream, channel.Received);
+    CNetConnection::CountUnpacked(isSound ? state.GetSize() : most);
+    if (!isSound) {
         if (isFromServer) return;
         throw CClassicBufferException{ 0, u"Script variables that nothing can follow" };
     }

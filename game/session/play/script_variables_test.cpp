@@ -3,6 +3,7 @@
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/sending.h"
+#include "tests/allocations.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -177,6 +178,31 @@ TEST_F(ScriptVariables, PlayersSendFew)
         Run(Host, 20);
     }
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
+}
+
+// A kilobyte of them may unpack to a megabyte: who sends many waits, and nobody else.
+TEST_F(ScriptVariables, ManyAtOnceTakeTheirTime)
+{
+    Join(Host);
+    constexpr u32 kCount = 50, kSize = 0x100000;
+    std::vector<u8> former = { 0, 0, 0, 0 };
+    for (u32 i = 0; i < kCount; ++i) {
+        CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
+        std::vector<u8> state(kSize);
+        form.Difference.Packed = Deflate(state, -1, EZlib::Stream, former);
+        former = std::move(state);
+        Ann.Do([&] { SendGameFormToServer(*Ann, form); });
+    }
+    Ann.Frame();
+    size_t longest = 0;
+    for (u32 i = 0; i < 100; ++i) {
+        const CAllocations allocations;
+        Host.Frame();
+        longest = std::max(longest, allocations.GetBytes());
+    }
+    EXPECT_LT(longest, 20u * kSize);
+    EXPECT_EQ(Host->Forms.size(), 1 + kCount) << "in the end all have been read";
+    EXPECT_EQ(Host.ListPlayers().size(), 2u);
 }
 
 TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)

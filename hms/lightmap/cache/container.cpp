@@ -106,10 +106,8 @@ const CZipReader::SEntry* CHmsLightMapContainer::FindEntry(std::string_view name
 CMwNodRef<CMwNod> CHmsLightMapContainer::LoadNod() const
 {
     const CZipReader::SEntry* const entry = FindEntry(kDescriptionName);
-    const auto bytes = entry ? m_Archive->Unpack(*entry) : std::nullopt;
-    if (!bytes) return nullptr;
-    CClassicBufferMemory buffer(*bytes);
-    return CSystemArchiveNod::LoadNodFromBuffer(buffer);
+    const std::unique_ptr<CClassicBuffer> file = entry ? m_Archive->OpenEntry(*entry) : nullptr;
+    return file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
 }
 
 CMwNodRef<CPlugFileImg> CHmsLightMapContainer::LoadImage(std::string_view name) const

@@ -28,10 +28,13 @@ namespace {
 constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
 constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
 
+constexpr size_t kMaxTweaks = 256; // each is looked for among the parameters of a load
+
 void RemoveRepeated(CFastArray<CFastString>& names)
 {
     std::unordered_set<CFastString> known;
     std::erase_if(names, [&](const CFastString& name) { return !known.insert(name).second; });
+    if (names.size() > kMaxTweaks) names.resize(kMaxTweaks);
 }
 
 } // namespace

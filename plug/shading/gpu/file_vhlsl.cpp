@@ -13,6 +13,7 @@ MW_CLASS_TABLE(CPlugFileVHlsl) = {
 };
 
 constexpr std::string_view kInputUsage = "DTwkVInputUsageTc_";
+constexpr u32 kMaxInputUsages = 16; // that a parameter can choose from
 
 std::span<const CPlugFileGPU::SEngineDefine> CPlugFileVHlsl::GetEngineDefines() const
 {
@@ -74,8 +75,10 @@ void CPlugFileVHlsl::CollectTweakDefines()
 {
     CPlugFileGPUV::CollectTweakDefines();
     InputUsages.clear();
-    for (std::string_view name : FindWords(kInputUsage))
+    for (std::string_view name : FindWords(kInputUsage)) {
+        if (InputUsages.size() == kMaxInputUsages) break;
         if (!std::ranges::count(InputUsages, name)) InputUsages.emplace_back(name);
+    }
 }
 
 void CPlugFileVHlsl::SetEngineDefines(CPlugParameterReader& parameters)
@@ -181,7 +184,7 @@ void CPlugFileVHlsl::SetPreLightDefines()
 
 void CPlugFileVHlsl::SetInputUsageDefine(u32 choice)
 {
-    const u32 layer = choice >> 1 & 15, input = choice >> 5 & 15;
+    const u32 layer = choice >> 1 & 15, input = choice >> 5 & (kMaxInputUsages - 1);
     if (choice && input < InputUsages.size())
         SetDefine(CFastString(kInputUsage) + InputUsages[input], Format("TEXCOORD%u", layer));
 }

@@ -97,3 +97,19 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
     EXPECT_FALSE(ways[0]);
     EXPECT_LT(Ahead(ways[1]->Points[0]).z, 0);
 }
+
+// Each metre of a lane costs rays, and a map has any number of lanes.
+TEST_F(TrafficTrajectories, LanesWithoutEndHaveNone)
+{
+    CPlugTrafficGraph graph;
+    for (const float length : { 1e7f, 50.f }) {
+        const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+        for (const float z : { 0.f, length }) lane->AddPoint({ 0, 0, z });
+        graph.Splines.push_back(lane);
+        graph.FlowDescriptors.push_back(new CPlugTrafficFlowDescriptor);
+    }
+    const auto ways = BuildTrajectories(Zone, {}, graph);
+    ASSERT_EQ(ways.size(), 2u);
+    EXPECT_FALSE(ways[0]);
+    EXPECT_TRUE(ways[1]);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/file_budget.h"
+#include "plug/file/file_img.h"
+#include "system/fid.h"
+
+// The memory for the pictures of one stranger's page or avatar. Each may be larger than its file by as much as real
+// ones are; what takes more comes from a reserve that all of them share.
+class CPictureBudget {
+public:
+    explicit CPictureBudget(u64 reserve) : m_Reserve(0, reserve) {}
+
+    bool Take(const CPlugFileImg& image) // false for one that nobody may keep
+    {
+        const u64 size = image.Pixels().size(), fileSize = image.Fid ? image.Fid->GetFidOnDisk().GetSize() : 0;
+        return CFileBudget(fileSize, 0).Take(size) || m_Reserve.Take(size);
+    }
+
+private:
+    CFileBudget m_Reserve;
+};

@@ -1,0 +1,198 @@
+// What strangers may send, made to hurt: a few kilobytes that ask for gigabytes or hours. Each way in has a row here.
+#include "core/log.h"
+#include "core/text/format.h"
+#include "function/shaders.h"
+#include "platform/processor_time.h"
+#include "plug/file/file_tga.h"
+#include "plug/shading/gpu/file_hlsl.h"
+#include "plug/shading/load_parameters.h"
+#include "plug/shading/material_custom.h"
+#include "plug/shading/material_fx.h"
+#include "plug/shading/shader_apply.h"
+#include "system/zip/zip_reader.h"
+#include "system/zip/zip_writer.h"
+#include "tests/allocations.h"
+#include "tests/fixtures.h"
+#include "tests/scripts.h"
+#include "xml/script.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using FBytes = std::vector<u8>;
+
+// Lists that each name the one before twice, forty deep.
+template <class List, class Holds> CMwNodRef<List> MakeDoublingLists(CMwNod* innermost, Holds List::*elements)
+{
+    using Element = typename Holds::value_type;
+    Element last = static_cast<decltype(Element().Get())>(innermost);
+    CMwNodRef<List> list;
+    for (int i = 0; i < 40; ++i) {
+        list = new List;
+        list.Get()->*elements = { last, last };
+        last = list.Get();
+    }
+    return list;
+}
+
+FBytes MakeShader()
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->FuncShader = MakeDoublingLists(new CFuncShaderFxFactor, &CFuncShaders::FuncShaders).Get();
+    return SaveFile(*shader);
+}
+
+FBytes MakeEffects()
+{
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
+    material->MaterialFx = MakeDoublingLists(new CPlugMaterialFxFlags, &CPlugMaterialFxs::MaterialFxs).Get();
+    return SaveFile(*material);
+}
+
+FBytes MakeSamplers()
+{
+    CPlugMaterialCustom custom;
+    custom.SkipSamplers.resize(200'000, { CMwId("Dirt"), true });
+    return SaveFile(custom);
+}
+
+void LoadObject(FBytes bytes) { LoadFile(std::move(bytes), ClassIdOf<CMwNod>); }
+
+FBytes MakeProgram()
+{
+    std::string text;
+    for (int i = 0; i < 100'000; ++i) text += Format("DTwkVInputUsageTc_%d DTwkVSkipMap_%d DTwkVNatural_%d ", i, i, i);
+    return { text.begin(), text.end() };
+}
+
+void LoadProgram(FBytes bytes)
+{
+    const CMwNodRef<CPlugFileVHlsl> program = new CPlugFileVHlsl;
+    CClassicBufferMemory file(std::move(bytes));
+    CSystemFidParameters used;
+    std::vector<SFidDependency> files;
+    if (program->ReadFromBuffer(file)) program->CollectDependencies(CSystemFidParameters(), used, files);
+}
+
+// 8192 x 8192 pixels of one colour: the header, then runs of 128 pixels.
+FBytes MakePicture()
+{
+    FBytes bytes = Hex("00 00 0A 0000 0000 00 0000 0000 0020 0020 20 28");
+    for (u32 i = 0; i < 8192 * 8192 / 128; ++i) bytes.insert(bytes.end(), { 0xFF, 1, 2, 3, 4 });
+    return bytes;
+}
+
+void LoadPicture(FBytes bytes)
+{
+    CClassicBufferMemory file(std::move(bytes));
+    EXPECT_FALSE(CPlugFileTga().ReadFromBuffer(file));
+}
+
+FBytes MakeArchive()
+{
+    const FBytes plain(45 << 20);
+    CZipWriter zip;
+    for (const char* name : { "a.dds", "b.dds", "c.dds" }) zip.AddFile(name, plain, true);
+    FBytes archive;
+    zip.Close(&archive);
+    return archive;
+}
+
+void UnpackArchive(FBytes bytes)
+{
+    const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
+    if (!zip) return;
+    for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry, true));
+}
+
+// Pictures in an archive share what it may take.
+FBytes MakePictureArchive()
+{
+    const FBytes picture = MakePicture();
+    CZipWriter zip;
+    for (const char* name : { "normal.tga", "sad.tga", "happy.tga" }) zip.AddFile(name, picture, true);
+    FBytes archive;
+    zip.Close(&archive);
+    return archive;
+}
+
+void LoadPictures(FBytes bytes)
+{
+    const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
+    ASSERT_TRUE(zip);
+    for (const CZipReader::SEntry& entry : zip->GetEntries())
+        EXPECT_FALSE(CPlugFileTga().ReadFromBuffer(*zip->OpenEntry(entry)));
+}
+
+} // namespace
+
+TEST(HostileContent, TakesWhatItWeighs)
+{
+    constexpr struct {
+        const char* Name;
+        FBytes (*Make)();
+        void (*Take)(FBytes);
+    } kKinds[] = {
+        { "functions of a shader", MakeShader, LoadObject },
+        { "effects of a material", MakeEffects, LoadObject },
+        { "samplers of a material", MakeSamplers, LoadObject },
+        { "the text of a program", MakeProgram, LoadProgram },
+        { "a picture", MakePicture, LoadPicture },
+        { "an archive", MakeArchive, UnpackArchive },
+        { "pictures in an archive", MakePictureArchive, LoadPictures },
+    };
+    const CLogCapture quiet;
+    for (const auto& [name, make, take] : kKinds) {
+        SCOPED_TRACE(name);
+        FBytes bytes = make();
+        const size_t size = bytes.size();
+        const u64 start = GetThreadProcessorNs();
+        const CAllocations allocations;
+        take(std::move(bytes));
+        EXPECT_LT(allocations.GetBytes(), (64 << 20) + 32 * size);
+        EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u) << "it used to take minutes";
+    }
+}
+
+// A page's script that asks the engine for much is stopped, like one that does much itself. Most of what it may do is
+// spent before it comes to that.
+TEST(HostileContent, ScriptsWaitForNothingLong)
+{
+    const struct {
+        const char *Before, *Asks;
+    } cases[] = {
+        { "declare Text X = \"<c/>\"; for (I, 1, 14) X = X ^ X; declare D = Create(\"<a>\" ^ X ^ \"</a>\");",
+          "D.Root.GetFirstChild(\"b\");" },
+        { "declare Text X = \"<c/>\"; for (I, 1, 10) X = X ^ X;",
+          "declare D = Create(\"<a>\" ^ X ^ \"</a>\"); Destroy(D);" },
+        { "declare Integer[Vec3] A; for (I, 1, 1000) A[<I * 1., 0., 0.>] = I;",
+          "declare B = A.existskey(<0., 1., 0.>);" },
+        { "declare Integer[] A; for (I, 1, 50000) A.add(-I);", "declare B = A.sort();" },
+    };
+    for (const auto& [before, asks] : cases) {
+        SCOPED_TRACE(asks);
+        const CMwNodRef<CXmlScriptManager> xml = new CXmlScriptManager;
+        const CFastString text = CFastString(before) +
+                                 "declare T = \"0123456789\"; for (I, 1, 19) T = T ^ T;"
+                                 "declare Same = True; for (I, 1, 16) Same = T == T;"
+                                 "log(1); for (I, 1, 10000) { " +
+                                 asks + " } log(2);";
+        const SScriptResult result = RunScript(text, xml.Get(), { ClassIdOf<CXmlScriptManager> });
+        EXPECT_EQ(result.Log, "1\n");
+        EXPECT_TRUE(result.Error.find("consumming too many ressources") != CFastString::npos) << result.Error;
+    }
+}
+
+// Each call would try each of the functions.
+TEST(HostileContent, ScriptsCompileInTime)
+{
+    CFastString same, other = "Void F(Integer A) { }\n", calls;
+    for (int i = 0; i < 10'000; ++i) {
+        same += "Void F(Text A) { }\n";
+        calls += "F(1);";
+    }
+    const u64 start = GetThreadProcessorNs();
+    EXPECT_EQ(ScriptMessages(same + other + "main() { " + calls + " }"), "");
+    EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u);
+}
