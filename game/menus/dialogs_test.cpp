@@ -222,6 +222,7 @@ TEST_F(GameDialogs, FitEachMessage)
     const auto ask = [&](const char16_t* message) { Dialogs->DoAskYesNo({ .Message = message }); };
     const auto wait = [&](const char16_t* message) {
         if (!Shown()) Dialogs->DoWaitMessage({ .Message = u"..." });
+        Dialogs->SetWaitMessage(u"...");
         Dialogs->SetWaitMessage(message);
     };
     const std::pair<const char*, std::function<void(const char16_t*)>> cases[] = { { "FrameAskYesNo", ask },
