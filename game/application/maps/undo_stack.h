@@ -26,7 +26,6 @@ public:
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
 
-    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
 
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
