@@ -357,6 +357,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     std::string host = HostPath(path);
+    if (host.empty()) return false; // no file can have that name
     m_HasFailed = false;
     m_Exceptions = std::uncaught_exceptions();
     struct stat old = {};

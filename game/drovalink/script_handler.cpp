@@ -100,6 +100,7 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
 {
     return { .ContextClassId = GetClassId(),
              .ClassAliases = kScriptNames,
+             .DebuggerVisible = true,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" } };
 }
