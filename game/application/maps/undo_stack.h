@@ -21,6 +21,8 @@ public:
     bool PushState();                                     // in the place of all that could be redone
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, when there is none
 
+    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
+
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
     bool HasStates() const { return m_Position != 0; }

@@ -18,6 +18,7 @@
 #include "game/map_editor/selection/outlines.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"
 #include "plug/character/char_phy_special_property.h"
@@ -120,9 +121,9 @@ void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vecto
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    auto& bases = GetGrid(editor).Bases;
-    if (bases.Update(*editor.Challenge)) editor.ShowMessage(u"Warning: some bases have more than one generator");
-    if (editor.GameScene) editor.GameScene->UpdateMapColoringBases(u32(bases.GetBases().size()), {});
+    CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
+    if (stage ? stage->UpdateBases() : GetGrid(editor).Bases.Update(*editor.Challenge))
+        editor.ShowMessage(u"Warning: some bases have more than one generator");
 }
 
 // Pictures.
