@@ -108,7 +108,7 @@ TEST_F(Aborts, EditingAndPlaying)
     const CMwNodRef<CGameCtnChallengeInfo> info = Menus->SelectedChallengeInfo;
     Game->LocalGameKind = kLocalEditor;
     EndAtEachWait([&] {
-        Statuses = { 3 };
+        Statuses = { 3, 11 };
         Menus->SelectedChallengeInfo = info;
         return GameState_LocalLoop(*Game);
     });

@@ -26,7 +26,7 @@ public:
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
 
-
+    bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
     bool HasStates() const { return m_Position != 0; }
     size_t GetPosition() const { return m_Position; }
