@@ -260,7 +260,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
-    if (event.Input == Input("_Down") && isPressed) return false;
+    if (MaxLine == -1 && isPressed && (event.Input == Input("_Up") || event.Input == Input("_Down"))) return false;
     GmVec3 pointer = GetPointerPosition();
     pointer.InverseTransform(GetLocation());
     if (!IsReadOnly && IsEditable && m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer))

@@ -3,7 +3,7 @@
 #include "control/style/style.h"
 #include "control/text/links_owner.h"
 #include "hms/zone.h"
-#include "input/desc.h"
+#include "input/clicks.h"
 #include "plug/sound/sound.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
@@ -131,7 +131,7 @@ bool CControlBase::OnInputEvent(const SInputValue& event)
         OnAction();
         return true;
     }
-    if (event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseDoubleClick")) return OnClick(event);
+    if (AsClick(event).Input == Input("_MouseButLeft")) return OnClick(event);
     if (event.Input != Input("_MouseButRight") || IsReadOnly || !m_SlotCommands[kCommandRightButton]) return false;
     RunCommand(kCommandRightButton);
     return true;
@@ -250,7 +250,8 @@ bool CControlContainer::OnInputEvent(const SInputValue& event)
 bool CControlContainer::HandleActionOrUrlLink(const SInputValue& event)
 {
     SControlLinksOwner* const links = GetUrlLinks();
-    if (links && event.Value != 0 && event.Input == Input("_MouseButLeft") && links->OpenSelectedLink()) return true;
+    const bool isPress = event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft");
+    if (links && isPress && links->OpenSelectedLink()) return true;
     return OnInputEvent(event);
 }
 

@@ -1,9 +1,46 @@
 #pragma once
 
 #include "input/desc.h"
+#include "input/keys.h"
+
+#include <utility>
+
+#include <utility>
+
+// How every screen and editor reads its events:
+// - What is shown on top gets an event first, and who uses it ends its way. What is hidden gets nothing.
+// - A quick second press is a press, but for those few to whom a double click means something else: AsClick.
+// - Who moves something while a key or button is held knows that by the events which have reached him: CHeldInputs. The
+//   port's state is for modifiers and the end of a drag.
+// - A key with a modifier is another key: what the key does alone does not happen then. Shift counts where a table says
+//   so.
 
 // The second press of a double click comes in place of an ordinary one. This is for those to whom each click is one.
 inline SInputValue AsClick(const SInputValue& event)
 {
     return event.Input == Input("_MouseDoubleClick") ? SInputValue{ Input("_MouseButLeft"), event.Value } : event;
 }
+
+inline bool IsKey(const SInputDesc* input) { return Input("_1") <= input && input <= Input("_Z"); }
+inline bool IsOfPointer(const SInputDesc* input)
+{
+    return Input("_MouseX") <= input && input <= Input("_MouseDoubleClick");
+}
+
+// A press of Escape comes as a character, which may close something, and then as a key: that has been used, too.
+class CEscapePress {
+public:
+    void OnUsed(const SInputValue& event) { m_IsUsed = IsCharacter(event); }
+    bool TakeRest(const SInputValue& event) // true: nobody else gets it
+    {
+        if (IsCharacter(event)) m_IsUsed = false;
+        return event.Input == Input("_Escape") && std::exchange(m_IsUsed, false);
+    }
+
+private:
+    static bool IsCharacter(const SInputValue& event)
+    {
+        return event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16;
+    }
+    bool m_IsUsed = false;
+};

@@ -4,6 +4,8 @@
 #include "input/device.h"
 #include "input/engine.h"
 
+#include <functional>
+
 // Somebody at a mouse and a keyboard, for cameras and editors that ask the input port.
 struct SCameraUserStage {
     struct CMouse : CInputDeviceMouse {
@@ -24,7 +26,11 @@ struct SCameraUserStage {
         Port->Mouse = Mouse.Get();
         Mouse->IsInsideWindow = true;
     }
-    void Hold(SInputName key, bool isHeld = true) { Port->EventStore.AddEvent({ Input(key), isHeld }, ++m_EventTime); }
+    void Hold(SInputName key, bool isHeld = true)
+    {
+        Port->EventStore.AddEvent({ Input(key), isHeld }, ++m_EventTime);
+        if (Listener) Listener({ Input(key), isHeld });
+    }
     void Point(GmVec2 place)
     {
         Mouse->Delta = place - Mouse->PosInViewport;
@@ -32,6 +38,7 @@ struct SCameraUserStage {
     }
     void Wait(u32 ms) { Core->Timer.AdvanceBy(ms); }
 
+    std::function<void(const SInputValue&)> Listener; // who gets the events
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     CMwEngineMain Engines;
     const CMwNodRef<CInputPortNull> Port = new CInputPortNull;

@@ -4,7 +4,8 @@
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
 #include "core/gm/gm_real.h"
-#include "input/desc.h"
+#include "input/clicks.h"
+#include "input/held_inputs.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/visuals/visual_2d.h"
@@ -269,7 +270,7 @@ void CControlColorChooser::PlaceCursor()
 void CControlColorChooser::DragStep()
 {
     const auto held = Hold(this);
-    if (IsReadOnly) return EndDrag();
+    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) return EndDrag(); // a dialog may have got the event
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
     const GmVec2 ratio{ ToUnit(0.5f - pointer.x / ColorChooserSize.x), ToUnit(0.5f + pointer.y / ColorChooserSize.y) };
     const GmVec3 present = GmVec3().SetHsvFromRgb(Color);
@@ -307,7 +308,7 @@ void CControlColorChooser::OnRemovedFromScene()
 bool CControlColorChooser::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    if (event.Input == Input("_MouseButLeft") && !IsReadOnly) {
+    if (AsClick(event).Input == Input("_MouseButLeft") && !IsReadOnly) {
         if (event.Value == 0 && m_IsDragging) {
             EndDrag();
             return true;

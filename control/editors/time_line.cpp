@@ -3,7 +3,8 @@
 #include "core/chunk_rows.h"
 #include "core/commands/clock.h"
 #include "core/members/member_path.h"
-#include "input/engine.h"
+#include "input/clicks.h"
+#include "input/held_inputs.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 
@@ -304,12 +305,6 @@ const CControlTimeLine2::SHitArea* CControlTimeLine2::FindHit(GmVec2 pointer) co
     return isThere ? found : nullptr;
 }
 
-static bool IsHeld(SInputName name)
-{
-    const CInputPort* const port = CInputEngine::GetPort();
-    return port && port->GetInputState(Input(name)).Value != 0;
-}
-
 bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
@@ -317,9 +312,9 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
         End();
         return CControlBase::OnInputEvent(event);
     }
-    if (m_Action != kIdle) {
+    if (m_Action != kIdle) { // nobody else moves anything with the same button
         Continue(event);
-        return CControlBase::OnInputEvent(event);
+        return true;
     }
     constexpr u32 kCopy = 0x950000, kPaste = 0x960000;
     const bool isPress = event.Value != 0;
@@ -328,16 +323,19 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
         if (isCopy) m_Copied = m_Selected;
         const auto [track, block, key] = OrNone(m_Copied);
         if (SIo* io = GetIo()) isCopy ? io->Copy(track, block, key) : io->Paste(track, block, key);
-    } else if (event.Input == Input("_MouseButLeft") && isPress) {
+    } else if (AsClick(event).Input == Input("_MouseButLeft") && isPress) {
         const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (picker && picker->GetHoveredMobil() == this) {
             OnPress(GetPointer());
             return true;
         }
-    } else if (event.Input == Input("_MouseButMiddle") && isPress)
+    } else if (event.Input == Input("_MouseButMiddle") && isPress) {
         Begin(kScrolling, GetPointer());
-    else if (event.Input == Input("_MouseButRight") && isPress && m_IsZoomEnabled)
+        return true;
+    } else if (event.Input == Input("_MouseButRight") && isPress && m_IsZoomEnabled) {
         Begin(kZooming, GetPointer());
+        return true;
+    }
     return CControlBase::OnInputEvent(event);
 }
 
@@ -346,12 +344,12 @@ void CControlTimeLine2::Continue(const SInputValue& event)
     const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
-    if (event.Input == button && event.Value == 0) return End();
+    if ((event.Input == button && event.Value == 0) || IsInputReleased(button)) return End();
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
     const float distance = pointer.x - m_PressPointer.x;
     if (m_Action == kDragging)
-        DragTo(pointer, IsHeld("_LMenu"));
+        DragTo(pointer, IsInputHeld(Input("_LMenu")));
     else if (m_Action == kScrolling) {
         TimeMin = m_PressStart + m_PressSpan * distance;
         TimeMax = TimeMin + m_PressSpan;
@@ -373,14 +371,14 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
     const SHitArea* const area = FindHit(pointer);
     const SHit hit = area ? area->Hit : SHit();
     const auto& [track, block, key] = hit.Element;
-    if (IsHeld("_LShift") && hit.Kind == kKey && HasKey(m_Selected)) {
+    if (IsInputHeld(Input("_LShift")) && hit.Kind == kKey && HasKey(m_Selected)) {
         if (!CanMove(m_Selected)) return;
         SIo* const io = GetIo();
         const float time = ClampKeyTime(m_Selected, io->GetKeyTime(u32(track), u32(block), u32(key)));
         return io->SetKeyTime(u32(m_Selected.Track), u32(m_Selected.Block), u32(m_Selected.Key), time);
     }
-    if (IsHeld("_LControl") && hit.Kind == kKey) return GetIo()->PickKey(u32(track), u32(block), u32(key));
-    if (IsHeld("_LMenu") && hit.Kind != kKey) return EditRange(GetTimeAt(pointer.x));
+    if (IsInputHeld(Input("_LControl")) && hit.Kind == kKey) return GetIo()->PickKey(u32(track), u32(block), u32(key));
+    if (IsInputHeld(Input("_LMenu")) && hit.Kind != kKey) return EditRange(GetTimeAt(pointer.x));
     BeginDrag(pointer, hit);
     if (hit.Kind == kTimeCursor) return;
     if (!m_IsRangeMoved) ClearRange();

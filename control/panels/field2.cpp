@@ -6,7 +6,7 @@
 #include "core/gm/gm_field.h"
 #include "core/gm/gm_real.h"
 #include "hms/item.h"
-#include "input/desc.h"
+#include "input/clicks.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_lines.h"
@@ -91,7 +91,7 @@ void CControlField2::SetControlMode(EControlMode mode)
 
 bool CControlField2::OnInputEvent(const SInputValue& event)
 {
-    return event.Input == Input("_MouseButLeft") || CControlBase::OnInputEvent(event);
+    return AsClick(event).Input == Input("_MouseButLeft") || CControlBase::OnInputEvent(event);
 }
 
 static u32 ToCount(float cells, u32 most = 0x7FFFFFFF)

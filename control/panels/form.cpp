@@ -1,5 +1,6 @@
 #include "control/panels/form.h"
 
+#include "input/clicks.h"
 #include "input/desc.h"
 #include "plug/geometry/tree.h"
 #include "scene/engine.h"
@@ -109,7 +110,7 @@ bool CControlForm::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
-    const bool isClick = event.Input == Input("_MouseButLeft") && event.Value != 0;
+    const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
     if (isClick && picked && HasFocus() && GetDeepestFocused() == this)
         for (const CMwNodRef<CControlBase>& child : Childs)
             if (child->CanTakeFocus() && child->GetDisplayTree() == picked) {

@@ -4,7 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "curve/func.h"
 #include "function/enum.h"
-#include "input/desc.h"
+#include "input/clicks.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_video.h"
 #include "plug/sound/file_snd.h"
@@ -209,7 +209,7 @@ void CControlMediaPlayer::OnRemovedFromScene()
 bool CControlMediaPlayer::OnInputEvent(const SInputValue& event)
 {
     if (event.Value == 0) return false;
-    if (event.Input == Input("_MouseButLeft")) {
+    if (AsClick(event).Input == Input("_MouseButLeft")) {
         if (m_IsPlaying)
             Pause();
         else

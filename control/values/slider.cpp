@@ -2,7 +2,8 @@
 
 #include "control/style/style.h"
 #include "core/chunk_rows.h"
-#include "input/desc.h"
+#include "input/clicks.h"
+#include "input/held_inputs.h"
 #include "plug/geometry/sprite_tree.h"
 #include "plug/sound/sound.h"
 
@@ -79,19 +80,19 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
 {
     if (IsReadOnly) return CControlBase::OnInputEvent(event);
     const auto held = Hold(this);
-    const bool isPressed = event.Value != 0;
+    const bool isPressed = event.Value != 0, isClick = AsClick(event).Input == Input("_MouseButLeft");
     if (isPressed && (event.Input == Input("_Right") || event.Input == Input("_Left"))) {
         const float step = std::max(0.1f, GetBoundValueStep(Range)); // less would not reach the next value
         SetRatio(event.Input == Input("_Right") ? Ratio + step : Ratio - step);
         return true;
     }
-    if (event.Input == Input("_MouseButLeft") && isPressed && IsPicked()) {
+    if (isClick && isPressed && IsPicked()) {
         IsFocusCaptured = true;
         m_PointerRatio = -1;
         Drag();
         return true;
     }
-    if (event.Input == Input("_MouseButLeft") && !isPressed && IsFocusCaptured) {
+    if (isClick && !isPressed && IsFocusCaptured) {
         EndDrag();
         return true;
     }
@@ -126,7 +127,7 @@ void CControlSlider::Drag()
 void CControlSlider::UpdateHover()
 {
     const auto held = Hold(this);
-    if (IsReadOnly) EndDrag();
+    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag(); // a dialog may have got the event
     if (m_PointerRatio) Drag();
     UpdateFromBoundValue();
     CControlBase::UpdateHover();

@@ -1,11 +1,13 @@
 #include "game/application/input_routing.h"
 
-#include "control/base.h"
+#include "control/entry.h"
 #include "core/commands/clock.h"
 #include "game/application/app.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
 #include "game/menus/system_overlay.h"
+#include "input/clicks.h"
 #include "input/device.h"
 #include "input/port.h"
 #include "scene/engine.h"
@@ -53,19 +55,34 @@ void CGameInputRouting::Update()
 {
     const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
     if (!port || m_App.Game.IsServer) return;
-    if (port->IsHotPlugPending()) port->SyncDeviceActionMaps();
+    if (port->IsHotPlugPending()) m_App.SyncInputDevices();
     SInputEventIterator events = port->NextFrameEvents();
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
+    CEscapePress escape;
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
-        // An event may take the top menu down: the next one finds the menu below.
-        const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
-        const bool isMenuFirst = m_App.IsMenuInputFirst();
-        if (isMenuFirst && menu && m_App.FilterInputEvent(input, *menu)) continue;
-        if (DispatchInputEvent(input) || isMenuFirst) continue;
-        if (const CMwNodRef<CGameMenu> top = m_App.GetTopMenu()) m_App.FilterInputEvent(input, *top);
+        if (!escape.TakeRest(input) && !IsClickOnFormer(input) && RouteToMenus(input)) escape.OnUsed(input);
     }
+}
+
+bool CGameInputRouting::RouteToMenus(const SInputValue& event)
+{
+    // An event may take the top menu down: the next one finds the menu below.
+    const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
+    const bool isMenuFirst = m_App.IsMenuInputFirst();
+    if (isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) return true;
+    if (DispatchInputEvent(event)) return true;
+    const CMwNodRef<CGameMenu> top = isMenuFirst ? nullptr : m_App.GetTopMenu();
+    return top && m_App.FilterInputEvent(event, *top);
+}
+
+// The second press of a double click is no answer to what the first one has brought up.
+bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
+{
+    const SSeen seen = { m_App.GetTopMenu(), CGameMenu::s_ShownFrameCount };
+    if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
+    return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }
 
 // What a pad's stick and hat mean, once for each time that they are pushed.
@@ -151,25 +168,25 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
     return m_IsPicking && picker ? picker->GetHoveredMobil() : nullptr;
 }
 
-// Waits.
+// Keys without a menu.
 
 // The keys of the menus are in force meanwhile, and then those that were.
-struct CGameInputRouting::SKeyWait {
-    explicit SKeyWait(CGameInputRouting& routing) : Routing(&routing)
+struct CGameInputRouting::SMenuKeys {
+    SMenuKeys(CGameInputRouting& routing, bool waits) : Routing(&routing), Waits(waits)
     {
         const CInputPort* const port = routing.m_App.InputPort.Get();
         const bool wasRouting = routing.IsRouting();
-        if (port && !wasRouting) routing.m_KeysBeforeWaits = { port->CurrentActionMap, port->GetInputsMode() };
-        routing.m_KeyWaits.push_back(this);
+        if (port && !wasRouting) routing.m_FormerKeys = { port->CurrentActionMap, port->GetInputsMode() };
+        routing.m_KeyUsers.push_back(this);
         routing.ChangeRouting(wasRouting);
     }
-    SKeyWait(const SKeyWait&) = delete;
-    ~SKeyWait()
+    SMenuKeys(const SMenuKeys&) = delete;
+    ~SMenuKeys()
     {
         if (!Routing) return;
-        std::erase(Routing->m_KeyWaits, this);
-        if (!Routing->m_KeyWaits.empty()) return;
-        const SKeys former = std::exchange(Routing->m_KeysBeforeWaits, {});
+        std::erase(Routing->m_KeyUsers, this);
+        if (!Routing->m_KeyUsers.empty()) return;
+        const SKeys former = std::exchange(Routing->m_FormerKeys, {});
         if (Routing->m_HasMenus) return;
         Routing->ChangeRouting(true);
         CInputPort* const port = Routing->m_App.InputPort.Get();
@@ -177,19 +194,23 @@ struct CGameInputRouting::SKeyWait {
     }
 
     CGameInputRouting* Routing; // null: the application has ended
+    const bool Waits;           // for any key, which is for nobody else then
     bool IsOver = false;
 };
 
 CGameInputRouting::~CGameInputRouting()
 {
-    for (SKeyWait* wait : m_KeyWaits) wait->Routing = nullptr, wait->IsOver = true;
+    for (SMenuKeys* user : m_KeyUsers) user->Routing = nullptr, user->IsOver = true;
 }
+
+std::shared_ptr<void> CGameInputRouting::TakeMenuKeys() { return std::make_shared<SMenuKeys>(*this, false); }
 
 bool CGameInputRouting::EndKeyWaits()
 {
-    bool areAnyEnded = false;
-    for (SKeyWait* wait : m_KeyWaits) areAnyEnded |= !std::exchange(wait->IsOver, true);
-    return areAnyEnded;
+    bool areThereAny = false; // also one that has ended in this frame: a press comes as several events
+    for (SMenuKeys* user : m_KeyUsers)
+        if (user->Waits) areThereAny = user->IsOver = true;
+    return areThereAny;
 }
 
 CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
@@ -197,20 +218,29 @@ CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
     const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsServer;
     if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
     co_await NextFrame();
-    SKeyWait wait(*this); // which others end
+    SMenuKeys wait(*this, true); // which others end
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!wait.IsOver && (timeoutMs == kNoTimeout || MwGetTime(EMwClock::Computer) - start < timeoutMs))
         co_await NextFrame();
 }
 
+void CGameApp::SyncInputDevices()
+{
+    if (InputPort) InputPort->SyncDeviceActionMaps();
+}
+
 // What a menu makes of an event.
 bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
 {
-    constexpr u32 kTab = 0x007B0000;
+    constexpr u32 kTab = SInputKey("TAB") << 16;
     if (menu.OnInputEvent(event)) return true;
     if (event.Input == Input("_TextChar") && event.Value == kTab) {
         const bool isShifted = InputPort && InputPort->GetInputState(Input("_LShift")).Value != 0;
-        return menu.OnInputEvent({ isShifted ? Input("_Up") : Input("_Down"), 1 });
+        const SInputValue arrow = { isShifted ? Input("_Up") : Input("_Down"), 1 };
+        // A text of several lines needs the arrows for itself.
+        const CControlBase* const focused = menu.GetCurrentFocusedControl();
+        const bool isWriting = focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
+        return isWriting ? menu.GetCurrentFrame()->MoveFocus(arrow) : menu.OnInputEvent(arrow);
     }
     return event.Input == Input("_Escape") && event.Value != 0 && menu.Back();
 }

@@ -4,6 +4,9 @@
 #include "core/gm/gm.h"
 #include "input/desc.h"
 
+#include <memory>
+#include <optional>
+
 class CGameApp;
 class SInputActionMap;
 enum class EInputsMode : u32;
@@ -34,13 +37,16 @@ public:
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
     CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // nobody presses one on a server
+    std::shared_ptr<void> TakeMenuKeys();          // the menus' keys are in force for as long as it is held
+    bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
 private:
-    struct SKeyWait;
+    struct SMenuKeys;
 
-    bool IsRouting() const { return m_HasMenus || !m_KeyWaits.empty(); }
     void ChangeRouting(bool wasRouting);
     bool EndKeyWaits(); // false: there was none
+    bool RouteToMenus(const SInputValue& event);
+    bool IsClickOnFormer(const SInputValue& event);
     SInputValue ToMenuInput(const SInputValue& event);
     void FollowMouse(const SInputValue& event);
 
@@ -48,11 +54,17 @@ private:
     SInputActionMap* m_ActionMap = nullptr; // of the menus
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
-    std::vector<SKeyWait*> m_KeyWaits;
+    std::vector<SMenuKeys*> m_KeyUsers;
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};
-    } m_KeysBeforeWaits;            // but for those of menus
+    } m_FormerKeys; // but for those of menus
+    struct SSeen {
+        const CGameMenu* Menu; // on top
+        u32 ShownFrameCount;
+        bool operator==(const SSeen&) const = default;
+    };
+    std::optional<SSeen> m_SeenAtClick;
     float m_AxisX = 0, m_AxisY = 0; // of the pad
     GmVec2 m_Pointer;
     bool m_IsPointerInside = true, m_IsPicking = false;

@@ -1,6 +1,7 @@
 #include "game/application/skip_request.h"
 
 #include "game/application/ctn_app.h"
+#include "input/clicks.h"
 #include "input/keys.h"
 #include "input/port.h"
 
@@ -10,6 +11,6 @@ bool IsSkipRequested(const CGameCtnApp& app)
     SInputEvent event;
     for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
         for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
-            if (event.Input == key && event.Value != 0) return true;
+            if (AsClick(event).Input == key && event.Value != 0) return true;
     return app.CommandLine.GetOptionBool("/silent", false);
 }

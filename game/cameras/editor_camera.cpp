@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_real.h"
 #include "game/cameras/user_input.h"
+#include "input/clicks.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameControlCameraEditorOrbital) = {
@@ -239,11 +240,12 @@ void CGameControlCameraEditorOrbital::PanTo(GmVec2 pointer)
 bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
 {
     const SCameraUser user;
+    const SInputDesc* const input = AsClick(event).Input;
     if (!user.Mouse) return false;
     const GmVec2 pointer = user.Mouse->PosInViewport;
     const bool isInside = std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f;
     const bool isPressed = isInside && event.Value != 0; // released outside, a button ends what it began
-    if (event.Input == Input("_MouseButLeft")) {
+    if (input == Input("_MouseButLeft")) {
         m_IsPanning = isPressed;
         if (isPressed) m_PanPointer = pointer;
     } else if (event.Input == Input("_MouseButRight")) {

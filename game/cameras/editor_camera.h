@@ -44,7 +44,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void TurnRight() { Turn(1); }
     u32 GetQuadrant(); // which side of the map is seen from
     bool IsDragging() const { return m_IsPanning || m_IsRotating; }
-    bool IsMoving() const { return IsDragging() || m_IsScrolling || m_IsTurning || m_IsAutoPanning; }
+    bool IsMoving() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; } // by more than the border
+    bool IsScrolling() const { return m_IsScrolling; } // or about to: the pointer waits at the border
     void ZoomIn() { ZoomStep(-1); }
     void ZoomOut() { ZoomStep(1); }
     void ResetScroll();

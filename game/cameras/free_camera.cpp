@@ -116,6 +116,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
 {
     if (!GetIsActive() || IgnoreInputs) return false;
+    m_Held.OnInputEvent(event);
     const bool isPress = event.Value != 0;
     const auto isPressOf = [&](const SInputDesc* action) { return isPress && action && event.Input == action; };
     if (Actions.Drag && !TargetIsEnabled && (isPressOf(Input("_MouseButMiddle")) || isPressOf(Actions.MouseLook)))
@@ -136,14 +137,16 @@ bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
 void CGameControlCameraFree::Update(u32, float period)
 {
     if (!GetIsActive()) return;
+    m_Held.Update();
     if (IgnoreInputs) {
+        m_Held.Release();
         Follow();
         if (LookAtFollowedMobil) LookAtMobil();
         return;
     }
     if (UseGlobalClock && CMwCmdBufferCore::s_Instance) period = CMwCmdBufferCore::s_Instance->Timer.StepSeconds;
 
-    const SCameraUser user;
+    const SCameraUser user{ &m_Held };
     UpdateDrag(user);
     period = ClampReal(period, 0, 0.1f);
 
@@ -202,7 +205,7 @@ void CGameControlCameraFree::UpdateDrag(const SCameraUser& user)
 {
     const bool isDragging =
         DragFrustum && user.Mouse &&
-        (user.IsDown(Input("_MouseButMiddle")) || (user.IsDown(Actions.Drag) && user.IsDown(Input("_MouseButLeft"))));
+        (user.Holds(Input("_MouseButMiddle")) || (user.IsDown(Actions.Drag) && user.Holds(Input("_MouseButLeft"))));
     if (!isDragging) m_Drag.reset();
     if (!isDragging || m_Drag) return;
 
@@ -235,7 +238,7 @@ std::optional<GmVec3> CGameControlCameraFree::FindDraggedPoint(const SDrag& drag
 
 void CGameControlCameraFree::ReadKeys(const SCameraUser& user, float period)
 {
-    const bool isLooking = user.IsDown(Actions.MouseLook);
+    const bool isLooking = user.Holds(Actions.MouseLook);
     if (user.IsDown(Actions.Drag)) {
         if (isLooking && !TargetIsEnabled) SetTargetEnabled(true, TargetPos);
     } else if (Actions.Drag && TargetIsEnabled && !isLooking)
@@ -261,8 +264,8 @@ void CGameControlCameraFree::ReadKeys(const SCameraUser& user, float period)
 
 void CGameControlCameraFree::ReadMoveKeys(const SCameraUser& user, float period)
 {
-    const bool isMoving = user.IsDown(Actions.Forward) || user.IsDown(Actions.Backward) || user.IsDown(Actions.Left) ||
-                          user.IsDown(Actions.Right) || user.IsDown(Actions.Up) || user.IsDown(Actions.Down);
+    const bool isMoving = user.Holds(Actions.Forward) || user.Holds(Actions.Backward) || user.Holds(Actions.Left) ||
+                          user.Holds(Actions.Right) || user.Holds(Actions.Up) || user.Holds(Actions.Down);
     MoveSpeed = isMoving ? std::max(MoveSpeed, StartMoveSpeed) + period * Acceleration : 0;
     const GmVec3 axes = { user.GetAxis(Actions.Left, Actions.Right), user.GetAxis(Actions.Up, Actions.Down),
                           user.GetAxis(Actions.Forward, Actions.Backward) };

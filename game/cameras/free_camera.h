@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_frustum.h"
 #include "game/cameras/control_camera.h"
+#include "input/held_inputs.h"
 
 #include <optional>
 
@@ -87,6 +88,7 @@ private:
     float Radius = 0; // of the orbit
     s32 MoveSpeedCoef = 5;
 
+    CHeldInputs m_Held;
     std::optional<SDrag> m_Drag;
     GmVec3 m_Move, m_InertialMove;
     STurn m_TurnRates;

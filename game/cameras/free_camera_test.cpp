@@ -8,7 +8,11 @@
 namespace {
 
 struct SFlying : SCameraUserStage {
-    SFlying() { Camera->SetIsActive(true); }
+    SFlying()
+    {
+        Camera->SetIsActive(true);
+        Listener = [this](const SInputValue& event) { Camera->OnInputEvent(event); };
+    }
     GmIso4 Look(float period = 0.01f)
     {
         Camera->Update(0, period);

@@ -7,6 +7,11 @@ MW_CLASS_TABLE(CGameCtnEdControlCam) = { .ClassId = 0x030B3000 };
 MW_CLASS_TABLE(CGameCtnEdControlCamPath) = { .ClassId = 0x030B5000, .Factory = MwNew<CGameCtnEdControlCamPath> };
 MW_CLASS_TABLE(CGameCtnEdControlCamCustom) = { .ClassId = 0x030B4000, .Factory = MwNew<CGameCtnEdControlCamCustom> };
 
+void CGameCtnEdControlCam::SetIsActive(bool isActive)
+{
+    if (std::exchange(m_IsActive, isActive) != isActive) m_Held.Release();
+}
+
 void CGameCtnEdControlCam::SetSpeedCoef(u32 coef) { m_SpeedCoef = std::clamp(coef, 1u, m_MaxSpeedCoef); }
 
 CGameCtnEdControlCam::SPlayer CGameCtnEdControlCam::FindPlayer(s32 index) const
@@ -18,7 +23,9 @@ CGameCtnEdControlCam::SPlayer CGameCtnEdControlCam::FindPlayer(s32 index) const
 
 bool CGameCtnEdControlCam::OnInputEvent(const SInputValue& event)
 {
-    if (m_IsActive && m_Key && event.Input == Input("_MouseZ"))
+    if (!m_IsActive) return false;
+    m_Held.OnInputEvent(event);
+    if (m_Key && event.Input == Input("_MouseZ"))
         m_Key->Value.Fov = ClampReal(m_Key->Value.Fov + 5 * GetWheelVote(event), 10, 100);
     return false;
 }
@@ -76,7 +83,8 @@ void CGameCtnEdControlCam::SetAnchor(s32 index)
 void CGameCtnEdControlCam::Update(u32 elapsedMs)
 {
     if (!m_IsActive || !m_Key) return;
-    const SCameraUser user;
+    m_Held.Update();
+    const SCameraUser user{ &m_Held };
     const float coef = float(m_SpeedCoef) / 9, speed = coef * coef * coef;
     SFlight flight = { .Way = { user.GetAxis(Input("_Left"), Input("_Right")),
                                 user.GetAxis(Input("_Prior"), Input("_Next")),
@@ -84,10 +92,10 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
                        .IsRolling = user.IsDown(Input("_LControl")),
                        .Speed = speed,
                        .Seconds = float(elapsedMs) * 0.001f * speed };
-    if (user.Mouse && user.IsDown(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
+    if (user.Mouse && user.Holds(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
     if (flight.IsRolling) { // the keys move what is looked at
         GmVec3& offset = m_Key->Value.TargetPos;
-        offset = user.IsDown(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
+        offset = user.Holds(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
         flight.Way = {};
     }
     if (const SPlayer target = FindPlayer(m_Key->Target); target.IsThere)

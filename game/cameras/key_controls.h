@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 #include "game/cameras/camera_track_keys.h"
-#include "input/desc.h"
+#include "input/held_inputs.h"
 
 // The players to whom an edited key can be tied, in their order. After the last one comes nobody.
 struct SCameraKeyOwner {
@@ -17,7 +17,7 @@ class CGameCtnEdControlCam : public CMwNod {
     MW_CLASS(CGameCtnEdControlCam, CMwNod)
 
     void SetOwner(const SCameraKeyOwner* owner) { m_Owner = owner; } // who outlives the control
-    virtual void SetIsActive(bool isActive) { m_IsActive = isActive; }
+    virtual void SetIsActive(bool isActive);
     virtual bool GetIsActive() const { return m_IsActive; }
     virtual bool OnInputEvent(const SInputValue& event);
     virtual void Update(u32 elapsedMs);
@@ -67,6 +67,7 @@ private:
 
     const SCameraKeyOwner* m_Owner = nullptr;
     bool m_IsActive = false;
+    CHeldInputs m_Held;
     u32 m_SpeedCoef = 9;
     const u32 m_MaxSpeedCoef;
 };

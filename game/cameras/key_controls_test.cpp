@@ -23,6 +23,7 @@ template <class Control, class Key> struct SFlyingAKey : SCameraUserStage {
         Flight->SetOwner(&Players);
         Flight->SetEditedKey(&Edited);
         Flight->SetIsActive(true);
+        Listener = [this](const SInputValue& event) { Flight->OnInputEvent(event); };
     }
     GmIso4 Look() const
     {

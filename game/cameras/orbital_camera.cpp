@@ -110,6 +110,7 @@ void CGameControlCameraOrbital3d::Reset()
 
 bool CGameControlCameraOrbital3d::OnInputEvent(const SInputValue& event)
 {
+    m_Held.OnInputEvent(event);
     if (event.Input != Input("_MouseZ") || !CanCameraZoom || !MouseActions.IsWheelEnabled) return false;
     Zoom(WheelSensitivity * GetWheelVote(event));
     return true;
@@ -131,7 +132,8 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
 void CGameControlCameraOrbital3d::Update(u32, float period)
 {
     period = ClampReal(period, 0, 0.1f);
-    const SCameraUser user;
+    m_Held.Update();
+    const SCameraUser user{ &m_Held };
     if (!user.Mouse) return;
     if (UsingBorderToRotate && user.Mouse->IsInsideWindow && CanCameraMove) TurnAtBorder(user, period);
     Move(user, period);
@@ -154,19 +156,19 @@ void CGameControlCameraOrbital3d::Move(const SCameraUser& user, float period)
     const GmVec2 way = user.Mouse->Delta;
     const auto getAxis = [&user](const SKeyActions::SPair& keys) { return user.GetAxis(keys.Plus, keys.Minus); };
     if (CanCameraMove) {
-        if (user.IsDown(MouseActions.Rotate)) RotateLongitude(way.x), RotateLatitude(way.y);
+        if (user.Holds(MouseActions.Rotate)) RotateLongitude(way.x), RotateLatitude(way.y);
         if (const float axis = getAxis(KeyActions.Longitude)) RotateLongitude(axis * RotateSpeed.x * 0.1f);
         if (const float axis = getAxis(KeyActions.Latitude)) RotateLatitude(-axis * RotateSpeed.y * 0.1f);
-        if (user.IsDown(MouseActions.Fov)) ChangeFov(way.y * -50);
+        if (user.Holds(MouseActions.Fov)) ChangeFov(way.y * -50);
         if (const float axis = getAxis(KeyActions.Fov)) ChangeFov(axis * FovKeySensitivity);
         if (CanUseRelativeTargetLocation)
             MoveRelativeTarget(
                 GmVec3{ getAxis(KeyActions.TargetX), getAxis(KeyActions.TargetY), getAxis(KeyActions.TargetZ) } *
                 (period * KeyMoveSpeed));
-        if (CanCameraPan && user.IsDown(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
+        if (CanCameraPan && user.Holds(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
     }
     if (CanCameraZoom) {
-        if (user.IsDown(MouseActions.Zoom)) Zoom(way.y * 100);
+        if (user.Holds(MouseActions.Zoom)) Zoom(way.y * 100);
         if (const float axis = getAxis(KeyActions.Zoom)) Zoom(axis * ZoomKeySensitivity);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/cameras/target_camera.h"
+#include "input/held_inputs.h"
 
 struct SCameraUser;
 
@@ -62,4 +63,6 @@ private:
     void Move(const SCameraUser& user, float period);
     void PlaceOnOrbit();
     void AvoidObstacles();
+
+    CHeldInputs m_Held;
 };

@@ -19,6 +19,7 @@ template <class T> struct SWatching : SCameraUserStage, SGameStage {
         Camera->GameScene = Game;
         Camera->SetTargetGameMobilId(MobilId);
         Mobil->SetLocation({ {}, { 10, 0, 0 } });
+        Listener = [this](const SInputValue& event) { Camera->OnInputEvent(event); };
     }
     GmIso4 Look(u32 time = 0)
     {

@@ -8,6 +8,7 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/config_script.h"
 #include "game/scene/game_scene.h"
+#include "input/clicks.h"
 #include "input/port.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/effects/fx_nod.h"
@@ -244,7 +245,8 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
     if (m_Context->GameScene)
-        m_Context->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ shot.FirstPersonPlayerIndex, shot.FollowedMobilId } });
+        m_Context->GameScene->UpdateVisuals(
+            std::array{ SGameSceneEntry{ shot.FirstPersonPlayerIndex, shot.FollowedMobilId } });
 }
 
 void CGameCtnMediaClipViewer::CheckTriggers()
@@ -303,7 +305,9 @@ void CGameCtnMediaClipViewer::HandleInputs()
     SInputEvent event;
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event) && IsPlaying();) {
         if (Owner && Owner->TakesInput(event)) continue;
-        const auto isPressed = [&event](SInputName input) { return event.Input == Input(input) && event.Value != 0; };
+        const auto isPressed = [&event](SInputName input) {
+            return AsClick(event).Input == Input(input) && event.Value != 0;
+        };
         const bool isClickExit = isPressed("_MouseButLeft") || event.Input == Input("_TextChar");
         if (InputMode == EInputMode::ClickExits && isPressed("_MouseButRight"))
             SetStatus(EStatus::Next);

@@ -18,6 +18,7 @@
 #include "hms/item.h"
 #include "hms/view/camera.h"
 #include "hms/visual_id.h"
+#include "input/clicks.h"
 #include "input/port.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/helpers/helper_drawer.h"
@@ -197,9 +198,12 @@ void CGameCtnEditor::UpdateFrame()
 
     const auto held = Hold(this);
     SInputEventIterator events = port->GetFrameEvents();
+    CEscapePress escape;
     for (SInputEvent event; events.Next(&event);) {
-        const bool isForOthers = App->InputRouting->DispatchInputEvent(event) || App->SystemOverlay->HasFocus();
-        if (!isForOthers) OnInputEvent(event);
+        if (escape.TakeRest(event)) continue;
+        const bool isTaken = App->InputRouting->DispatchInputEvent(event);
+        if (isTaken) escape.OnUsed(event);
+        if (!isTaken && !App->SystemOverlay->HasFocus()) OnInputEvent(event);
         if (m_Status != EEditorStatus::Running || !m_UpdateCommand->IsQueued() || UpdateActionMap()) return;
     }
 }

@@ -1,6 +1,7 @@
 #include "game/flow/replays.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
@@ -47,8 +48,8 @@ CClipOnStage::~CClipOnStage()
     if (IsPlaying()) m_Viewer->Owner = nullptr; // nobody is told of half a clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    const bool isUnderDialog = !m_App.ActiveMenus.empty(); // which still needs the keys
-    if (m_App.InputPort && !isUnderDialog) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
+    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // by a dialog over it, or by slides that go on
+    if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
 }
 

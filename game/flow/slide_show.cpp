@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/gm/gm_random.h"
 #include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/skip_request.h"
@@ -166,6 +167,7 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     if (!show.Folder || !app.InputPort || app.Game.IsServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
+    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // with which the player ends it
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

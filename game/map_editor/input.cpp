@@ -111,6 +111,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     if (call.Value.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
     if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
+    if (call.IsPressed() && IsPartOfShortcut(FindMapAction(event.Input))) return true;
     if (call.IsPressed() && SwitchMode(call)) return true;
     if (OfferToTools(call.Value) || OfferToCameras(call.Value)) return true;
     const SMapEditorModes former = m_Editor.GetModes();
@@ -123,6 +124,16 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
+}
+
+// With LControl or LMenu a letter is another key: that of undo, or one of the desktop's.
+bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
+{
+    constexpr EMapAction kLetters[] = {
+        EraserMode,    UndergroundMode, Help,      SwitchGrid,         Undo, Redo, ModePlugins,
+        ModeCopyPaste, ModeOffZone,     DebutTest, HideNonEditedBlocks
+    };
+    return std::ranges::count(kLetters, action) != 0 && IsDown(action) && (IsDown(kControl) || IsDown(kAlt));
 }
 
 // Place modes. Where there is nothing to place, a message says so.
@@ -298,7 +309,7 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
     SGameCtnSubCell place = { event.From.Coord, event.From.Subdiv };
     place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
     event.FollowsMouse = false;
-    event.IsMoved = CanStandAt(m_Editor, place.Cell, event.To.Yaw.Dir);
+    event.IsMoved = CanStepTo(m_Editor, event.From.Coord, place.Cell, event.To.Yaw.Dir);
     if (!event.IsMoved) return;
     event.To.Coord = place.Cell;
     event.To.Subdiv = place.Sub;
@@ -616,10 +627,9 @@ void CMapEditorInput::LeaveEditMode(EEditMode mode)
     m_Editor.SetEditMode(isHeld ? m_FormerMode : EEditMode::Place, false);
 }
 
-// Its key is also that of undo, with LControl.
 CMapEditorInput::EOutcome CMapEditorInput::ToggleUnderground(SCall& call)
 {
-    if (call.IsPressed() && !IsDown(kControl)) m_Editor.SetUnderground(!m_Editor.IsUnderground);
+    if (call.IsPressed()) m_Editor.SetUnderground(!m_Editor.IsUnderground);
     return EOutcome::Done;
 }
 

@@ -42,6 +42,7 @@ private:
     u32 GetTime() const;
     bool IsDown(EMapAction action) const;
 
+    bool IsPartOfShortcut(EMapAction action) const;
     bool SwitchMode(SCall& call);
     EOutcome StartTest();
     void Hold(EMapAction key);

@@ -17,9 +17,10 @@ CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
     const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
     const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
     if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
-    if (m_Editor.OrbitalCameraControl && m_Editor.OrbitalCameraControl->IsMoving()) return EOutcome::Done;
+    const CGameControlCameraEditorOrbital* const camera = m_Editor.OrbitalCameraControl.Get();
+    if (camera && camera->IsMoving()) return EOutcome::Done;
     call.Event.FollowsMouse = true;
-    call.Event.IsMoved = isMove;
+    call.Event.IsMoved = isMove || (camera && camera->IsScrolling()); // the map has moved below the pointer
     if (m_Editor.GetModes().IsPicking()) UpdatePick(call.Event);
     if (isMove || !call.IsPressed()) return EOutcome::Done;
     return isLeft ? OnLeftPress(call) : OnRightPress(call);

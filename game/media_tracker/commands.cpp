@@ -40,7 +40,7 @@ constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
 constexpr auto WithFlownKey = During<1, 2, 6, 13>; // of cameras, texts and images
 
 // The keys that run it.
-enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4 };
+enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };
 struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
@@ -54,6 +54,7 @@ struct SKey {
     bool IsPressed(const SInputValue& event, u8 held) const
     {
         if (Input == kNone || event.Input != &g_Inputs[Input] || (Conditions & ~held)) return false;
+        if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // another key
         return Vote != 0 ? GetWheelVote(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
     }
 
@@ -334,12 +335,15 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
     if (Cameras->OfferToText(event)) return true;
     const SCameraUser user;
     const u8 modifiers =
-        u8((user.IsDown(Input("_LControl")) ? kCtrl : kNoCtrl) | (user.IsDown(Input("_LShift")) ? kShift : kAny));
+        u8((user.IsDown(Input("_LControl")) ? kCtrl : kNoCtrl) | (user.IsDown(Input("_LShift")) ? kShift : kAny) |
+           (user.IsDown(Input("_LMenu")) ? kAlt : kAny));
     const size_t before = m_Queue.size();
     for (u32 command = 0; command < kCommandCount; ++command) {
         const SCommand& row = SMediaTrackerCommands::kTable[command];
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    return m_Queue.size() != before || Cameras->OnInputEvent(event);
+    // A click of the right button turns the start of a recording, and a drag the view.
+    const bool isUsed = m_Queue.size() != before;
+    return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

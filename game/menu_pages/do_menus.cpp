@@ -14,6 +14,7 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
 #include "game/resources.h"
 #include "game/titles/title.h"
 
@@ -127,6 +128,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
 {
     if (!Menus || !App || !App->Game.Profile) return false;
     const auto held = Hold(this);
+    App->SystemOverlay->LeaveBrowser();
     if (App->CurrentPlayground || App->Editor) {
         CurrentPage = 1;
         // It asks about unsaved changes.

@@ -8,6 +8,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/system_overlay.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
 
@@ -148,6 +149,7 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
     if (menus->MenuResult == 0 && menus->Background) menus->Background->SetEnabled(true); // the menus go on
     if (!menus->App) co_return;
+    if (menus->MenuResult != 0) menus->App->SystemOverlay->LeaveBrowser();
     auto& actions = menus->App->PendingDrovaCodeActions;
     if (!actions.empty()) actions.erase(actions.begin());
 }
@@ -166,6 +168,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     if (!menus.App || !menus.App->LaunchedAction) return;
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
     const SSubject subject(action);
+    menus.App->SystemOverlay->ReturnToBrowser(action.Value != 0);
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();

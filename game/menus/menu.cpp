@@ -180,6 +180,13 @@ void CGameMenu::CloseFrames()
     if (const auto onClosed = OnClosed) onClosed();
 }
 
+static bool IsSeen(const CControlBase& control)
+{
+    const CControlBase* each = &control;
+    while (each && each->GetIsVisible()) each = each->GetParent();
+    return !each;
+}
+
 bool CGameMenu::Back()
 {
     const auto held = Hold(this);
@@ -193,9 +200,12 @@ bool CGameMenu::Back()
     }
     const CMwId id = current->AutoBackButtonId;
     CControlBase* const button = id.IsAssigned() ? current->FindControlById(id) : nullptr;
-    CControlBase* const target = button ? button->GetCommandTarget() : nullptr;
-    if (target) target->OnAction();
-    return target;
+    const CMwNodRef<CControlBase> target = button && IsSeen(*button) ? button->GetCommandTarget() : nullptr;
+    if (!target || m_IsPressingBack) return false; // its action may be this very function
+    m_IsPressingBack = true;
+    target->OnAction();
+    m_IsPressingBack = false;
+    return true;
 }
 
 // Each control with all below it, those first.
@@ -242,6 +252,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
+    ++s_ShownFrameCount;
     ShowBackground(frame);
     std::erase(m_Pending, &frame);
     frame.PendingCount = 0;

@@ -9,7 +9,7 @@
 #include "core/members/member_path.h"
 #include "game/menus/menu.h"
 #include "hms/zone.h"
-#include "input/desc.h"
+#include "input/clicks.h"
 #include "plug/sound/sound.h"
 #include "scene/scene3d.h"
 
@@ -115,10 +115,14 @@ static u32 GetDirection(const SInputValue& event)
 bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    const bool isPress = event.Value != 0 && event.Input == Input("_MouseButLeft");
+    const bool isPress = event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft");
     if (isPress && m_UrlLinks && m_UrlLinks->OpenSelectedLink()) return true;
-    if (CControlFrame::OnInputEvent(event)) return true;
-    if (!FocusNextInDirection(this, GetDirection(event))) return false;
+    return CControlFrame::OnInputEvent(event) || MoveFocus(event);
+}
+
+bool CGameMenuFrame::MoveFocus(const SInputValue& arrow)
+{
+    if (!FocusNextInDirection(this, GetDirection(arrow))) return false;
     PlaySound(UpDownSound.Get());
     return true;
 }

@@ -4,6 +4,7 @@
 #include "control/lookup.h"
 #include "core/class_registry.h"
 #include "hms/view/viewport.h"
+#include "input/clicks.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "scene/scene2d.h"
@@ -66,6 +67,18 @@ SGameOverlayPlugin* CGameSystemOverlay::GetPlugin(u32 index) const
 }
 
 bool CGameSystemOverlay::IsBrowserOpen() const { return GetBrowser() && GetBrowser()->IsOpen(); }
+
+void CGameSystemOverlay::LeaveBrowser()
+{
+    if (!IsBrowserOpen()) return;
+    m_IsBrowserLeft = true;
+    GetBrowser()->SetOpen(false);
+}
+
+void CGameSystemOverlay::ReturnToBrowser(bool isWanted)
+{
+    if (std::exchange(m_IsBrowserLeft, false) && isWanted && !IsBrowserOpen()) GetBrowser()->SetOpen(true);
+}
 bool CGameSystemOverlay::IsDebuggerOpen() const { return GetDebugger() && GetDebugger()->IsOpen(); }
 
 CControlContainer* CGameSystemOverlay::FindFrame(std::string_view name) const
@@ -288,7 +301,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
     if (IsNewsShown() && news->OnInputEvent(event)) return true;
     if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
-    if (event.Value != 0 && event.Input == Input("_MouseButLeft"))
+    if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
             if (IsPointerOver(bar)) return true; // hidden ones have no place
     if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;

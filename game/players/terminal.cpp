@@ -75,6 +75,13 @@ void CGameTerminal::AlignFreeCamera(float distance)
         { eye, { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
 }
 
+void CGameTerminal::IgnoreInputs(bool isIgnoring) const
+{
+    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
+    if (free && free->IsKindOf(ClassIdOf<CGameControlCameraFree>))
+        static_cast<CGameControlCameraFree*>(free)->IgnoreInputs = isIgnoring;
+}
+
 bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
 {
     if (CameraSet && CameraSet->OnInputEvent(event)) return true;

@@ -22,6 +22,7 @@ class CGameTerminal : public CMwNod {
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
+    void IgnoreInputs(bool isIgnoring) const; // the free camera, while the player does something else
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
 
     u32 GetWantedCamIndex(ESlot slot) const

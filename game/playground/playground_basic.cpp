@@ -14,6 +14,7 @@
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
 #include "input/bindings_config.h"
+#include "input/clicks.h"
 #include "input/device.h"
 #include "input/port.h"
 
@@ -205,10 +206,15 @@ void CGamePlaygroundBasic::ProcessInputs()
     const CMwNodRef<CInputPort> port = App->InputPort.Get();
     if (!TakeKeys()) return;
     SInputEventIterator events = port->GetFrameEvents();
+    CEscapePress escape;
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
+        if (escape.TakeRest(event)) continue;
         // Each of those who share the screen has its keys, and those of his part of it.
-        if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
+        if (App->InputRouting->DispatchInputEvent(event))
+            escape.OnUsed(event);
+        else if (!OnInputEvent(event))
+            ChooseCamera(own, event);
         if (App) TakeKeys();
     }
 }

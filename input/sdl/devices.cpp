@@ -115,12 +115,18 @@ void CInputDeviceDx8Mouse::Release()
     InputNotAvailable = true;
 }
 
+void CInputDeviceDx8Pad::EnableRumble(bool isEnabled)
+{
+    CanRumble = m_Joystick && isEnabled && m_Sdl.JoystickHasRumble(m_Joystick);
+    if (!CanRumble && std::exchange(m_IsRumbling, false) && m_Joystick) m_Sdl.JoystickRumble(m_Joystick, 0, 0, 0);
+}
+
 void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
 {
     if (m_Joystick) m_Sdl.JoystickClose(m_Joystick);
     m_Joystick = joystick;
     InputNotAvailable = true;
-    CanRumble = joystick && enableRumble && m_Sdl.JoystickHasRumble(joystick);
+    EnableRumble(enableRumble);
     if (!joystick) return;
     const char* const name = m_Sdl.JoystickName(joystick);
     DeviceModelName = InstanceName = FromUtf8(name ? name : "");

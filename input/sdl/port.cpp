@@ -80,6 +80,9 @@ void CInputPortDx8::ApplyConfig(const CSystemConfig& config)
 {
     m_FreezesUnusedAxes = config.InputsFreezeUnusedAxes;
     m_EnablesRumble = config.InputsEnableRumble;
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices)
+        if (device->GetKind() == EInputDeviceKind::Pad)
+            static_cast<CInputDeviceDx8Pad*>(device.Get())->EnableRumble(m_EnablesRumble);
 }
 
 void CInputPortDx8::SetAnalogResponse(float sensitivity, float deadZone)
@@ -98,6 +101,13 @@ float CInputPortDx8::ShapeAxis(s32 raw)
     return shaped <= kLeast ? 0 : std::copysign(shaped, x);
 }
 
+// Where the keyboard writes it. One that writes other letters has it where it is printed beside them.
+SDL_Scancode CInputPortDx8::FindLetter(char letter) const
+{
+    const SDL_Scancode code = m_Sdl->GetScancodeFromKey(letter);
+    return code != SDL_SCANCODE_UNKNOWN ? code : SDL_Scancode(SDL_SCANCODE_A + letter - 'a');
+}
+
 // Letters are asked for by what the keyboard writes, the other keys by their place.
 bool CInputPortDx8::IsKeyDown(u32 key) const
 {
@@ -109,7 +119,7 @@ bool CInputPortDx8::IsKeyDown(u32 key) const
     }
     const std::string_view name = kKeyNames[key];
     const bool isLetter = name.size() == 1 && name[0] >= 'A';
-    const SDL_Scancode code = isLetter                      ? m_Sdl->GetScancodeFromKey(name[0] - 'A' + SDLK_a)
+    const SDL_Scancode code = isLetter                      ? FindLetter(char(name[0] - 'A' + 'a'))
                               : key == SInputKey("ABNT_C1") ? SDL_SCANCODE_0
                                                             : ScanCodeOfKey(key);
     const std::span<const u8> held = m_Window->GetHeldKeys();

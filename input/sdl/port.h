@@ -46,8 +46,10 @@ private:
     void OnDeviceEvent(u32 device, const SDL_Event& event);
     void OnObject(u32 device, u32 object, u32 value, u32 time);
     void CaptureObject(u32 device, u32 object, u32 value);
+    SDL_Scancode FindLetter(char letter) const;
     bool OnKey(u32 key, const SDL_KeyboardEvent& event);
     void OnText(const char* text);
+    bool IsMeantForFormer(const SDL_MouseButtonEvent& event);
     void OnPointerButton(const SDL_MouseButtonEvent& event);
     void AddTextChar(u32 code);
     u32 ConvertTime(u32 time);

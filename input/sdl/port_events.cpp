@@ -129,6 +129,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
         if (event.type == SDL_MOUSEBUTTONDOWN && !Mouse->IsInsideWindow) break; // meant for another window
+        if (IsMeantForFormer(event.button)) break;
         const u32 object = CInputDeviceDx8Mouse::ObjectOfButton(event.button.button);
         if (object != CInputDevice::kNone) OnObject(device, object, event.button.state == SDL_PRESSED, time);
         OnPointerButton(event.button);
@@ -212,10 +213,10 @@ void CInputPortDx8::OnText(const char* text)
 bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
     constexpr u32 kZero = SInputKey("ABNT_C1"); // for 0 is no key here
-    static constexpr std::pair<s32, u32> kEditing[] = { { SDLK_x, 148 }, { SDLK_c, 149 }, { SDLK_v, 150 },
-                                                        { SDLK_z, 151 }, { SDLK_y, 152 }, { SDLK_f, 153 },
-                                                        { SDLK_a, 154 } };
+    static constexpr std::pair<char, u32> kEditing[] = { { 'x', 148 }, { 'c', 149 }, { 'v', 150 }, { 'z', 151 },
+                                                         { 'y', 152 }, { 'f', 153 }, { 'a', 154 } };
     const bool isPressed = event.state == SDL_PRESSED;
+    const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed && !event.repeat) m_HiddenKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
     if (m_HiddenKeys[key]) return false;
@@ -223,8 +224,23 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     AddTextChar((key == 0 ? kZero : key) << 16);
     if (event.keysym.mod & KMOD_CTRL)
         for (const auto& [letter, code] : kEditing)
-            if (event.keysym.sym == letter) AddTextChar(code << 16);
+            if (event.keysym.sym == letter || (!writesLatin && event.keysym.scancode == FindLetter(letter)))
+                AddTextChar(code << 16);
     return true;
+}
+
+static bool IsSecondPress(const SDL_MouseButtonEvent& event)
+{
+    return event.state == SDL_PRESSED && event.clicks != 0 && event.clicks % 2 == 0;
+}
+
+// What the first press of a double click has brought up was not there when the user began it.
+bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
+{
+    if (event.state != SDL_PRESSED) return false;
+    if (IsSecondPress(event)) return m_HasNewListener;
+    m_HasNewListener = false;
+    return false;
 }
 
 // Clicks of the pointer. The second press of a double click is one in its place, for both run a control's action.
@@ -237,6 +253,6 @@ void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
                                     : event.button == SDL_BUTTON_MIDDLE ? Input("_MouseButMiddle")
                                                                         : nullptr;
     if (!input) return;
-    const bool isSecond = isPressed && event.button == SDL_BUTTON_LEFT && event.clicks != 0 && event.clicks % 2 == 0;
+    const bool isSecond = event.button == SDL_BUTTON_LEFT && IsSecondPress(event);
     EventStore.AddEvent({ isSecond ? Input("_MouseDoubleClick") : input, isPressed }, GetEventTime());
 }

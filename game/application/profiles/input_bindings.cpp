@@ -1,6 +1,7 @@
 #include "game/application/profiles/input_bindings.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/module.h"
 #include "game/play_actions.h"
 #include "game/profile/profile.h"
 #include "input/bindings_config.h"
@@ -63,11 +64,16 @@ FSet GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name)
 {
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!profile) return {};
-    const FSet set = profile->GetInputBindings(name, true);
-    const SKind* const kind = FindKind(name);
-    if (kind && app.InputPort && app.InputPort->IsHotPlugPending() && app.InputPort->SyncDeviceActionMaps())
-        Refill(app, *kind, *set);
-    return set;
+    return profile->GetInputBindings(name, true);
+}
+
+// The player's keys know the new ones, too, and so does the game that he plays.
+void CGameCtnApp::SyncInputDevices()
+{
+    if (!InputPort || !InputPort->SyncDeviceActionMaps()) return;
+    if (Game.Profile) EnsureProfileInputBindings(*this, *Game.Profile);
+    if (auto* const playground = static_cast<CGamePlaygroundModule*>(CurrentPlayground.Nod()))
+        playground->OnInputSettingsChanged();
 }
 
 void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents)

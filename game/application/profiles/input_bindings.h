@@ -11,6 +11,6 @@ class CInputBindingsConfig;
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile);
 
-// Of the current profile, with what was bound for devices that came meanwhile. Null without a profile.
+// Of the current profile. Null without one.
 CMwNodRef<CInputBindingsConfig> GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name);
 void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents); // no name: all sets

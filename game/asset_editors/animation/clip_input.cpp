@@ -62,9 +62,9 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
         return true;
     }
 
-    const bool isWith[] = {
-        true, IsHeld("_LControl"), IsHeld("_LShift"), !IsHeld("_LShift"), IsHeld("_Capital"), false
-    };
+    const bool isControl = IsHeld("_LControl"), isShift = IsHeld("_LShift"); // with Control a key is another one
+    const bool isWith[] = { !isControl,         isControl, !isControl && isShift, !isControl && !isShift,
+                            IsHeld("_Capital"), false };
     const size_t before = m_ActionQueue.size();
     for (u32 action = 0; action < kActionCount; ++action)
         if (event.Input == Input(s_Actions[action].Input) && isWith[s_Actions[action].Modifier])

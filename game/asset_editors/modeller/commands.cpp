@@ -3,6 +3,7 @@
 #include "game/asset_editors/modeller/editor_tex_coords.h"
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/cameras/editor_camera.h"
+#include "input/clicks.h"
 #include "input/port.h"
 #include "plug/crystal/plug_crystal.h"
 
@@ -263,12 +264,20 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
 
     const u32 held = (IsHeld(Input("_LControl")) ? kCtrl : kNoCtrl) | (IsHeld(Input("_LShift")) ? kShift : kNoShift) |
                      (IsHeld(Input("_O")) ? kWithO : kWithoutO);
+    if (!QueueCommandsOf(event, held)) QueueCommandsOf(AsClick(event), held); // a double click may mean nothing else
+    return false;
+}
+
+bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
+{
+    const size_t before = m_Queue.size();
     for (u32 index = 0; index < kCommandCount; ++index) {
         const SCommandKey& key = SModellerCommands::kTable[index].Key;
         const bool isPressed =
             key.Value ? event.Value == key.Value
                       : key.Input != SCommandKey::kNone && event.Input == &g_Inputs[key.Input] && event.Value != 0;
-        if (isPressed && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
+        const bool isOther = IsKey(event.Input) && (held & kCtrl & ~key.Conditions) != 0; // that of undo, for one
+        if (isPressed && !isOther && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
     }
-    return false;
+    return m_Queue.size() != before;
 }

@@ -121,6 +121,7 @@ private:
     void BeginTool(EOperation operation);
     void FinishTool();
     void CancelTool();
+    bool QueueCommandsOf(const SInputValue& event, u32 modifiers);
     bool IsHeld(const SInputDesc* input) const;
     void ReleaseCamera();
 

@@ -254,7 +254,7 @@ bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
         }
         if (event.Input == Input("_MouseButLeft") && event.Value && IsHeld(Input("_LMenu"))) return true; // Update pans
     }
-    return m_Gizmos->OnInput(event) || IsPointerOverPanel();
+    return m_Gizmos->OnInput(event) || (IsOfPointer(event.Input) && IsPointerOverPanel());
 }
 
 void CGameEditorTexCoords::UpdateSelectables()

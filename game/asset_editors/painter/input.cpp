@@ -3,7 +3,8 @@
 #include "game/cameras/orbital_camera.h"
 #include "game/menus/ctn_menus.h"
 #include "hms/view/viewport.h"
-#include "input/desc.h"
+#include "input/clicks.h"
+#include "input/held_inputs.h"
 
 bool CGameCtnPainter::IsPointerOverInterface() const
 {
@@ -11,10 +12,21 @@ bool CGameCtnPainter::IsPointerOverInterface() const
     return (app && app->ActiveMenus.size() > 1) || !m_Session->Strokes.IsPointerOnScene();
 }
 
+// A dialog may have got the event.
+void CGameCtnPainter::DropReleasedKeys()
+{
+    const bool isShiftReleased = IsInputReleased(Input("_LShift")),
+               isCtrlReleased = IsInputReleased(Input("_LControl"));
+    if (m_Wheel == EWheel::Turns ? isShiftReleased : isCtrlReleased) m_Wheel = EWheel::Zooms;
+    if (isCtrlReleased) m_IsControlHeld = false;
+    if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
+}
+
 // These count whatever control they are for.
 bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
 {
     const bool isPressed = event.Value != 0;
+    DropReleasedKeys();
     const auto setWheel = [&](EWheel wheel) {
         if (isPressed)
             m_Wheel = wheel;
@@ -33,14 +45,13 @@ bool CGameCtnPainter::OnInputAfter(const SInputValue& event)
 {
     CGameControlCameraOrbital3d& camera = *m_Session->Scene->Orbit;
     const bool isPressed = event.Value != 0;
-    const bool isClick = isPressed && event.Input == Input("_MouseButLeft");
+    const bool isClick = isPressed && AsClick(event).Input == Input("_MouseButLeft");
     if (m_IsPickingColor) {
         if (isClick) PickColor(), SetColorPickerMode(false);
         return camera.OnInputEvent(event);
     }
     if (event.Input == Input("_TextChar") && OnKey(event.Value)) return true;
-    if ((isClick || (isPressed && event.Input == Input("_MouseDoubleClick"))) && !IsPointerOverInterface())
-        return OnClick(), true;
+    if (isClick && !IsPointerOverInterface()) return OnClick(), true;
     if (isPressed && event.Input == Input("_MouseButRight")) OnRightClick();
     if (event.Input == Input("_MouseZ") && m_Wheel != EWheel::Zooms) return OnWheel(event.AsReal()), true;
     return camera.OnInputEvent(event);

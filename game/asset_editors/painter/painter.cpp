@@ -201,6 +201,7 @@ void CGameCtnPainter::UpdateCamera()
 void CGameCtnPainter::Update()
 {
     m_Session->Screen->ShowToolTip();
+    DropReleasedKeys();
     if (m_IsPickingColor)
         PickColor();
     else

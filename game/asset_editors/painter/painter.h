@@ -51,6 +51,7 @@ private:
     bool OnKey(u32 character);
     void OnClick();
     void OnRightClick();
+    void DropReleasedKeys();
     void OnWheel(float delta);
     bool IsPointerOverInterface() const;
 

@@ -19,6 +19,7 @@ void CGameControlDrag::Cancel()
 bool CGameControlDrag::OnInput(const SInputValue& event)
 {
     if (!m_View.InputPort) return false;
+    if (m_Escape.TakeRest(event)) return true;
     const SInputDesc *const left = Input("_MouseButLeft"), *const right = Input("_MouseButRight");
     const bool isHeld = m_View.InputPort->GetInputState(left).Value || m_View.InputPort->GetInputState(right).Value;
     m_NeedsPress &= isHeld;
@@ -36,6 +37,7 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
     }
     if (event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16) {
         Cancel();
+        m_Escape.OnUsed(event);
         return true;
     }
     if (isInView) {

@@ -200,6 +200,34 @@ bool HasTestStart(const CGameCtnBlock& block)
     return block.IsStart() || block.IsStartFinish() || block.IsCheckpoint();
 }
 
+static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+{
+    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
+    if (!model) return { 1, 1, 1 };
+    GmNat3 size = model->GetVariant(GetGrid(editor).IsGroundPlacement(model, cell, dir), 0)->Size;
+    if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
+    return size;
+}
+
+// By how many cells what the cursor carries sticks out of the map.
+static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+{
+    const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor).GetSize();
+    const auto get = [](u32 end, u32 limit) { return end > limit ? end - limit : 0; };
+    return get(cell.x + size.x, map.x) + get(cell.y + size.y, map.y) + get(cell.z + size.z, map.z);
+}
+
+bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir)
+{
+    if (CanStandAt(editor, cell, dir)) return true;
+    const EPlaceMode mode = editor.GetModes().Place;
+    if (mode == EPlaceMode::Item || mode == EPlaceMode::Test || !editor.Challenge || !editor.Challenge->Grid)
+        return false;
+    if (!GetGrid(editor).IsInSize(cell) || cell.y == 0) return false;
+    const u32 overhang = GetOverhang(editor, from, dir);
+    return overhang != 0 && GetOverhang(editor, cell, dir) <= overhang;
+}
+
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return false;
@@ -213,10 +241,7 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
         const CGameCtnBlock* const block = grid.GetBlockAt(cell);
         return block && HasTestStart(*block);
     }
-    const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
-    if (!model) return true;
-    GmNat3 size = model->GetVariant(grid.IsGroundPlacement(model, cell, dir), 0)->Size;
-    if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
+    const GmNat3 size = GetCarriedSize(editor, cell, dir);
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 

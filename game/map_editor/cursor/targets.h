@@ -8,6 +8,7 @@
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event); // false: it stays on its level
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
+bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir); // what the cursor carries
 bool HasTestStart(const CGameCtnBlock& block);                                    // a test drive can begin on it
 // On which level a block stands there, or the cursor without one.

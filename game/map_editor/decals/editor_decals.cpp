@@ -271,8 +271,15 @@ constexpr SWheelRow kWheel[] = {
 struct CGameCtnEditorDecals::SKeyRow {
     u32 Key;
     EAction Action;
-    u32 Modifier = 0; // which must be held, whatever else is
+    u32 Modifier = 0; // which must be held
     bool (CGameCtnEditorDecals::*IsPossible)() const = &CGameCtnEditorDecals::Always;
+
+    // With Control or Alt a key is another one; those above all keys are made of them.
+    bool IsMeant(u32 held) const
+    {
+        const u32 further = Key < kKeyCount ? held & ~Modifier & (kControl | kAlt) : 0;
+        return (held & Modifier) == Modifier && further == 0;
+    }
 };
 constinit const CGameCtnEditorDecals::SKeyRow CGameCtnEditorDecals::s_Keys[] = {
     { SInputKey("K"), DecalFillZone },
@@ -311,7 +318,7 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
         QueueAction(IsApplying() ? BrushApply : IsPickingOne() ? BrushPickSimple : BrushPickMulti);
     if (event.Input == Input("_TextChar"))
         for (const SKeyRow& row : s_Keys)
-            if (event.Value == row.Key << 16 && (modifiers & row.Modifier) == row.Modifier && (this->*row.IsPossible)())
+            if (event.Value == row.Key << 16 && row.IsMeant(modifiers) && (this->*row.IsPossible)())
                 QueueAction(row.Action);
     return m_Queue.size() > formerCount;
 }

@@ -232,7 +232,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     const CInputPort* const port = m_Editor->GetInputPort();
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (isHeld("LMENU") || isHeld("RMENU")) return false;
-    if (event.Input == GetInput(EMapAction::UndergroundMode) && isHeld("Z"))
+    const SInputDesc* const underground = GetInput(EMapAction::UndergroundMode);
+    if (event.Input == underground && port && port->GetInputState(underground).Value != 0) // its key, not its button
         return true; // which raises the cursor here
     if (IsTyped(event, "SPACE")) {
         IsInsertionMode = !IsInsertionMode;

@@ -84,6 +84,8 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
 
     m_Menu->AttachHook = [this](CGameMenuFrame& frame) { AttachFrame(frame); };
     m_Menu->DetachHook = [this](CGameMenuFrame& frame) { DetachFrame(frame); };
+    // A page may be there already.
+    if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) AttachFrame(*shown);
 }
 
 CPlatformScene::~CPlatformScene()

@@ -1,6 +1,7 @@
 // What the player does in the scene behind the menus.
 #include "control/base.h"
 #include "game/menus/scene/drova_sphere_scene.h"
+#include "input/clicks.h"
 #include "input/device.h"
 #include "input/keys.h"
 #include "input/port.h"
@@ -143,7 +144,7 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
         group->m_Focused = -1;
         group->m_DepthTarget -= event.AsReal();
     }
-    if (event.Input != Input("_MouseButLeft")) return false;
+    if (AsClick(event).Input != Input("_MouseButLeft")) return false;
 
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
     if (event.Value != 0) {
