@@ -3,7 +3,7 @@
 #include "control/values/slider.h"
 #include "control/values/ui_range.h"
 #include "core/members/member_path.h"
-#include "input/desc.h"
+#include "input/engine.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "tests/controls.h"
@@ -289,4 +289,31 @@ TEST(ControlValueFiles, OldOnesCanBeRead)
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlSlider)).size(), 152u);
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlUiRange)).size(), 164u);
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlEnum)).size(), 176u);
+}
+
+// The port knows when a dialog has got the release.
+TEST_F(ControlValues, AnyPressTakesHoldOfASlider)
+{
+    const CMwNodRef<CInputPortNull> port = new CInputPortNull;
+    Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = port.Get();
+    const CMwNodRef<CControlSlider> slider = Add<CControlSlider>("Slider");
+    BindSliderAndState(slider.Get(), Values.Get(), "Count", 11, {});
+    Frame(), Frame();
+    Point(slider.Get());
+    const GmBoxAligned box = slider->ComputeBox();
+    const float way = box.HalfDiag.x - box.HalfDiag.y;
+    const auto moveTo = [&](float ratio) {
+        CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ = { way - 2 * way * ratio, 0, 0 };
+        Frame();
+        return Values->Count;
+    };
+    u32 time = 0;
+    for (const SInputName press : { SInputName("_MouseButLeft"), SInputName("_MouseDoubleClick") }) {
+        moveTo(0);
+        port->EventStore.AddEvent({ Input(press), 1 }, ++time);
+        EXPECT_TRUE(Root->OnInputEvent({ Input(press), 1 }));
+        EXPECT_EQ(moveTo(0.5f), 5u);
+        port->EventStore.AddEvent({ Input("_MouseButLeft"), 0 }, ++time);
+        EXPECT_EQ(moveTo(1), 5u);
+    }
 }

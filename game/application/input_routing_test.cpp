@@ -201,3 +201,48 @@ TEST(RunningGame, EscapeEndsAReplayWithoutMenus)
     game.Frames(2);
     EXPECT_EQ(viewer->GetStatus(), CGameCtnMediaClipViewer::EStatus::Exit);
 }
+
+TEST_F(InputRouting, ADoubleClickEndsWhereItBegan)
+{
+    Show("A");
+    const SInputValue first = { Input("_MouseButLeft"), 1 }, second = { Input("_MouseDoubleClick"), 1 };
+    EXPECT_EQ(Hear({ first }) + Hear({ second }), "A_MouseButLeft A_MouseDoubleClick ");
+    Hear({ first });
+    Show("B");
+    EXPECT_EQ(Hear({ second }), "") << "it was not there at the first press";
+    EXPECT_EQ(Hear({ first }) + Hear({ second }), "B_MouseButLeft B_MouseDoubleClick ");
+}
+
+TEST(RunningGame, TabLeavesEachTextAndArrowsThoseOfOneLine)
+{
+    SRunningGame game;
+    const CMwNodRef<CGameMenu> menu = NewMenu("Form: Entry One, Entry Many, Button Ok");
+    game.Game->ShowMenu(menu.Get(), false);
+    CGameMenuFrame& frame = *menu->GetFrames()[0];
+    for (const auto& [name, y] : { std::pair("One", 0.5f), { "Many", 0 }, { "Ok", -0.5f } }) {
+        const CMwNodRef<CControlBase> control = frame.FindControlById(CMwId(name));
+        frame.RemoveControl(*control);
+        frame.AddControl(*control, { 0, y, 0 });
+    }
+    static_cast<CControlEntry*>(frame.FindControlById(CMwId("Many")))->MaxLine = 5;
+    frame.SetIsVisible(true);
+    game.Frames(2);
+    const struct {
+        const char* From;
+        SDL_Scancode Key;
+        bool IsShifted;
+        const char* To;
+    } cases[] = { { "One", SDL_SCANCODE_DOWN, false, "Many" }, { "Many", SDL_SCANCODE_DOWN, false, "Many" },
+                  { "Many", SDL_SCANCODE_UP, false, "Many" },  { "Many", SDL_SCANCODE_TAB, false, "Ok" },
+                  { "Many", SDL_SCANCODE_TAB, true, "One" },   { "Ok", SDL_SCANCODE_TAB, true, "Many" } };
+    for (const auto& [from, key, isShifted, to] : cases) {
+        FocusControl(*frame.FindControlById(CMwId(from)));
+        for (const bool isPressed : { true, false }) {
+            if (isShifted) game.Key(SDL_SCANCODE_LSHIFT, isPressed);
+            game.Frames(2);
+            game.Key(key, isPressed);
+            game.Frames(2);
+        }
+        EXPECT_EQ(menu->GetCurrentFocusedControl()->GetIdName(), std::string(to)) << from << ' ' << int(key);
+    }
+}

@@ -70,6 +70,25 @@ template <class Stage> void TestSpeeds(u32 maxSteps)
     stage.Flight->SetIsActive(false);
     EXPECT_EQ(fly(), 0);
 }
+TEST(KeyControls, MoveByWhatReachesThem)
+{
+    SCustomFlight stage;
+    const auto fly = [&] {
+        stage.Edited.Value.Pos = {};
+        stage.Flight->Update(100);
+        return stage.Edited.Value.Pos != GmVec3();
+    };
+    const auto toFlight = std::exchange(stage.Listener, {});
+    stage.Hold("_Up");
+    EXPECT_FALSE(fly()) << "it moves the cursor of a text";
+    stage.Listener = toFlight;
+    stage.Hold("_Up");
+    EXPECT_TRUE(fly());
+    stage.Listener = {};
+    stage.Hold("_Up", false);
+    EXPECT_FALSE(fly()) << "let go in a dialog";
+}
+
 TEST(KeyControls, HaveTheirSpeeds)
 {
     TestSpeeds<SPathFlight>(14);

@@ -15,6 +15,7 @@
 #include "tests/application.h"
 #include "tests/master_server_stand_in.h"
 #include "tests/menus.h"
+#include "tests/tiny_picture.h"
 
 #include <gtest/gtest.h>
 
@@ -34,6 +35,7 @@ public:
     CMwRoutine QuitGameInternal_DoOutro() override
     {
         Log += "outro ";
+        if (HasSlides) co_await CGameCtnApp::QuitGameInternal_DoOutro();
         if (BreaksOnTheWay) throw std::runtime_error("no such scene");
         co_return;
     }
@@ -49,7 +51,7 @@ public:
     }
     void OnTerminated() { Log += "end "; }
 
-    bool QuitsByItself = false, BreaksOnTheWay = false;
+    bool QuitsByItself = false, BreaksOnTheWay = false, HasSlides = false;
     std::string Log;
     std::vector<u32> FullUpdates;
     u32 LightUpdates = 0;
@@ -80,6 +82,21 @@ TEST_F(Life, EndsOnceWhoeverQuits)
     EXPECT_EQ(game->Log, "loop save outro save end ");
     game->Shutdown();
     EXPECT_EQ(game->Log, "loop save outro save end ") << "all is saved already";
+}
+
+TEST_F(Life, AKeyEndsTheLastPicture)
+{
+    Program.Disk.Write("user/ExitSlides/a.tga", TinyPicture());
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    game->HasSlides = true;
+    Program.Frames(20); // until the window's focus counts
+    game->TerminateGame();
+    Program.Frames(50);
+    EXPECT_EQ(game->Log, "save outro ");
+    Program.Key(SDL_SCANCODE_ESCAPE, true);
+    Program.Frames(10);
+    EXPECT_EQ(game->Log, "save outro save end ");
+    game->Shutdown();
 }
 
 TEST_F(Life, CodesFromTheWebAreCarriedOut)

@@ -130,7 +130,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
 bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     constexpr EMapAction kLetters[] = {
-        EraserMode,    UndergroundMode, Help,      SwitchGrid,         Undo, Redo, ModePlugins,
+        EraserMode,    UndergroundMode, Help,      EMapAction::SwitchGrid, Undo, Redo, ModePlugins,
         ModeCopyPaste, ModeOffZone,     DebutTest, HideNonEditedBlocks
     };
     return std::ranges::count(kLetters, action) != 0 && IsDown(action) && (IsDown(kControl) || IsDown(kAlt));

@@ -244,6 +244,30 @@ TEST_F(MapEditor, ClicksPlaceAndPick)
     for (const auto& [way, log] : notches) EXPECT_EQ(Do({ RealInput(GetInput(CursorMoveY), way) }), log);
 }
 
+// At the border the map scrolls, or waits to.
+TEST_F(MapEditor, EveryPlaceTakesAClick)
+{
+    Mouse->IsInsideWindow = true;
+    for (const GmVec2 place : { GmVec2{ 0, -0.75f }, { 0.6f, 0.6f }, { 0.8f, 0 }, { 0, 0.75f } }) {
+        Mouse->PosInViewport = place;
+        Tell(Input("_MouseX"));
+        Frames(20);
+        EXPECT_NE(Do({ { Input("_MouseButLeft"), 1 }, { Input("_MouseButLeft"), 0 } }).find("place,"),
+                  std::string::npos)
+            << place.x << ' ' << place.y;
+    }
+}
+
+TEST_F(MapEditor, WithControlALetterIsAnotherKey)
+{
+    Tell(SelectMode);
+    Do({ { GetInput(UndergroundMode), 1 }, { GetInput(UndergroundMode), 0 } });
+    Do({ { GetInput(ModeCopyPaste), 1 }, { GetInput(ModeCopyPaste), 0 } });
+    Tell(SelectMode, false);
+    EXPECT_FALSE(Editor->IsUnderground);
+    EXPECT_EQ(Editor->GetModes().Place, EPlaceMode::Block);
+}
+
 TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
 {
     ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));

@@ -126,6 +126,39 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
     EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
 }
 
+TEST_F(MediaTracker, TheTimeLineZoomsAlone)
+{
+    auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
+    Open();
+    Editor->Select(0, 0, 0);
+    Frame();
+    const auto play = [this](SDL_Event event) {
+        GetSdl()->PushEvent(&event);
+        Frames(2);
+    };
+    const auto moveTo = [&](s32 x) {
+        SDL_Event event = {};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.x = x, event.motion.y = 300;
+        play(event);
+    };
+    const auto dragWithRightButton = [&] {
+        moveTo(400);
+        SDL_Event event = {};
+        event.button.button = SDL_BUTTON_RIGHT;
+        event.type = SDL_MOUSEBUTTONDOWN, event.button.state = SDL_PRESSED;
+        play(event);
+        moveTo(500);
+        event.type = SDL_MOUSEBUTTONUP, event.button.state = SDL_RELEASED;
+        play(event);
+        return camera.Keys.Keys[0].Value.Yaw;
+    };
+    ASSERT_TRUE(FocusControl(*Find("TimeLine2")));
+    EXPECT_EQ(dragWithRightButton(), 0);
+    Unfocus(Find("TimeLine2"));
+    EXPECT_NE(dragWithRightButton(), 0);
+}
+
 TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
 {
     auto& text = Add<CGameCtnMediaBlockText>(0, 4);

@@ -140,6 +140,18 @@ TEST_F(Menus, ComeBackFromTheirFile)
     EXPECT_TRUE(loaded->GetFrames()[2]->IsInScene);
 }
 
+TEST_F(Menus, LeadBackByAButtonThatIsSeen)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("A: Button CardBack");
+    CGameMenuFrame& frame = FrameOf(*menu, "A");
+    frame.SetIsVisible(true);
+    CControlBase& button = *frame.FindControlById(CMwId("CardBack"));
+    BindControlMember(&button, menu.Get(), "Back"); // which presses it
+    EXPECT_TRUE(menu->Back());
+    button.SetIsVisible(false);
+    EXPECT_FALSE(menu->Back());
+}
+
 TEST_F(Menus, ShowTheirBackground)
 {
     CMwNodRef<CGameMenu> menu = NewMenu("Garage:\n Sky:\n Plain:");

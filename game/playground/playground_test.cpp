@@ -126,6 +126,47 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     }
 }
 
+TEST_F(Playground, NobodyDrivesWhoChoosesInAMenu)
+{
+    const auto drive = [&] {
+        Frames(100);
+        const float start = Running.Car->GetLocationPtr()->Transl.z;
+        Key(SDL_SCANCODE_UP, true);
+        Frames(200);
+        Key(SDL_SCANCODE_UP, false);
+        Frames(2);
+        return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
+    };
+    const CMwNodRef<CGameMenu> question = NewMenu("A: Button ButtonYes");
+    Game->ShowMenu(question.Get(), false);
+    EXPECT_LT(drive(), 1);
+    Game->HideMenu(question.Get(), false);
+    EXPECT_GT(drive(), 10);
+}
+
+TEST_F(Playground, AGameControllerMayComeLater)
+{
+    const auto countBound = [&] {
+        u32 count = 0;
+        const auto* const map = Input->CurrentActionMap;
+        for (const auto& [input, object] : map->Bindings.back()) count += input == PlayAction("Menu");
+        return map->Bindings.size() * 10 + count;
+    };
+    Frames(2);
+    const u32 before = u32(countBound()) / 10;
+    GetSdl()->InitSubSystem(SDL_INIT_JOYSTICK);
+    SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                    .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                    .naxes = 6,
+                                    .nbuttons = 10 };
+    pad.name = "Pad";
+    GetSdl()->JoystickAttachVirtualEx(&pad);
+    Frames(5);
+    EXPECT_EQ(countBound(), (before + 1) * 10 + 1);
+    GetSdl()->JoystickDetachVirtual(0);
+    GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
+}
+
 TEST_F(Playground, ItsRunIsAReplay)
 {
     std::vector<GmVec3> way;

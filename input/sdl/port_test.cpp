@@ -6,6 +6,7 @@
 #include "input/keys.h"
 #include "input/sdl/scan_codes.h"
 #include "input/sdl/window.h"
+#include "system/config/config.h"
 #include "system/machine/shell.h"
 #include "tests/input_window.h"
 
@@ -169,6 +170,46 @@ TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
     EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 0u);
 }
 
+TEST_F(SdlInput, AButtonThatIsLetGoElsewhereIsNotHeld)
+{
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    Move(0, 0);
+    NextEvents();
+    for (const u8 clicks : { 1, 2 }) {
+        Window.Buttons = 1;
+        Button(true, clicks);
+        NextEvents();
+        EXPECT_TRUE(Port->GetInputState(Input("_MouseButLeft")).Value);
+        Window.IsFocused = false;
+        Core->Frame();
+        Window.Buttons = 0;
+        Window.IsFocused = true;
+        for (int frame = 0; frame < 4; ++frame) Core->Frame();
+        NextEvents();
+        EXPECT_FALSE(Port->GetInputState(Input("_MouseButLeft")).Value) << int(clicks);
+    }
+}
+
+TEST_F(SdlInput, OtherLettersHaveTheCommandsOfTheirPlaces)
+{
+    constexpr s32 kCyrillicEm = 0x43C, kSemicolon = ';';
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    NextEvents();
+    const struct {
+        SDL_Scancode Key;
+        s32 Letter;
+        const char* Events;
+    } cases[] = { { SDL_SCANCODE_V, kCyrillicEm, "_TextChar=800000 _TextChar=960000 " },
+                  { SDL_SCANCODE_Q, SDLK_a, "_TextChar=680000 _TextChar=9a0000 " },
+                  { SDL_SCANCODE_SEMICOLON, kSemicolon, "_TextChar=730000 " } };
+    for (const auto& [key, letter, events] : cases) {
+        Key(key, true, KMOD_LCTRL, letter);
+        EXPECT_EQ(NextEvents(), events);
+    }
+}
+
 // To assign it to an action.
 TEST_F(SdlInput, TellsWhichKeyWasPressed)
 {
@@ -189,6 +230,22 @@ TEST_F(SdlInput, TellsWhichKeyWasPressed)
             << "though the mouse moves";
     }
     GetSdl()->JoystickClose(joystick);
+}
+
+TEST_F(SdlInput, TheSecondHalfOfADoubleClickIsNoAnswerToWhatTheFirstHasBroughtUp)
+{
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    Move(0, 0);
+    NextEvents();
+    Button(true, 1);
+    Button(false, 1);
+    NextEvents();
+    Port->SetInputsMode(EInputsMode::Config);
+    Button(true, 2);
+    EXPECT_EQ(NextEvents(), "");
+    Button(true, 1);
+    EXPECT_EQ(NextEvents(), "Internal(0, 3)=1 ");
 }
 
 TEST_F(SdlInput, RunsWithAWindowOfSdl)
@@ -290,6 +347,12 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
     Port->SetPollingEnabled(true);
     CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
     ASSERT_TRUE(pad.CanRumble);
+    CSystemConfig config;
+    for (const bool isEnabled : { false, true }) {
+        config.InputsEnableRumble = isEnabled;
+        Port->ApplyConfig(config);
+        EXPECT_EQ(pad.CanRumble, isEnabled);
+    }
     pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // 60 Hz, for a tenth more is divided by
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {

@@ -60,6 +60,20 @@ TEST(Modeller, CommandsShapeACube)
     EXPECT_EQ(counts(), (CElementCounts{ 6, 7, 2 }));
 }
 
+TEST(Modeller, UndoStartsNoTool)
+{
+    SModellerStage stage;
+    BuildCube(stage.Mesh());
+    stage.Press("_LControl");
+    for (const SInputName key : { SInputName("_Z"), SInputName("_X") }) {
+        stage.Tap(key);
+        EXPECT_EQ(stage.Model->Operation, Op::None);
+    }
+    stage.Press("_LControl", false);
+    stage.Tap("_Z");
+    EXPECT_EQ(stage.Model->Operation, Op::Scale);
+}
+
 TEST(Modeller, ClicksSelect)
 {
     SModellerStage stage;

@@ -126,6 +126,23 @@ TEST_F(CursorTargets, LeaveRoomForTheBlock)
     for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanStandAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
 }
 
+TEST_F(CursorTargets, WhatSticksOutComesBack)
+{
+    for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) {
+        variant->ClearUnits();
+        for (u32 x = 0; x < 4; ++x) variant->AddUnit({ x, 0, 0 });
+        variant->UpdateDerived(EBlockKind::Classic);
+    }
+    Editor->SelectBlockModel(Environment.House.Get());
+    const GmNat3 last{ 15, 4, 8 };
+    const struct {
+        GmNat3 To;
+        bool IsPossible;
+    } steps[] = { { { 14, 4, 8 }, true }, { { 15, 4, 9 }, true }, { { 16, 4, 8 }, false } };
+    for (const auto& [to, isPossible] : steps) EXPECT_EQ(CanStepTo(*Editor, last, to, kNorth), isPossible);
+    EXPECT_FALSE(CanStepTo(*Editor, { 12, 4, 8 }, { 13, 4, 8 }, kNorth)) << "it fits, and goes on to";
+}
+
 TEST_F(CursorTargets, AreKeptOnTheScreen)
 {
     SGameStage scene;

@@ -242,6 +242,18 @@ TEST_F(StartPage, PagesStandInTheScene)
     EXPECT_EQ(b->Scene, Menus->Menus->Overlay.Get());
 }
 
+TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
+{
+    CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
+    Menus->ShowPageFrame(page), Play();
+    Menus->CurrentPage = 0; // it stays, though the menus run anew
+    Routine = {};
+    const auto* const former = page->Scene;
+    Start();
+    EXPECT_NE(page->Scene, former);
+    EXPECT_EQ(GetScene().View.GetCurrentGroup()->Card, page);
+}
+
 TEST_F(StartPage, FollowsTheWordsOfPages)
 {
     auto& pages = Menus->Part<CNetPages>();
