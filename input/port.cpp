@@ -159,7 +159,6 @@ void CInputPort::SetActionMap(SInputActionMap* map, EInputsMode mode)
 
 void CInputPort::SetInputsMode(EInputsMode mode)
 {
-    m_HasNewListener = true;
     ResetEventStore(InputsMode != EInputsMode::Config);
     ++m_ReplayFrame;
     InputsMode = mode;
@@ -190,16 +189,17 @@ static bool IsStronger(SInputValue value, SInputValue than)
     }
 }
 
-// Those of the pointer are in no map. One that was let go while nobody listened is not held; one that is held now was
-// pressed for somebody else.
-void CInputPort::ReleasePointerButtons()
+// The buttons of the pointer are in no map. One that was let go while nobody listened is not held; one that is held now
+// was pressed for somebody else.
+static void ReleasePointerButtons(CInputPort& port, u32 time)
 {
     constexpr SInputName kButtons[] = { "_MouseButLeft", "_MouseButRight", "_MouseButMiddle" };
-    for (u32 i = 0; Mouse && i < std::size(kButtons); ++i) {
-        const u32 object = Mouse->FindObject(EInputObjectKind::Button, i);
-        const bool isHeld = object != CInputDevice::kNone && !Mouse->Disabled && Mouse->GetObjectState(object) != 0;
-        if (!isHeld && GetInputState(Input(kButtons[i])).Value != 0)
-            EventStore.AddEvent({ Input(kButtons[i]), 0 }, GetEventTime());
+    const CInputDeviceMouse* const mouse = port.Mouse;
+    for (u32 i = 0; mouse && i < std::size(kButtons); ++i) {
+        const u32 object = mouse->FindObject(EInputObjectKind::Button, i);
+        const bool isHeld = object != CInputDevice::kNone && !mouse->Disabled && mouse->GetObjectState(object) != 0;
+        const SInputDesc* const button = Input(kButtons[i]);
+        if (!isHeld && port.GetInputState(button).Value != 0) port.EventStore.AddEvent({ button, 0 }, time);
     }
 }
 
@@ -208,7 +208,7 @@ void CInputPort::ResyncInputStates(bool fromReset)
     m_IsResyncPending = false;
     if (!CurrentActionMap || InputsMode == EInputsMode::Config) return;
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->ReadHardwareCurState();
-    ReleasePointerButtons();
+    ReleasePointerButtons(*this, fromReset ? 0 : GetEventTime());
 
     // An input may have several keys: the one that is held counts.
     std::vector<SInputValue> states;

@@ -100,7 +100,6 @@ protected:
     bool m_IsFocused = false;
     u32 m_FocusGainTime = 1; // the window has the focus since then; 0: that is dealt with
     bool m_IsResyncPending = true;
-    bool m_HasNewListener = false; // since the last click, of which a double one may be the second half
     u32 m_Frame = 1;
     u32 m_LastPollTime = 0;
 
@@ -123,7 +122,6 @@ private:
     void ApplyDefaultMenuBindings(SInputActionMap& map);
     void ApplyDefaultTextBindings(SInputActionMap& map);
     void OnClockJump();
-    void ReleasePointerButtons();
     bool SetupReplay(SInputActionMap* map);
     void RecordFrame(u32 frame);
     void ShowReplayPointer();

@@ -11,13 +11,12 @@ public:
     bool HasFocus() const override { return IsFocused; }
     bool HasPointer() const override { return true; }
     std::span<const u8> GetHeldKeys() const override { return Keys; }
-    u32 GetHeldButtons() const override { return Buttons; }
+    u32 GetHeldButtons() const override { return 0; }
     SSize GetSize() const override { return { 800, 600 }; }
     void ShowCursor(bool) override {}
     void CaptureMouse(bool) override {}
     void GrabKeyboard(bool) override {}
 
     bool IsFocused = true;
-    u32 Buttons = 0; // of the mouse
     std::array<u8, SDL_NUM_SCANCODES> Keys = {};
 };

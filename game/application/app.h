@@ -37,7 +37,6 @@ class CGameApp : public CGameProcess {
     virtual void OnMenuShown(CGameMenu& menu, bool isFirst);
     virtual void OnMenuHidden(CGameMenu& menu, bool isLast);
     virtual bool FilterInputEvent(const SInputValue& event, CGameMenu& menu); // true: it was meant for the menu
-    virtual void SyncInputDevices();                                          // once some have come or gone
     virtual bool IsBasicDialogsMenu(const CGameMenu& menu) const;
     virtual bool IsMenuInputFirst() const { return false; } // before overlay, loading screen and key waits
 

@@ -20,6 +20,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
 #include "game/application/page_host.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
@@ -193,6 +194,7 @@ CGameCtnApp::CGameCtnApp()
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
+    InputRouting->OnNewDevices = [this] { BindNewInputDevices(*this); };
     PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
     };

@@ -60,7 +60,6 @@ class CGameCtnApp : public CGameApp {
     void OnMenuHidden(CGameMenu& menu, bool isLast) override;
     bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
     bool IsMenuInputFirst() const override;
-    void SyncInputDevices() override;
     bool IsCurrencyAvailable() const override;
 
     bool ProcessLink(const SUrlLinkInfo& link) override;

@@ -1,11 +1,13 @@
 #include "game/application/input_routing.h"
 
 #include "control/entry.h"
+#include "control/lookup.h"
 #include "core/commands/clock.h"
 #include "game/application/app.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/menu_input.h"
 #include "game/menus/system_overlay.h"
 #include "input/clicks.h"
 #include "input/device.h"
@@ -55,7 +57,7 @@ void CGameInputRouting::Update()
 {
     const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
     if (!port || m_App.Game.IsServer) return;
-    if (port->IsHotPlugPending()) m_App.SyncInputDevices();
+    if (port->IsHotPlugPending()) SyncDevices();
     SInputEventIterator events = port->NextFrameEvents();
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
     CEscapePress escape;
@@ -64,6 +66,11 @@ void CGameInputRouting::Update()
         FollowMouse(input);
         if (!escape.TakeRest(input) && !IsClickOnFormer(input) && RouteToMenus(input)) escape.OnUsed(input);
     }
+}
+
+void CGameInputRouting::SyncDevices() const
+{
+    if (m_App.InputPort && m_App.InputPort->SyncDeviceActionMaps() && OnNewDevices) OnNewDevices();
 }
 
 bool CGameInputRouting::RouteToMenus(const SInputValue& event)
@@ -80,7 +87,7 @@ bool CGameInputRouting::RouteToMenus(const SInputValue& event)
 // The second press of a double click is no answer to what the first one has brought up.
 bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
 {
-    const SSeen seen = { m_App.GetTopMenu(), CGameMenu::s_ShownFrameCount };
+    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInput::s_ShownFrameCount };
     if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }
@@ -224,11 +231,6 @@ CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
         co_await NextFrame();
 }
 
-void CGameApp::SyncInputDevices()
-{
-    if (InputPort) InputPort->SyncDeviceActionMaps();
-}
-
 // What a menu makes of an event.
 bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
 {
@@ -240,7 +242,7 @@ bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
         // A text of several lines needs the arrows for itself.
         const CControlBase* const focused = menu.GetCurrentFocusedControl();
         const bool isWriting = focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
-        return isWriting ? menu.GetCurrentFrame()->MoveFocus(arrow) : menu.OnInputEvent(arrow);
+        return isWriting ? FocusNextInDirection(menu.GetCurrentFrame(), isShifted ? 1 : 2) : menu.OnInputEvent(arrow);
     }
     return event.Input == Input("_Escape") && event.Value != 0 && menu.Back();
 }

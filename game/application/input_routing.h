@@ -4,6 +4,7 @@
 #include "core/gm/gm.h"
 #include "input/desc.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -22,6 +23,8 @@ public:
     void Stop();
     void Update();
     void UpdatePicking();
+    void SyncDevices() const; // once some have come
+    std::function<void()> OnNewDevices;
 
     void SetHasMenus(bool hasMenus);                   // only then the menus' keys are in force
     bool DispatchInputEvent(const SInputValue& event); // to all but the menus; true: it was meant for them

@@ -41,7 +41,7 @@ void CGameCtnApp::UpdatePacksInMenus()
     if (m_LastPackUpdate && now - *m_LastPackUpdate < kPeriod) return UpdatePacksAvailabilityAndUseNow();
     m_LastPackUpdate = now;
     const bool isLagForbidden = std::exchange(CMwCmdBufferCore::s_Instance->IsLagForbidden, false);
-    SyncInputDevices();
+    InputRouting->SyncDevices();
     UpdatePacksAvailabilityAndUse(true);
     CMwCmdBufferCore::s_Instance->IsLagForbidden = isLagForbidden;
 }

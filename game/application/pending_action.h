@@ -25,7 +25,7 @@ struct SGamePendingAction {
 
     EKind Kind;
     CMwId Title = {};                         // unassigned: that of the map or replay
-    s32 Value = 0;                            // 1: a page that is shown again afterwards
+    s32 Value = 0;                            // whoever asks
     std::array<CFastString, 6> Texts = {};    // a login or an address, and a password; of maps the servers for records
     std::array<CFastStringInt, 2> Wides = {}; // a file's full name
     std::array<s32, 3> Numbers = {};

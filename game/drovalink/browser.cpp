@@ -102,6 +102,17 @@ void CGameDrovalinkBrowser::SetOpen(bool isOpen)
     ApplyVisibility();
 }
 
+void CGameDrovalinkBrowser::Leave()
+{
+    m_IsLeft |= IsOpen();
+    SetOpen(false);
+}
+
+void CGameDrovalinkBrowser::Return(bool isWanted)
+{
+    if (std::exchange(m_IsLeft, false) && isWanted) SetOpen(true);
+}
+
 // For the player's statistics.
 void CGameDrovalinkBrowser::CountTime()
 {

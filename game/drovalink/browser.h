@@ -22,6 +22,8 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // by its own command
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
+    void Leave(); // for what its page has started
+    void Return(bool isWanted);
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
@@ -80,4 +82,5 @@ private:
     CMwNodRef<CSystemData> m_Music;
     CMwNodLink<CAudioSound> m_MusicSound; // the port's
     u32 m_OpenSince = 0;                  // ms; 0: it is closed
+    bool m_IsLeft = false;                // while something runs that its page has started
 };

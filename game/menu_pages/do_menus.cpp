@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/dialogs/editing/menu_background.h"
+#include "game/drovalink/browser.h"
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
@@ -128,7 +129,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
 {
     if (!Menus || !App || !App->Game.Profile) return false;
     const auto held = Hold(this);
-    App->SystemOverlay->LeaveBrowser();
+    if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->Leave();
     if (App->CurrentPlayground || App->Editor) {
         CurrentPage = 1;
         // It asks about unsaved changes.

@@ -4,6 +4,7 @@
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/drovalink/browser.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -149,7 +150,8 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
     if (menus->MenuResult == 0 && menus->Background) menus->Background->SetEnabled(true); // the menus go on
     if (!menus->App) co_return;
-    if (menus->MenuResult != 0) menus->App->SystemOverlay->LeaveBrowser();
+    const CMwNodRef<CGameDrovalinkBrowser> browser = menus->App->SystemOverlay->GetDrovalinkBrowser();
+    if (menus->MenuResult != 0 && browser) browser->Leave();
     auto& actions = menus->App->PendingDrovaCodeActions;
     if (!actions.empty()) actions.erase(actions.begin());
 }
@@ -168,7 +170,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     if (!menus.App || !menus.App->LaunchedAction) return;
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
     const SSubject subject(action);
-    menus.App->SystemOverlay->ReturnToBrowser(action.Value != 0);
+    if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();

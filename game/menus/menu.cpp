@@ -201,10 +201,11 @@ bool CGameMenu::Back()
     const CMwId id = current->AutoBackButtonId;
     CControlBase* const button = id.IsAssigned() ? current->FindControlById(id) : nullptr;
     const CMwNodRef<CControlBase> target = button && IsSeen(*button) ? button->GetCommandTarget() : nullptr;
-    if (!target || m_IsPressingBack) return false; // its action may be this very function
-    m_IsPressingBack = true;
+    static const CGameMenu* s_Current = nullptr;
+    if (!target || s_Current == this) return false; // its action may be this very function
+    const CGameMenu* const former = std::exchange(s_Current, this);
     target->OnAction();
-    m_IsPressingBack = false;
+    s_Current = former;
     return true;
 }
 
@@ -252,7 +253,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
-    ++s_ShownFrameCount;
+    ++SGameMenuInput::s_ShownFrameCount;
     ShowBackground(frame);
     std::erase(m_Pending, &frame);
     frame.PendingCount = 0;

@@ -57,8 +57,6 @@ class CGameMenu : public CMwNod {
     bool IsDisplayed = false;
     std::function<void()> OnClosed; // by CloseFrames
 
-    static inline u32 s_ShownFrameCount = 0; // of all menus: another number means that there is something new to see
-
 private:
     void ShowFrame(CGameMenuFrame& frame);
     void HideFrame(CGameMenuFrame& frame);
@@ -90,7 +88,6 @@ private:
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
     std::vector<CGameMenuFrame*> m_Pending; // hidden, but not yet gone
-    bool m_IsPressingBack = false;
     const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;

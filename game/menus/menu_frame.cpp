@@ -117,12 +117,8 @@ bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     const bool isPress = event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft");
     if (isPress && m_UrlLinks && m_UrlLinks->OpenSelectedLink()) return true;
-    return CControlFrame::OnInputEvent(event) || MoveFocus(event);
-}
-
-bool CGameMenuFrame::MoveFocus(const SInputValue& arrow)
-{
-    if (!FocusNextInDirection(this, GetDirection(arrow))) return false;
+    if (CControlFrame::OnInputEvent(event)) return true;
+    if (!FocusNextInDirection(this, GetDirection(event))) return false;
     PlaySound(UpDownSound.Get());
     return true;
 }

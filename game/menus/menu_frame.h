@@ -19,7 +19,6 @@ class CGameMenuFrame : public CControlFrame {
     void OnHide() { m_IsShown = false; }
 
     bool OnInputEvent(const SInputValue& event) override;
-    bool MoveFocus(const SInputValue& arrow); // false for any other event
     bool IsActionHandledByRoot(const CControlBase& control) const override;
     CControlStyleSheet* GetStyleSheet() const override;
     SControlLinksOwner* GetUrlLinks() const override;

@@ -11,6 +11,7 @@ public:
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
     static inline SGameMenuInput* s_Current = nullptr;
+    static inline u32 s_ShownFrameCount = 0; // by all menus: another number means that there is something new to see
     const CGameMenu* WatchedMenu = nullptr;
 
 protected:

@@ -67,18 +67,6 @@ SGameOverlayPlugin* CGameSystemOverlay::GetPlugin(u32 index) const
 }
 
 bool CGameSystemOverlay::IsBrowserOpen() const { return GetBrowser() && GetBrowser()->IsOpen(); }
-
-void CGameSystemOverlay::LeaveBrowser()
-{
-    if (!IsBrowserOpen()) return;
-    m_IsBrowserLeft = true;
-    GetBrowser()->SetOpen(false);
-}
-
-void CGameSystemOverlay::ReturnToBrowser(bool isWanted)
-{
-    if (std::exchange(m_IsBrowserLeft, false) && isWanted && !IsBrowserOpen()) GetBrowser()->SetOpen(true);
-}
 bool CGameSystemOverlay::IsDebuggerOpen() const { return GetDebugger() && GetDebugger()->IsOpen(); }
 
 CControlContainer* CGameSystemOverlay::FindFrame(std::string_view name) const

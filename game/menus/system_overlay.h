@@ -86,8 +86,6 @@ class CGameSystemOverlay : public CMwNod {
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
     const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
-    void LeaveBrowser(); // for what its page has started
-    void ReturnToBrowser(bool isWanted);
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
@@ -151,7 +149,6 @@ private:
     u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last there
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
-    bool m_IsBrowserLeft = false;
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
 

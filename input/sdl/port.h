@@ -61,7 +61,8 @@ private:
     std::vector<SDL_Event> m_Events;
     std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for whoever assigns a key
     bool m_HasOverflowed = false;
-    std::vector<bool> m_HiddenKeys; // pressed for the desktop, not for the game
+    std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick; // of which a double one may be the second half
+    std::vector<bool> m_HiddenKeys;                                   // pressed for the desktop, not for the game
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

@@ -238,8 +238,9 @@ static bool IsSecondPress(const SDL_MouseButtonEvent& event)
 bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
 {
     if (event.state != SDL_PRESSED) return false;
-    if (IsSecondPress(event)) return m_HasNewListener;
-    m_HasNewListener = false;
+    const std::pair listener(CurrentActionMap, InputsMode);
+    if (IsSecondPress(event)) return listener != m_ListenerAtClick;
+    m_ListenerAtClick = listener;
     return false;
 }
 

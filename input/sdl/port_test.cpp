@@ -17,6 +17,11 @@
 
 namespace {
 
+struct SButtonWindow : CTestWindow {
+    u32 GetHeldButtons() const override { return Buttons; }
+    u32 Buttons = 0;
+};
+
 struct SdlInput : testing::Test {
     SdlInput()
     {
@@ -98,7 +103,7 @@ struct SdlInput : testing::Test {
     }
 
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
-    CTestWindow Window;
+    SButtonWindow Window;
     std::vector<std::pair<u16, u16>> Rumble;
     CMwNodRef<CInputPortDx8> Port;
 };

@@ -68,11 +68,10 @@ FSet GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name)
 }
 
 // The player's keys know the new ones, too, and so does the game that he plays.
-void CGameCtnApp::SyncInputDevices()
+void BindNewInputDevices(const CGameCtnApp& app)
 {
-    if (!InputPort || !InputPort->SyncDeviceActionMaps()) return;
-    if (Game.Profile) EnsureProfileInputBindings(*this, *Game.Profile);
-    if (auto* const playground = static_cast<CGamePlaygroundModule*>(CurrentPlayground.Nod()))
+    if (app.Game.Profile) EnsureProfileInputBindings(app, *app.Game.Profile);
+    if (auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod()))
         playground->OnInputSettingsChanged();
 }
 

@@ -10,6 +10,7 @@ class CInputBindingsConfig;
 // when the game has changed its own.
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile);
+void BindNewInputDevices(const CGameCtnApp& app); // that came meanwhile
 
 // Of the current profile. Null without one.
 CMwNodRef<CInputBindingsConfig> GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name);
