@@ -82,13 +82,13 @@ MW_CLASS_TABLE(CHmsItem) = {
 };
 // clang-format on
 
-// Everybody may show the solid of a file, so the item gets a copy.
+// Everybody may show the solid of a file, or one that another item shows already, so the item gets a copy.
 void CHmsItem::ArchiveSolid(CClassicArchive& archive)
 {
     CMwNodRef<CPlugSolid> solid = IsSolidSaved ? Solid : nullptr;
     archive.DoNodRef(&solid);
     if (archive.IsWriting) return;
-    if (solid && solid->Fid) solid = CPlugSolid::CreateFromModel(solid.Get());
+    if (solid && (solid->Fid || solid->Item)) solid = CPlugSolid::CreateFromModel(solid.Get());
     SetSolid(solid.Get());
 }
 

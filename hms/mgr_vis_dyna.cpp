@@ -35,9 +35,8 @@ void RemoveLights(const SHmsDynaInstance& instance, CHmsZone& zone)
 }
 
 // Only geometries of exactly one of the first three levels go below a switch, which the first of them brings.
-CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, const CPlugSolid2Model& model, u32 lodMask)
+CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, std::span<const float> distances, u32 lodMask)
 {
-    const auto& distances = model.LodDistances;
     if (distances.empty() || !std::has_single_bit(lodMask) || lodMask > 4) return root;
     root.AddChild(&mip);
     const size_t level = size_t(std::countr_zero(lodMask));
@@ -177,6 +176,13 @@ void CHmsMgrVisDyna::SetInstanceLocation(u32 id, const GmIso4& location)
 
 CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model& model)
 {
+    return BuildSolidFromModel(model, model.Materials, model.LodDistances);
+}
+
+CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model& model,
+                                                          std::span<const CMwNodRef<CPlugMaterial>> materials,
+                                                          std::span<const float> lodDistances)
+{
     const auto newTree = [&] {
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
         tree->Flags.IsCustomBBox = model.Flags.HasOwnBox;
@@ -189,9 +195,8 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
         const CMwNodRef<CPlugTree> tree = newTree();
         tree->Flags.IsVisible = tree->Flags.IsShadowCaster = geom.IsVisible || !model.Flags.HasVisibilities;
         const size_t material = size_t(geom.MaterialIndex);
-        tree->SetVisual(geom.Visual.Get(), nullptr,
-                        material < model.Materials.size() ? model.Materials[material].Get() : nullptr);
-        GetLevelTree(*root, *mip, model, geom.LodMask).AddChild(tree.Get());
+        tree->SetVisual(geom.Visual.Get(), nullptr, material < materials.size() ? materials[material].Get() : nullptr);
+        GetLevelTree(*root, *mip, lodDistances, geom.LodMask).AddChild(tree.Get());
     }
     for (const CPlugSolid2Model::SLight& light : model.Lights) {
         const CMwNodRef<CPlugTreeLight> tree = new CPlugTreeLight;
@@ -203,7 +208,7 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
 
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     solid->SetTree(root.Get());
-    solid->LodDistances = model.LodDistances;
+    solid->LodDistances.assign(lodDistances.begin(), lodDistances.end());
     solid->PreLight = model.PreLight;
     solid->WriteTime = model.WriteTime;
     return solid;

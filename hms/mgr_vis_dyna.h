@@ -42,8 +42,11 @@ class CHmsMgrVisDyna : public CMwNod {
     const std::vector<SHmsDynaModel>& GetModels() const { return m_Models; }
     const std::vector<SHmsDynaInstance>& GetInstances() const { return m_Instances; }
 
-    // For whoever needs the model as trees. They share its visuals.
+    // For whoever needs the model as trees. They share its visuals. What is given takes the place of the model's own.
     static CMwNodRef<CPlugSolid> BuildSolidFromModel(const CPlugSolid2Model& model);
+    static CMwNodRef<CPlugSolid> BuildSolidFromModel(const CPlugSolid2Model& model,
+                                                     std::span<const CMwNodRef<CPlugMaterial>> materials,
+                                                     std::span<const float> lodDistances);
 
     u8 ShadowTexCounts[2] = {}; // for renderers
 

@@ -4,6 +4,9 @@
 #include "importer/import_solid.h"
 #include "importer/notes.h"
 #include "platform/files.h"
+#include "plug/geometry/solid.h"
+#include "plug/vehicle/vehicle_body.h"
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
 #include "system/paths.h"
@@ -46,6 +49,17 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
     return bytes;
 }
 
+// False for a solid that no car takes for its body.
+static bool CheckBody(CSystemFid& file)
+{
+    const CMwNodRef<CPlugSolid> solid = LoadNodRefFromFid<CPlugSolid>(file);
+    const auto faults = solid ? FindVehicleBodyFaults(PathStripAllExtensions(file.FileName), *solid) : std::nullopt;
+    if (faults && !faults->empty())
+        Note(ToUtf8(file.FileName) + " : " + *faults +
+             " The game shows its own car: see the README, \"Packing a car skin\".");
+    return bool(faults);
+}
+
 // Packs the files of a folder into one archive, meshes as solids.
 static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFastStringInt& name)
 {
@@ -60,6 +74,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");
     CZipWriter zip;
     std::set<CFastString> entries;
+    bool hasMesh = false, hasBody = false;
     CImportRun run;
     const std::vector<CMwNodRef<CSystemFid>> files(source.Leaves.begin(), source.Leaves.end());
     for (CMwNodRef<CSystemFid> file : files) {
@@ -69,6 +84,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             CFastStringInt error;
             file = ImportSolid(*file, temp, false, run, &error);
             if (!file) throw SCarSkinError{ error };
+            hasMesh = true;
+            hasBody |= CheckBody(*file);
         } else if (StringIntEndsWithNoCase(file->FileName, ".fbx"))
             Note(ToUtf8(fullName) + " is packed as it is: only .3ds and .DAE become solids.");
         const CFastString entry = ToNarrow(file->FileName);
@@ -76,6 +93,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         if (!zip.AddFile(entry, ReadWholeFile(*file))) Fail(u"Failed to add \"%1\"", fullName);
     }
 
+    if (hasMesh && !hasBody) Note("none of the meshes is named MainBody, so that the game shows its own car.");
     if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;

@@ -53,7 +53,8 @@ TEST(CarSkinCommand, PacksAFolder)
     SSkinFolders program;
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
-    for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is" })
+    for (const char* note :
+         { "Src/More/ is left out", "Src/x.fbx is packed as it is", "none of the meshes is named MainBody" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);
     ASSERT_EQ(entries.size(), 4u);
@@ -62,6 +63,23 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(entries[1], std::pair(std::string("icon.tga"), program.Read("Src/icon.tga")));
     EXPECT_EQ(entries[2], std::pair(std::string("x.fbx"), program.Read("Src/x.fbx")));
     EXPECT_EQ(entries[3], std::pair(std::string("\xE9t\xE9.txt"), std::string("summer")));
+}
+
+TEST(CarSkinCommand, TellsWhatNoCarWears)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "sBody", "" },
+        { "Box", "MainBody.solid.kvz : Tree Box : bad material char value (B). The game shows its own car" },
+    };
+    for (const auto& [name, note] : cases) {
+        SSkinFolders program;
+        for (const char* other : { "body.3ds", "x.fbx" }) remove(program.User / "Src" / other);
+        remove(program.User / "Src/More/left.out"), remove(program.User / "Src/More");
+        const std::vector<u8> box = Write3ds({ Make3dsBox(name, { 0, 0, 0 }, { 1, 1, 1 }) }, { { .Name = name } });
+        program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });
+        EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+        EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
+    }
 }
 
 TEST(CarSkinCommand, AFailureLeavesTheOldSkin)

@@ -13,6 +13,7 @@
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/anim/anim_file.h"
+#include "plug/file/file_img.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/model/conversion/flatten_model_tree.h"
 #include "plug/model/conversion/model_tree_copy.h"
@@ -31,11 +32,11 @@
 
 namespace {
 
-CFastString ListCollections()
+CFastString ListNames(std::span<const char* const> all)
 {
     CFastString names;
     std::set<std::string_view> known; // some names stand for several
-    for (const char* name : EnumOf<EGameCollection>.Values)
+    for (const char* name : all)
         if (*name != '_' && known.insert(name).second) names += (names.empty() ? "" : ", ") + CFastString(name);
     return names;
 }
@@ -67,6 +68,7 @@ private:
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
+    CMwNodRef<CSystemFid> FindIcon();
     void Save(CMwNod& nod, std::u16string_view name);
 
     const CFastStringInt m_Path; // "Kyrel\Sub\Rock.fbx"
@@ -169,9 +171,13 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
 {
     for (const CMwId& material : solid.MaterialIds) {
         const auto name = ParseLibraryMaterialName(material.GetText());
-        if (!name || name->TextureBase.empty()) continue;
+        if (!name) continue;
         const auto record = std::ranges::find(m_Materials, CMwId(name->Record), &SLibraryMaterial::Name);
         if (record == m_Materials.end()) continue;
+        if (name->TextureBase.empty() && !record->TexturesToProvide.empty())
+            Note("material \"" + CFastString(material.GetText()) + "\" names no textures: \"_" + name->Record +
+                 "_Rock\" shows Texture/Rock_D.tga");
+        if (name->TextureBase.empty()) continue;
         for (const ETextureKind kind : record->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromForeignText(name->TextureBase), kind);
     }
@@ -184,10 +190,13 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
     if (!mesh) return {};
     ESurfaceId surface = {};
     for (SPlugModelMeshMaterial& material : mesh->Materials) {
-        if (const auto name = ParseLibraryMaterialName(material.Name.GetText()))
+        if (const auto name = ParseLibraryMaterialName(material.Name.GetText())) {
             surface = name->SurfaceId.value_or(surface);
-        else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
-                 record != m_Materials.end())
+            const std::vector<CFastString> parts = Split(material.Name.GetText(), "_", true);
+            if (!name->SurfaceId && parts.size() > 2)
+                Note("\"" + parts[2] + "\" is no surface. These are: " + ListNames(kSurfaceNames));
+        } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
+                   record != m_Materials.end())
             surface = record->SurfaceId;
         material.Material = GetDefaultSurfaceMaterial(surface);
     }
@@ -215,6 +224,16 @@ void CObjectImport::SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSol
     item.VisModelStatic = visual.Get();
 }
 
+CMwNodRef<CSystemFid> CObjectImport::FindIcon()
+{
+    const CFastStringInt path = PathGetFolder(m_Stem) + u"Icon\\" + PathGetFileName(m_Stem) + u".tga";
+    const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
+    if (!icon || !LoadNodRefFromFid<CPlugFileImg>(*icon))
+        Note((icon ? "no .tga picture: " : "no picture for the catalogue: ") +
+             HostPath(m_Work->GetFullDirName() + path));
+    return icon;
+}
+
 void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
     if (!m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name), &m_Message)) Fail();
@@ -225,7 +244,7 @@ void CObjectImport::Run()
     const size_t end = m_Path.find(u'\\');
     const CFastStringInt collection = m_Path.substr(0, end == m_Path.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
-        Note("The first folder is a collection: " + ListCollections());
+        Note("The first folder is a collection: " + ListNames(EnumOf<EGameCollection>.Values));
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
@@ -262,7 +281,7 @@ void CObjectImport::Run()
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
-    item->IconFid = m_Work->GetFidByPath(PathGetFolder(m_Stem) + u"Icon\\" + PathGetFileName(m_Stem) + u".tga");
+    item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");
     m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });
 }

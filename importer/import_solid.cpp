@@ -26,10 +26,11 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
 {
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
     if (!model) return false;
+    const bool hasMesh = HasMesh(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return false;
-    if (!HasMesh(*model->ModelTree))
+    if (!hasMesh)
         Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
     else if (std::ranges::none_of(solid->GetTree()->GetHierarchy(), [](CPlugTree* tree) { return bool(tree->Visual); }))
         *why = kNothingToShow;

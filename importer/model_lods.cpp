@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -54,12 +55,17 @@ bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error)
 {
     std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // of each level
+    std::set<u32> names;
+    for (const auto& child : node.Childs) names.insert(child->Id.Value);
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
         if (!level) continue;
+        const CFastString name = child->Id.GetText();
+        if (name.starts_with('_') && names.contains(CMwId(name.substr(1)).Value)) // both are shown, one in the other
+            Note("Can't generate damage part from " + name.substr(1) + ". Lod not supported");
         if (*level >= nodes.size()) {
             *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
-            Note("\"" + CFastString(child->Id.GetText()) + Format("\": the last level is _LOD%zu", distances.size()));
+            Note("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));
             return false;
         }
         nodes[*level].push_back(child.Get());

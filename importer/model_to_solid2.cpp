@@ -168,7 +168,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         builder.Model->Skel.SetNod(model.LinkedNod.Get());
     if (!model.ModelTree) return builder.Model;
 
-    CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
     LayoutInstanceLightMapUvs(*tree);
     CFastStringInt ofDamageParts; // the model shows both poses of one that does not fit
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
@@ -181,6 +181,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)
             if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation))) return {};
+        if (params.IsModelUsedUp) node->LodMeshes.clear();
     }
     return builder.SetUpLightMap() ? builder.Model : nullptr;
 }

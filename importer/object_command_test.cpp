@@ -212,11 +212,22 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     write("Kyrel/House.fbx", { part("House"), part("House_LOD1") });
     write("Kyrel/Far.fbx", { part("Good"), part("Wall_LOD0", 1) });
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
+    write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
+    artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
+    artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
+    artist.Write("Kyrel/Icon/Bare.tga", "\x89PNG");
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
         const char* Note;
     } cases[] = {
+        { { "Object", "Kyrel/Gate.fbx" },
+          0,
+          "Gate.fbx : Can't generate damage part from Gate_LOD0. Lod not supported" },
+        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
+        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
@@ -240,6 +251,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         }
     }
     write("Kyrel/Levels.fbx", levels);
+    artist.Write("Kyrel/Icon/Levels.tga", MakeTga(64, 64));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Levels.fbx" }), 0);
     EXPECT_EQ(artist.Errors, "");
 }

@@ -122,13 +122,14 @@ void CMotionCmdBase::Run()
     const u64 formerIndex = m_PeriodIndex;
     const u32 formerPeriod = m_IndexedPeriodMs;
     float x = Locate();
-    LoopCount = m_IndexedPeriodMs == formerPeriod && m_PeriodIndex > formerIndex ? u32(m_PeriodIndex - formerIndex) : 0;
+    const s64 passed = m_IndexedPeriodMs == formerPeriod ? s64(m_PeriodIndex - formerIndex) : 0;
+    LoopCount = u32(std::max<s64>(passed, 0));
     if (IsOnce && LoopCount > 0) {
         x = 1;
         m_IsOver = Player;
         if (Player) Player->ScheduleStop();
     } else if (IsSawTooth(WaveType))
-        m_WrapCount += LoopCount;
+        m_WrapCount += u32(passed); // or fewer, once the clock was set back
     NormedValue = Wave(WaveType, x);
 }
 

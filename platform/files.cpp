@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/ending.h"
 #include "platform/folder_names.h"
 #include "platform/text.h"
 
@@ -8,10 +9,14 @@
 #include <exception>
 #include <filesystem>
 #include <memory>
+#include <mutex>
+#include <set>
+#include <thread>
 #include <utility>
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -61,6 +66,34 @@ int CreateNumbered(std::string& path, mode_t mode = 0666)
 {
     return MakeNumbered(path,
                         [mode](const char* name) { return open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+}
+
+// Files under temporary names, and who may give or take these: the program never ends in between.
+struct SUnfinished {
+    std::mutex Naming;
+    std::set<std::string> Paths;
+};
+SUnfinished& GetUnfinished()
+{
+    static SUnfinished& s_Unfinished = *new SUnfinished; // which may be asked for to the very end
+    return s_Unfinished;
+}
+
+int CreateUnfinished(std::string& path, mode_t mode = 0666)
+{
+    const std::lock_guard lock(GetUnfinished().Naming);
+    const int file = CreateNumbered(path, mode);
+    if (file >= 0) GetUnfinished().Paths.insert(path);
+    return file;
+}
+
+// Under its own name, or not at all.
+bool Finish(const std::string& path, const std::string& target, bool isWanted)
+{
+    const bool isDone = isWanted && rename(path.c_str(), target.c_str()) == 0;
+    if (!isDone) unlink(path.c_str());
+    GetUnfinished().Paths.erase(path);
+    return isDone;
 }
 
 std::string DescriptorPath(int file) { return "/proc/self/fd/" + std::to_string(file); }
@@ -277,15 +310,14 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
     const std::string from = HostPath(source), to = HostPath(target);
     if (IsReadOnly(to) || (!replace && Exists(to))) return false;
     std::string copy = FolderOf(to) + kTemporary;
-    const int file = CreateNumbered(copy);
+    const int file = CreateUnfinished(copy);
     if (file < 0) return false;
     close(file);
     std::error_code error;
     std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
-    if (!error && rename(copy.c_str(), to.c_str()) == 0) return true;
-    unlink(copy.c_str());
-    return false;
+    const std::lock_guard lock(GetUnfinished().Naming);
+    return Finish(copy, to, !error);
 }
 
 bool SetReadOnly(std::u16string_view path, bool isReadOnly)
@@ -325,6 +357,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     std::string host = HostPath(path);
+    if (host.empty()) return false; // no file can have that name
     m_HasFailed = false;
     m_Exceptions = std::uncaught_exceptions();
     struct stat old = {};
@@ -346,7 +379,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     const mode_t rights = exists ? 0600 : 0666; // nobody else opens it before it has the rights of the old one
     const int former = std::exchange(m_File, -1);
     if (!exists || MayReplace(folder, old)) m_File = CreateNameless(folder, rights);
-    if (!IsOpen() && errno != EACCES) m_File = CreateNumbered(m_Temporary = folder + kTemporary, rights);
+    if (!IsOpen() && errno != EACCES) m_File = CreateUnfinished(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();
         if (!exists) return false;
@@ -404,17 +437,40 @@ bool CHostFile::Close()
     if (!IsOpen()) return true;
     const std::string target = std::exchange(m_Target, {});
     std::string temporary = std::exchange(m_Temporary, {});
-    if (!target.empty()) {
-        // An exception on its way through the owner has cut the data short.
-        m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
-        // The disk has the new content before the old one goes: a power cut leaves one of them.
-        m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
-        if (!m_HasFailed && temporary.empty())
-            m_HasFailed = !GiveName(m_File, temporary = FolderOf(target) + kTemporary);
+    if (target.empty()) {
+        m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
+        return !m_HasFailed;
     }
+    // An exception on its way through the owner has cut the data short.
+    m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
+    // The disk has the new content before the old one goes: a power cut leaves one of them.
+    m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
+
+    const std::lock_guard lock(GetUnfinished().Naming);
+    if (!m_HasFailed && temporary.empty()) m_HasFailed = !GiveName(m_File, temporary = FolderOf(target) + kTemporary);
     m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
-    if (target.empty()) return !m_HasFailed;
-    if (!m_HasFailed && rename(temporary.c_str(), target.c_str()) == 0) return true;
-    if (!temporary.empty()) unlink(temporary.c_str());
-    return false;
+    return Finish(temporary, target, !m_HasFailed);
+}
+
+void RemoveUnfinishedFilesWhenEnded()
+{
+    sigset_t endings;
+    sigemptyset(&endings);
+    for (const int signal : { SIGINT, SIGTERM, SIGHUP }) {
+        struct sigaction current;
+        if (sigaction(signal, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) sigaddset(&endings, signal);
+    }
+    pthread_sigmask(SIG_BLOCK, &endings, nullptr); // for the threads to come, too
+    try {
+        std::thread([endings] {
+            int signal;
+            if (sigwait(&endings, &signal) != 0) return;
+            const std::lock_guard lock(GetUnfinished().Naming);
+            for (const std::string& path : GetUnfinished().Paths) unlink(path.c_str());
+            pthread_sigmask(SIG_UNBLOCK, &endings, nullptr);
+            raise(signal);
+        }).detach();
+    } catch (const std::system_error&) {
+        pthread_sigmask(SIG_UNBLOCK, &endings, nullptr);
+    }
 }

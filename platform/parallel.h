@@ -5,10 +5,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <system_error>
 #include <thread>
 #include <vector>
 
-// Calls work(i) for each i below the count, on all cores and in no order. The work must not throw.
+// Calls work(i) for each i below the count, in no order, on all cores that the host has threads for. The work must not
+// throw.
 template <class F> void ParallelFor(u32 count, F&& work)
 {
     std::atomic<u32> next = 0;
@@ -16,10 +18,13 @@ template <class F> void ParallelFor(u32 count, F&& work)
         for (u32 i = next++; i < count; i = next++) work(i);
     };
     std::vector<std::jthread> others;
-    for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i)
-        others.emplace_back([&run] {
-            const CCrashStack stack;
-            run();
-        });
+    try {
+        for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i)
+            others.emplace_back([&run] {
+                const CCrashStack stack;
+                run();
+            });
+    } catch (const std::system_error&) {
+    }
     run();
 }

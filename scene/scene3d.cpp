@@ -141,7 +141,7 @@ void CScene3d::SetFxRoot(CSceneFxNod* root)
         SceneFxMgr = nullptr;
         return;
     }
-    if (!SceneFxMgr) SceneFxMgr = new CSceneFxMgr;
+    if (!SceneFxMgr) SceneFxMgr = new CSceneFxMgr(*this);
     SceneFxMgr->SetRootNod(root);
     for (const CMwNodRef<CSceneCamera>& camera : Cameras)
         if (camera->GetIsActive()) SceneFxMgr->AddCamera(camera->GetHmsCamera());

@@ -36,6 +36,13 @@ template <class T> bool Has(const std::vector<std::unique_ptr<T>>& list, const T
     return std::ranges::count(list, wanted, &std::unique_ptr<T>::get) != 0;
 }
 
+template <class T> void AddNewest(std::vector<T>& list, T one)
+{
+    constexpr size_t kMax = 100;
+    if (list.size() == kMax) list.erase(list.begin());
+    list.push_back(std::move(one));
+}
+
 // Takes an element of a list of owners out, which ends it. The last one takes its place.
 template <class T> void Take(std::vector<std::unique_ptr<T>>& list, const T* wanted)
 {
@@ -69,13 +76,11 @@ CScriptEngine::CScriptEngine() : CMwEngine(0x11)
 CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationParams params,
                                       SScriptCompilationLog* log)
 {
-    constexpr size_t kMaxFailures = 100;
     params.FindLibrary = [this](std::string_view name) { return GetLibrary(name); };
     log->Messages.clear();
     if (std::unique_ptr<CScript> script = ::CompileScript(text, params, log))
         return m_Scripts.emplace_back(std::move(script)).get();
-    if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
-    m_Failures.push_back({ FromUtf8(text), *log });
+    AddNewest(m_Failures, { FromUtf8(text), *log });
     return nullptr;
 }
 
@@ -120,15 +125,37 @@ CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script
 int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 {
     if (!Has(m_Contexts, context)) return -1;
-    Later([this, context] { Take(m_Contexts, context); });
+    Later([this, context] {
+        if (!Has(m_Contexts, context)) return;
+        KeepLastWords(*context);
+        Take(m_Contexts, context);
+    });
     return 0;
 }
 
 void CScriptEngine::DestroyContextsOfScript(CScript& script)
 {
     Later([this, &script] {
-        std::erase_if(m_Contexts, [&](const auto& context) { return &context->GetScript() == &script; });
+        std::erase_if(m_Contexts, [&](const auto& context) {
+            if (&context->GetScript() != &script) return false;
+            KeepLastWords(*context);
+            return true;
+        });
     });
+}
+
+void CScriptEngine::KeepLastWords(CScriptExecutionContext& context)
+{
+    constexpr size_t kMaxLog = 0x20000;
+    if (!context.GetScript().Params.DebuggerVisible) return;
+    const bool hasFailed = context.GetState() == EScriptExecState::Error;
+    CFastStringInt log = context.TakeLog();
+    if (log.size() > kMaxLog) log.erase(0, log.size() - kMaxLog);
+    if (!hasFailed && log.empty()) return;
+    const SScriptPosition position = context.GetPosition();
+    AddNewest(m_LastWords,
+              { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
+                hasFailed && position.FileName.empty() ? position.Line : 0 });
 }
 
 std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 accessMask) const

@@ -41,13 +41,22 @@ public:
     };
     std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
 
+    // What a debugger would still have heard of a context that is gone: many last for no frame.
+    struct SLastWords {
+        CFastStringInt Source, Log, Error; // no error: it did not fail
+        s32 Line;                          // of the error in the source; 0: in another text
+    };
+    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); } // the newest 100
+
 private:
     void Later(std::function<void()> action);
+    void KeepLastWords(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
     std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // end before their scripts
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
+    std::vector<SLastWords> m_LastWords;
     std::vector<CScriptExecutionContext*> m_Running;
     std::vector<std::function<void()>> m_Pending;
 };

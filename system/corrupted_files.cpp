@@ -1,6 +1,7 @@
 #include "system/corrupted_files.h"
 
 #include "core/log.h"
+#include "platform/file_age.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
@@ -52,6 +53,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     // The list may come from whoever can write to the drive: it names nothing outside, not even by a link.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(path, root)) return;
-    SetReadOnly(path, false);
-    if (MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);
+    const bool isNew = HasChangedSince(path, listPath); // made anew, or put back: nobody knows yet whether it is good
+    if (!isNew) SetReadOnly(path, false);
+    if (isNew || MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);
 }

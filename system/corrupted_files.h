@@ -4,7 +4,8 @@
 #include "system/fids.h"
 
 // A damaged file of the user would fail again at every start. It is noted when its loading fails or crashes, and the
-// next start moves it to the folder "CorruptedFiles" of its drive, a file in a container with all of that.
+// next start moves it to the folder "CorruptedFiles" of its drive, a file in a container with all of that; but not a
+// new one that has taken its place.
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void ProcessCorruptedFiles(const CSystemFids& drive);
 CCrashNote NoteLoading(CSystemFid& fid); // while it lives, a crash is the file's fault

@@ -8,6 +8,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -59,6 +60,35 @@ TEST(CorruptedFiles, AreMovedAfterTheyCrashedTheProgram)
     EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/Cars/Bad.Test.Kvz"));
     EXPECT_FALSE(std::filesystem::exists(user / "Cars/Bad.Test.Kvz"));
     EXPECT_FALSE(std::filesystem::exists(user / "CorruptedFiles.txt"));
+}
+
+// Whoever makes a damaged file anew, or puts back a backup with its old date, keeps the new one.
+TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
+{
+    CInstallation files;
+    const std::filesystem::path file = files.Disk.Host / "user/A.Kvz", backup = files.Disk.Host / "backup.Kvz";
+    const CFastStringInt path = files.Disk.Path + u"user\\A.Kvz";
+    const CMwNodRef<CMwNod> nod(new CTestCrash);
+    CTestCrash::s_IsDeadly = false;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *nod));
+    std::filesystem::copy_file(file, backup);
+    std::filesystem::last_write_time(backup, std::filesystem::last_write_time(backup) - std::chrono::hours(1000));
+    for (const bool isBackup : { false, true }) {
+        SCOPED_TRACE(isBackup);
+        const std::string whole = files.Disk.Read("user/A.Kvz");
+        files.Disk.Write("user/A.Kvz", whole.substr(0, whole.size() - 2));
+        files.Restart();
+        EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(path));
+        EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), file.string());
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // disks count coarsely
+        if (isBackup)
+            std::filesystem::rename(backup, file);
+        else
+            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *nod));
+        files.Restart();
+        EXPECT_TRUE(CSystemArchiveNod::LoadNodFromPath(path));
+        EXPECT_FALSE(std::filesystem::exists(files.Disk.Host / "user/CorruptedFiles.txt"));
+    }
 }
 
 // Others may be able to write the list.

@@ -18,7 +18,6 @@ struct SEditedClip {
     {
         const u32 edition = File->AddEditionClip(0);
         File->EditionClips[edition].Duration = duration;
-        File->EditionClips[edition].JointWeights.assign(Skel->GetJointCount(), 1);
         File->AddClip(CMwId(name), kNoAnimIndex, edition);
     }
     SPlugAnimEditionClip& Clip(u32 clip = 0) { return File->EditionClips[File->Clips[clip].EditionClip]; }

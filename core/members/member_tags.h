@@ -6,6 +6,23 @@
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
+// The tags of a member that tools may change, and scripts only read.
+inline constexpr u32 kReadByScripts = kForScripts | 0x1;
+
+// A member whose values scripts call by another name than their type has:
+//   constexpr SMwEnum kKindNames{ "EKind", EnumOf<EMapKind>.Values };
+//   ENUM_FIELD(Kind, kKindNames, .Access = kRead)
+#define ENUM_FIELD(name, names, ...)                                                                                   \
+    ROW(name, ParamKind<decltype(Self::name)>, .Offset = offsetof(Self, name),                                         \
+        .Enum = &names __VA_OPT__(, ) __VA_ARGS__)
+#define ENUM_VALUE(name, names, ...) ROW(name, EMwParam::Enum, .Enum = &names __VA_OPT__(, ) __VA_ARGS__)
+
+// What scripts may do with a member that they see.
+constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
+{
+    const bool isOnlyRead = (member.GetTags() & kReadByScripts) == kReadByScripts;
+    return member.Access & (isOnlyRead ? kRead : ~0u);
+}
 
 // Part of a member's access: null is refused, by each element where the member is a list.
 inline constexpr u32 kNeverNull = 0x100;

@@ -4,7 +4,9 @@
 #include "core/commands/frame_moments.h"
 #include "game/current_game.h"
 #include "game/drovalink/page_container.h"
+#include "game/drovalink/script_handler.h"
 #include "game/resources.h"
+#include "input/engine.h"
 #include "scene/scene2d.h"
 #include "scene/sector.h"
 
@@ -41,7 +43,12 @@ std::shared_ptr<void> ShowClipPage(const CFastStringInt& url, CScene2d& scene)
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
     if (!host) return nullptr;
     CGameResources* const resources = CurrentGame().Resources.Get();
+    CMwNodRef<CGameDrovalinkScriptHandler> handler = host->InGameHandler.Get();
+    if (!handler) handler = new CGameDrovalinkScriptHandler;
     SGameDrovalinkPageParams params{ .StyleSheet = resources ? resources->StyleSheetFid.GetOrLoad() : nullptr,
-                                     .Host = host };
+                                     .Host = host,
+                                     .InputPort = CInputEngine::GetPort(),
+                                     .ScriptHandler = handler,
+                                     .HttpContext = kPageInGame };
     return std::make_shared<CClipPage>(std::move(params), url, scene);
 }

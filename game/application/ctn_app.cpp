@@ -15,6 +15,7 @@
 #include "game/application/local_game.h"
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/running_map.h"
+#include "game/application/maps/translated.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
@@ -33,6 +34,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
+#include "game/menus/dialog_answers.h"
 #include "game/mobils/skinned_mobils.h"
 #include "game/online/advertising/advertising.h"
 #include "game/online/official_record.h"
@@ -259,7 +261,27 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
     CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
 }
 
-bool CGameCtnApp::SaveCurrentProfile() { return Game.Profile && SavePlayerProfile(*Game.Profile); }
+bool CGameCtnApp::SaveCurrentProfile()
+{
+    const bool isSaved = Game.Profile && SavePlayerProfile(*Game.Profile);
+    if (Game.Profile && !isSaved) Flow->WarnOfFullDisk();
+    return isSaved;
+}
+
+void CGameFlow::WarnOfFullDisk()
+{
+    if (App.Game.IsServer || std::exchange(m_IsWarned, true)) return;
+    DiskWarning.Start([](CMwNodRef<CGameDialogs> dialogs) -> CMwRoutine {
+        while (dialogs->IsDialogShown()) co_await NextFrame();
+        co_await ShowMessage(dialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile will not "
+                                                 u"be saved \nif you continue playing!"));
+    }(App.BasicDialogs));
+}
+
+CMwRoutine CGameFlow::WaitForWarning()
+{
+    while (!DiskWarning.IsIdle()) co_await NextFrame();
+}
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {

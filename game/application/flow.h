@@ -4,6 +4,7 @@
 #include "core/commands/routine.h"
 #include "core/nod.h"
 #include "core/text/text.h"
+#include "game/application/task.h"
 #include "game/game_state.h"
 #include "game/players/play_screens.h"
 #include "game/players/player_inputs.h"
@@ -121,4 +122,12 @@ public:
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
 
     CGameCtnApp& App;
+
+    // The first time that the player cannot be saved he is told so, as soon as he sees it.
+    void WarnOfFullDisk();
+    CMwRoutine WaitForWarning(); // until he has read it
+    CGameTask DiskWarning;
+
+private:
+    bool m_IsWarned = false;
 };

@@ -103,7 +103,7 @@ constexpr u32 kMostTries = 1000;
 void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
 {
     const CMwNodRef<CAudioPort> port = m_App.AudioPort.Get();
-    if (!port || (!force && slot == m_Slot && m_MenuMusic && m_MenuMusic->IsPlaying())) return;
+    if (!port || (!force && slot == m_Slot && m_MenuMusic && m_MenuMusic->IsActuallyPlaying())) return;
     CMwNodRef<CPlugMusic> music = GetSlotMusic(slot);
     if (!music && slot == Replay) return PlayMenuMusic(Race, force);
     if (!music && !force) return;
@@ -136,7 +136,7 @@ void CGameMenuSounds::StopMenuMusic()
 
 void CGameMenuSounds::UpdateMenuMusic()
 {
-    if (m_MenuMusic && !m_MenuMusic->PlugSound->IsLooping && !m_MenuMusic->IsPlaying() && m_Slot != kNoSlot)
+    if (m_MenuMusic && !m_MenuMusic->PlugSound->IsLooping && !m_MenuMusic->IsActuallyPlaying() && m_Slot != kNoSlot)
         PlayMenuMusic(m_Slot, true);
 }
 

@@ -1,6 +1,7 @@
 #include "game/application/menu_sounds.h"
 
 #include "audio/port.h"
+#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/settings.h"
 #include "plug/sound/file_snd.h"
@@ -37,7 +38,7 @@ struct MenuSounds : testing::Test {
     {
         CAudioSound* const sound = Sounds.GetMenuMusic().Get();
         for (s32 i = 0; i < 3; ++i)
-            if (sound && sound->IsPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
+            if (sound && sound->IsActuallyPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
         return -1;
     }
 
@@ -67,9 +68,13 @@ TEST_F(MenuSounds, MusicsTakeTurns)
     Sounds.PlayMenuMusic(CGameMenuSounds::Replay, false);
     EXPECT_EQ(Playing(), 1) << "that of races, for want of its own";
     EXPECT_EQ(Sounds.GetSlot(), CGameMenuSounds::Race);
-    Sounds.GetMenuMusic()->Stop();
-    Sounds.UpdateMenuMusic();
-    EXPECT_EQ(Playing(), 1) << "the next one, which is the same";
+    Sounds.SlotZeroList.Musics.push_back(Musics[0]);
+    for (const s32 expected : { 0, 1, 0 }) {
+        Port->AdvanceFixedTime(1000);
+        EXPECT_EQ(Playing(), -1) << "a short piece";
+        Sounds.UpdateMenuMusic();
+        EXPECT_EQ(Playing(), expected);
+    }
     Sounds.StopMenuMusic();
     EXPECT_EQ(Playing(), -1);
 }
@@ -115,4 +120,19 @@ TEST(RunningGame, KeepsItsVolumes)
     const auto kept = LoadFile<CSystemConfig>(std::vector<u8>(file.begin(), file.end()));
     ASSERT_TRUE(kept);
     EXPECT_EQ(kept->AudioSoundVolume, 0.25f);
+
+    game.Config->ProfileName = "ann";
+    game.Config->NeedsSave = true;
+    game.Game->AudioPort->IsEnabled = false;
+    SaveAudioVolumesToConfig(*game.Game);
+    EXPECT_FALSE(game.Config->NeedsSave) << "the rest is kept without sound, too";
+}
+
+TEST(RunningGame, SpeaksTheLanguageOfTheSettings)
+{
+    SRunningGame game;
+    game.Config->Language = "fr";
+    game.Game->SetConfig(game.Config.Get());
+    EXPECT_EQ(CClassicI18n::s_Instance.GetLanguageCode(), "fr");
+    CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }

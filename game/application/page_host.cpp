@@ -101,25 +101,25 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
              .SystemDialogFrame = GetFrameName(menus->SystemDialogs.Get()) };
 }
 
+u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? m_App.Menus->MenuResult : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
 // Links that go on in the place of their page; all others are the browser's.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
-    enum EContext : u32 { kOfPlayer = 1, kNews, kBulletin, kInGame, kHome = 6 };
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;
     if (link.Kind == kLinkGoto) switch (link.PageContext) {
-        case kOfPlayer:
-        case kHome:
+        case kPageOfPlayer:
+        case kPageOfTitle:
             if (m_App.Menus) m_App.Menus->ShowNetPage(link.PageContext, link.Url);
             return true;
-        case kNews:
+        case kPageOfNews:
             overlay.SetTavokLiveSubPage(link.Url);
             return true;
-        case kBulletin:
+        case kPageOfBulletin:
             overlay.FollowBulletinLink(link.Url);
             return true;
-        case kInGame:
+        case kPageInGame:
             return true;
         }
     const CMwNodRef<CGameDrovalinkBrowser> browser = overlay.GetDrovalinkBrowser();

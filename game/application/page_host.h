@@ -29,6 +29,7 @@ public:
     CMwRoutine AskForBuddy() override; // game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
+    u32 GetGameWill() const override; // what the player has just chosen in the menus
     CGameSystemOverlay* GetSystemOverlay() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;

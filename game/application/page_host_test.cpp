@@ -3,6 +3,7 @@
 #include "control/quad.h"
 #include "game/application/clip_page.h"
 #include "game/drovalink/browser.h"
+#include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
 #include "tests/pages.h"
@@ -89,6 +90,15 @@ TEST_F(ProgramWithPages, FollowsTheirLinks)
     ASSERT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage());
     EXPECT_TRUE(Game->SystemOverlay->GetTavokLiveSubPage()->GetFirstChild("end"));
     EXPECT_TRUE(browser.GetPage()->GetFirstChild("c")) << "it has its own pages";
+
+    const CGameDrovalinkPage* const news = Game->SystemOverlay->GetTavokLiveSubPage();
+    for (const char16_t* url : { u"http://h.x/gone", u"http://h.x/more" }) {
+        Web.Documents.erase("http://h.x/more");
+        Game->SystemOverlay->SetTavokLiveSubPage(url);
+        Frames(5);
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPage(), news) << "it stays until there is another one";
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/more");
+    }
 }
 
 TEST_F(ProgramWithPages, ShowsThoseOfClips)
@@ -100,4 +110,13 @@ TEST_F(ProgramWithPages, ShowsThoseOfClips)
     EXPECT_GT(scene->Mobils.size(), 1u) << "more than its empty frame";
     page = nullptr;
     EXPECT_TRUE(scene->Mobils.empty());
+
+    Web.Documents = { { "http://h.x/s", "<drovalink version='1'><script>main() { OpenLink(\"http://h.x/t\", "
+                                        "CYvScript::LinkType::Goto); log(1 / 0); }</script></drovalink>" } };
+    page = ShowClipPage(u"http://h.x/s", *scene);
+    Frames(5);
+    const auto scripts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
+    ASSERT_EQ(scripts.size(), 1u);
+    EXPECT_NE(scripts[0]->GetErrorText().find(u"Division by zero"), CFastStringInt::npos);
+    EXPECT_FALSE(Game->SystemOverlay->GetDrovalinkBrowser()->IsOpen()) << "its links stay in the game";
 }

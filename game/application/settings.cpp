@@ -1,6 +1,7 @@
 #include "game/application/settings.h"
 
 #include "audio/port.h"
+#include "core/text/i18n.h"
 #include "game/application/app.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
@@ -22,22 +23,25 @@ void CGameApp::SetConfig(CSystemConfig* config)
     if (AudioPort) AudioPort->ApplyConfig(*config);
     if (InputPort) InputPort->ApplyConfig(*config);
     CSceneToySea::ApplyConfig(*config);
+    if (!config->Language.empty()) CClassicI18n::s_Instance.SetDictionary({}, config->Language); // texts are English
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->RequireValidation = config->AutoUpdateFromLocator;
 }
 
 void SaveAudioVolumesToConfig(CGameApp& app)
 {
-    if (!app.Config || !app.AudioPort || !app.AudioPort->IsEnabled) return;
+    if (!app.Config) return;
     CSystemConfig& config = *app.Config;
     const auto keep = [&config](float* kept, float heard) {
         if (std::abs(*kept - heard) <= 1e-5f * std::max({ 1.f, std::abs(*kept), std::abs(heard) })) return;
         *kept = heard;
         config.NeedsSave = true;
     };
-    keep(&config.AudioSoundVolume, app.AudioPort->SoundVolume);
-    keep(&config.AudioMusicVolume, app.AudioPort->MusicVolume);
-    config.Flush();
+    if (app.AudioPort && app.AudioPort->IsEnabled) {
+        keep(&config.AudioSoundVolume, app.AudioPort->SoundVolume);
+        keep(&config.AudioMusicVolume, app.AudioPort->MusicVolume);
+    }
+    config.Flush(); // also all else that has changed
 }
 
 static bool IsAllowedByPlayer(const CGameApp& app, bool CGamePlayerProfileChunk_GameSettings::*choice)

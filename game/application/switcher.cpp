@@ -91,8 +91,13 @@ void CGameSwitcher::EnterEditor()
     if (!m_KeepsModules && !GetEditor()) CreateEditor(kDefaultEditor);
     const CMwNodRef<CGameEditorModule> editor = GetEditor();
     if (!editor) return void(Mode = EMode::None);
-    SetSceneFxShown(m_App, editor->ShowsSceneFx());
-    editor->Activate();
+    ActivateEditor(*editor);
+}
+
+void CGameSwitcher::ActivateEditor(CGameEditorModule& editor)
+{
+    SetSceneFxShown(m_App, editor.ShowsSceneFx());
+    editor.Activate();
 }
 
 void CGameSwitcher::CreateEditor(u32 kind) { SetEditor(m_App.CreateEditorModule(kind)); }
@@ -113,7 +118,7 @@ void CGameSwitcher::SetEditor(CMwNodRef<CGameEditorModule> editor)
     if (!editor) return;
     m_App.Editor.SetNod(editor.Get());
     editor->InitEditor(m_App);
-    if (hadEditor && !m_KeepsModules) editor->Activate();
+    if (hadEditor && !m_KeepsModules) ActivateEditor(*editor);
 }
 
 void CGameSwitcher::LeaveEditor()
@@ -122,6 +127,7 @@ void CGameSwitcher::LeaveEditor()
     if (!editor) return;
     editor->UninitEditor();
     m_App.Editor = {};
+    SetSceneFxShown(m_App, true);
 }
 
 // Playgrounds.

@@ -38,6 +38,7 @@ private:
     void LeaveMode(EMode next);
     void LeaveEditor();
     void EnterEditor();
+    void ActivateEditor(CGameEditorModule& editor);
     void EnterPlayground(const GmIso4& start);
     void CreatePlayground();
     void DestroyPlayground();

@@ -21,7 +21,7 @@ TEST(AssetEditorClasses, KeepTheirPlaces)
         { "CGameEditorAnimClip", 0x0314B000, "CMwNod", 22, false },
         { "CGameCtnEditorBlockSolidInterface", 0x03124000, "CMwNod", 1 },
         { "CGameEditorModel", 0x030E4000, "CMwNod", 219 },
-        { "CGameEditorTrigger", 0x03150000, "CMwNod", 0, false },
+        { "CGameEditorTrigger", 0x03150000, "CMwNod", 0 },
         { "CGameEditPos3D", 0x030EF000, "CMwNod", 35 },
         { "CGameEditorTexCoords", 0x030E0000, "CMwNod", 15 },
     };

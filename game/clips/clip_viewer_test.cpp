@@ -7,6 +7,7 @@
 #include "hms/zone.h"
 #include "input/port.h"
 #include "scene/pocs/camera.h"
+#include "script/engine.h"
 #include "tests/game_stage.h"
 #include "tests/played_clip.h"
 
@@ -184,6 +185,8 @@ TEST(ClipViewer, HearsItsUser)
 
 TEST(ClipViewer, RunsTheScriptOfItsClip)
 {
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
     SViewedRace race;
     const float& scale = race.Game->GetZone()->LightingState.BoShieldSizeScale;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(1);

@@ -4,8 +4,7 @@
 #include "game/scene/game_scene.h"
 #include "hms/zone.h"
 #include "scene/scene3d.h"
-#include "script/execution_context.h"
-#include "script/library.h"
+#include "script/engine.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaClipConfigScriptContext) = {
@@ -16,6 +15,14 @@ MW_CLASS_TABLE(CGameCtnMediaClipConfigScriptContext) = {
     },
 };
 // clang-format on
+
+SScriptCompilationParams GetClipScriptSettings(u32 contextClassId)
+{
+    return { .ContextClassId = contextClassId,
+             .DebuggerVisible = true,
+             .KeepSource = true,
+             .EngineLibraries = { "MathLib", "TextLib" } };
+}
 
 static SHmsLightingState* FindSettings(const CGameCtnMediaContext* context)
 {
@@ -39,14 +46,12 @@ void CGameCtnMediaClipConfigScriptContext::Reset() { SetBoShieldSizeScale(SHmsLi
 
 void CGameCtnMediaClipConfigScriptContext::Run(std::string_view text)
 {
-    if (text.empty()) return;
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (text.empty() || !engine) return;
     SScriptCompilationLog log;
-    const std::unique_ptr<CScript> script = CompileScript(text,
-                                                          { .ContextClassId = GetClassId(),
-                                                            .EngineLibraries = { "MathLib", "TextLib" },
-                                                            .FindLibrary = FindCommonScriptLibrary },
-                                                          &log);
+    CScript* const script = engine->CompileScript(text, GetClipScriptSettings(GetClassId()), &log);
     if (!script) return;
     Reset();
-    CScriptExecutionContext(*script, this).Execute(0);
+    engine->ExecuteContext(*engine->CreateContext(*script, this), 0);
+    engine->DestroyScript(script);
 }

@@ -1,6 +1,10 @@
 #pragma once
 
 #include "game/clips/media_context.h"
+#include "script/compilation.h"
+
+// How scripts in clips are compiled, and edited.
+SScriptCompilationParams GetClipScriptSettings(u32 contextClassId);
 
 // What the script of a clip may set before the clip plays.
 class CGameCtnMediaClipConfigScriptContext : public CMwNod {

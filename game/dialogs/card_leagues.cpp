@@ -31,7 +31,6 @@ void CCardLeagues::ResetLeagueCycle()
     CurrentLeague = {};
     Index = 0;
     m_Cycle.clear();
-    m_IsBuilt = false;
 }
 
 static CMwNodRef<CGameLeague> GetWorldLeague(const CGameMasterServer& server)
@@ -49,14 +48,14 @@ static CMwNodRef<CGameLeague> GetWorldLeague(const CGameMasterServer& server)
 
 const CCardLeagues::CLeagues& CCardLeagues::BuildLeagueCycle()
 {
-    if (std::exchange(m_IsBuilt, true)) return m_Cycle;
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const CGameLeagueManager* const groups = server ? server->SubscribedGroupsManager.Get() : nullptr;
-    if (!groups || groups->GetLeagues().empty()) return m_Cycle;
+    const CLeagues none, &groups = server ? server->SubscribedGroupsManager->GetLeagues() : none;
+    const bool hasWorld = !m_Cycle.empty();
+    if (std::equal(m_Cycle.begin() + hasWorld, m_Cycle.end(), groups.begin(), groups.end())) return m_Cycle;
     ResetLeagueCycle();
-    m_IsBuilt = true;
+    if (groups.empty()) return m_Cycle;
     m_Cycle.push_back(GetWorldLeague(*server));
-    for (const CMwNodRef<CGameLeague>& group : groups->GetLeagues()) m_Cycle.push_back(group);
+    for (const CMwNodRef<CGameLeague>& group : groups) m_Cycle.push_back(group);
     return m_Cycle;
 }
 

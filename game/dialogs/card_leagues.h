@@ -27,5 +27,4 @@ class CCardLeagues : public CGameMenusPart {
 
 private:
     CLeagues m_Cycle;
-    bool m_IsBuilt = false;
 };

@@ -133,5 +133,7 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmRequest(const SRequest& 
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogConfirmOfficial_OnOk", { .IsDisabled = !request.IsAllowed } },
                        { "ButtonCancel", "DialogConfirmOfficial_OnCancel" } });
-    return Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
+    const auto answer = Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
+    FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel")); // he may be typing just then
+    return answer;
 }

@@ -144,8 +144,6 @@ TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
     const CMwNodRef<CGameLeague> group = new CGameLeague;
     group->Name = u"Friends";
     server->SubscribedGroupsManager->AddLeague(group);
-    EXPECT_TRUE(leagues.BuildLeagueCycle().empty()) << "it was built already";
-    leagues.ResetLeagueCycle();
     ASSERT_EQ(leagues.BuildLeagueCycle().size(), 2u);
     EXPECT_EQ(leagues.BuildLeagueCycle()[0]->Name, u"World");
     EXPECT_EQ(leagues.BuildLeagueCycle()[1], group);

@@ -192,8 +192,8 @@ void CGameDrovalinkBrowser::DrovalinkBrowser_OnHome()
 void CGameDrovalinkBrowser::GoTo(s32 historyIndex)
 {
     if (IsLocked || m_Routine || historyIndex < 0 || historyIndex >= s32(m_History.size())) return;
-    m_HistoryIndex = historyIndex;
-    Open({ GetHistoryUrl() });
+    const s32 former = std::exchange(m_HistoryIndex, historyIndex);
+    Open({ .Url = GetHistoryUrl(), .FormerIndex = former });
 }
 
 CFastStringInt CGameDrovalinkBrowser::GetHistoryUrl() const
@@ -243,8 +243,10 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
                                                        .HasDialogs = true });
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
-    else if (IsLocked || !CurrentPage)
-        SetOpen(false);
+    else {
+        m_HistoryIndex = address.FormerIndex.value_or(m_HistoryIndex);
+        if (IsLocked || !CurrentPage) SetOpen(false);
+    }
     DrovalinkBrowser_Link = GetHistoryUrl();
 }
 

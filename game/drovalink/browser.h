@@ -6,6 +6,8 @@
 #include "game/drovalink/page.h"
 #include "game/menus/system_overlay.h"
 
+#include <optional>
+
 class CAudioSound;
 
 // The in-game browser, which lies in the system overlay: one page at a time, with an address line, a history and music.
@@ -37,6 +39,7 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
+        std::optional<s32> FormerIndex = {}; // of the history, to which a failed step in it returns
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }

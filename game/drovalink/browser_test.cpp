@@ -98,6 +98,18 @@ TEST_F(Browser, KeepsAHistory)
     EXPECT_EQ(Shown(), "a");
 }
 
+TEST_F(Browser, StaysWhereItIsWhenAStepFails)
+{
+    for (const char* name : { "a", "b", "c" }) Go(name);
+    const auto b = Host.Documents.extract(Url("b"));
+    Call("DrovalinkBrowser_OnBack");
+    EXPECT_EQ(Shown(), "c");
+    EXPECT_EQ(Member<CFastStringInt>(*Link, "DrovalinkBrowser_Link"), FromUtf8(Url("c")));
+    Host.Documents[b.key()] = b.mapped();
+    Call("DrovalinkBrowser_OnBack");
+    EXPECT_EQ(Shown(), "b");
+}
+
 TEST_F(Browser, KeepsThePageUntilThereIsAnother)
 {
     Go("a");

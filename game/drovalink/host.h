@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/commands/routine.h"
-#include "core/nod.h"
+#include "core/nod_link.h"
 #include "core/text/text.h"
 
 class CGameMenu;
@@ -30,7 +30,7 @@ public:
     };
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; } // at hand
-    virtual void EndPageTime() {} // the player looks at no page any more
+    virtual void EndPageTime() {}                                          // the player looks at no page any more
     virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // files of this game that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 
@@ -72,6 +72,7 @@ public:
     };
     virtual SMenus GetMenus() const { return {}; }
     virtual u32 GetGameWill() const { return 0; }
+    CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // of pages over the running game; empty without one
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
     // For the browser, which has no other way to the program, and stays closed until there is one.

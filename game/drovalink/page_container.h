@@ -19,6 +19,7 @@ public:
     bool IsShown() const override { return bool(m_Page); }
     bool OnInputEvent(const SInputValue& event) override;
     CGameDrovalinkPage* GetPage() const override { return m_Page.Get(); }
+    CFastStringInt GetUrl() const override { return m_Url; }
 
 private:
     void TakeDocument();

@@ -6,6 +6,16 @@
 
 class SGameDrovalinkHost;
 
+// Where a page stands, which decides what its links do: SGameDrovalinkPageParams::HttpContext.
+enum EPageContext : u32 {
+    kPageInBrowser,
+    kPageOfPlayer,
+    kPageOfNews,
+    kPageOfBulletin,
+    kPageInGame, // its links stay there
+    kPageOfTitle = 6,
+};
+
 // What an element of a page tells whoever shows the page, when it is clicked.
 struct SDrovalinkAction {
     CFastString Action;
@@ -42,7 +52,7 @@ struct SGameDrovalinkPageParams {
     bool UsePersistentTraits = false;
     bool IsFromPrivateHost = false; // a game server in the local network sent it: its scripts may ask there, too
     bool IsFromOtherHost = false;   // than its address says: there it has no rights
-    u32 HttpContext = 0;            // what its links are for
+    u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
     SDrovalinkDictionary Dictionary = {};
 };

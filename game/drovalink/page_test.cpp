@@ -234,6 +234,39 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     quads[0]->OnAction();
     EXPECT_EQ(owner->Actions, "a");
     EXPECT_EQ(Opened.size(), 1u);
+
+    ShowDocument(
+        "<drovalink><line><cell><entry default='who'/><text>x</text><icon width='0.2' height='0.1'/></cell></line>"
+        "</drovalink>");
+    std::vector<CControlBase*> parts;
+    Page->GetMainFrame()->GetFrame().CollectDescendantsOfClass(ClassIdOf<CControlQuad>, parts);
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_EQ(parts[0]->GetSize(), (GmVec2{ 0.2f, 0.1f }));
+    parts.clear();
+    Page->GetMainFrame()->GetFrame().CollectDescendantsOfClass(ClassIdOf<CControlEntry>, parts);
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_TRUE(parts[0]->Box.IsEmpty()) << "it takes the room that its text needs";
+}
+
+TEST_F(Pages, QuadsLeaveTheIconToTheirStyle)
+{
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = new CControlStyleSheet;
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
+    style->Id = CMwId("Icons");
+    styles->Add(style.Get());
+    params.StyleSheet->SetBuffer(styles.Get());
+    ShowDocument("<drovalink><quad style='Icons' substyle='Star'/>"
+                 "<line><cell><icon style='Icons' substyle='Star'/></cell></line></drovalink>",
+                 params);
+    std::vector<CControlBase*> quads;
+    Page->GetMainFrame()->GetFrame().CollectDescendantsOfClass(ClassIdOf<CControlQuad>, quads);
+    ASSERT_EQ(quads.size(), 2u);
+    for (CControlBase* quad : quads) {
+        EXPECT_FALSE(static_cast<CControlQuad*>(quad)->IconId.IsAssigned());
+        EXPECT_EQ(quad->GetStyleOrDefault().ButtonDefaultIconId, CMwId("Star"));
+    }
 }
 
 TEST_F(Pages, ShowCardsOfTheirSheet)

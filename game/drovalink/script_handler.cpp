@@ -17,6 +17,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkScriptEvent) = {
     .ClassId = 0x0315F000,
+    .Factory = []() -> CMwNod* { return new CGameDrovalinkScriptEvent(EDrovalinkEvent::KeyPress, nullptr, 0); },
     .MemberTags = kForScripts,
     .Members = {
         FIELD(Type, .Access = kRead),
@@ -99,6 +100,7 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
 {
     return { .ContextClassId = GetClassId(),
              .ClassAliases = kScriptNames,
+             .DebuggerVisible = true,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" } };
 }

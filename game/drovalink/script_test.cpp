@@ -77,6 +77,16 @@ TEST_F(PageScripts, GoOnWhileTheNextTextHasErrors)
     EXPECT_EQ(Out(), "12");
 }
 
+TEST_F(PageScripts, TellWhatTheyLogAndWhyTheyStop)
+{
+    Show(Script("log(\"Hello\");\nlog(1 / 0);"));
+    Update();
+    const auto scripts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
+    ASSERT_EQ(scripts.size(), 1u);
+    EXPECT_EQ(scripts[0]->TakeLog(), u"Hello\n");
+    EXPECT_EQ(scripts[0]->GetErrorText(), u"[2, 10] Division by zero");
+}
+
 TEST_F(PageScripts, ReachWhatIsListedAlone)
 {
     const struct {
@@ -84,6 +94,13 @@ TEST_F(PageScripts, ReachWhatIsListedAlone)
     } cases[] = {
         { "log(CurMap);", "" },
         { "CurMap = CurMap;", "read-only" },
+        { "log(CurMap.MapName ^ CurMap.Size.X ^ LoadedTitle.Name ^ LocalUser.ZoneLeague.Name);", "" },
+        { "CurMap.MapName = \"a\";", "read-only" },
+        { "CurMap.Size.X = 1;", "read-only" },
+        { "log(CurMap.HashedPassword);", "HashedPassword" },
+        { "declare CYvControl C; C.HorizontalAlign = CYvControl::AlignHorizontal::HCenter;", "" },
+        { "declare CYvControl C; C.VerticalAlign = CYvControl::AlignVertical::VCenter2;", "" },
+        { "log(CYvFrame::EControlType::Quad);", "" },
         { "log(Page.MainFrame.Control);", "Control" },
         { "log(Page.ScriptHandler);", "ScriptHandler" },
         { "log(Page.Elements);", "Elements" },

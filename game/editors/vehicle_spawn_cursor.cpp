@@ -7,7 +7,7 @@
 #include "game/mobils/skinned_mobils.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/item_look.h"
 #include "hms/item.h"
 #include "hms/item_shadow.h"
 #include "plug/geometry/tree.h"

@@ -89,6 +89,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     m_MainLoop.Abort();
     Scores->StopScoreTasksAndSaveScores();
     SaveCurrentProfile();
+    if (m_IsQuitting) co_await Flow->WaitForWarning(); // he may make room yet
     if (HasScannedContent && m_IsQuitting) {
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);
@@ -124,7 +125,8 @@ void CGameCtnApp::Shutdown()
     m_MainLoop.Abort();
     m_Quit.Abort();
     if (IsStarted() && !m_IsSessionOver) EndSession();
-    for (CGameTask* const task : { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask })
+    for (CGameTask* const task :
+         { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask, &Flow->DiskWarning })
         task->Abort();
     if (IsStarted()) UnloadChallenge();
     if (Advertising) Advertising->Destroy();

@@ -1,7 +1,6 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
-#include "game/application/account/groups.h"
 #include "game/application/ctn_app.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
@@ -14,6 +13,7 @@
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/dialogs/player/group_dialogs.h"
+#include "game/dialogs/player/groups.h"
 #include "game/dialogs/player/horn.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
@@ -274,11 +274,8 @@ template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
 
 static FNext ShowProfilePage(CGameCtnApp& app)
 {
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool hasGroups = server && app.Game.IsConnectedToMasterServer && server->HasFeature("Groups");
-    const bool isOld = hasGroups && server->SubscribedGroupsManager->IsCacheExpired();
-    const bool isCurrent = hasGroups && (!isOld || co_await UpdateSubscribedGroups(app));
-    app.Menus->Part<CProfilePage>().AreGroupsUnavailable = !isCurrent;
+    const bool areKnown = co_await EnsureSubscribedGroups(app);
+    app.Menus->Part<CProfilePage>().AreGroupsUnavailable = !areKnown;
     app.Menus->CurrentPage = 12;
     co_return EMenuNext::MainMenu;
 }
@@ -345,8 +342,8 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
+    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app); // with what he typed
     CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // stays no longer than its page
-    co_await CommitMenuProfileRemoteData(app, page);
     app.Menus->CurrentPage = 1;
     co_return EMenuNext::MainMenu;
 }

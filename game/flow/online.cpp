@@ -9,6 +9,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/session/account/going_online.h"
 #include "game/session/ctn_network.h"
@@ -131,16 +132,20 @@ static CMwRoutine SendStatistics(CGameCtnApp& app, CMwNodRef<CGamePlayerProfile>
 CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
-    const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
+    const CMwNodRef<CGamePlayerProfile> profile = GetOwnProfile();
     if (!profile || profile->NoSave || !server || !server->IsConnected) co_return;
     if (!title.empty()) co_await SendStatistics(app, profile);
     if (!server) co_return;
     CGamePlayerProfile::SUpload upload = profile->CollectChunksToUpload(title);
+    std::erase_if(upload.Chunks, [&](const auto& chunk) { return !server->AreChunksKnown(chunk->GameName); });
+    std::erase_if(upload.Removed, [&](const auto& chunk) { return !server->AreChunksKnown(chunk.GameName); });
     if (upload.Chunks.empty() && upload.Removed.empty()) co_return;
     if (!server->HasFeature("OnlineProfileChunks")) upload = {};
-    server->SubscribeNickNameNew = profile->EnsureAccountSettings().NickName;
-    SetPackedTimeUtcNow(server->ProfileUpdateTime);
-    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode));
+    server->SubscribeNickNameNew = server->SubscribeNickName; // another one costs a change, and is asked for elsewhere
+    SOnlineProfileChange change;
+    // What he has changed offline stays the newer one until it is sent itself.
+    if (server->IsProfileKnown() && !server->HasOfflineChanges) SetPackedTimeLocalNow(change.Date);
+    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode, change));
 }
 
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app)

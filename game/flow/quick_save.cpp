@@ -57,7 +57,10 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file =
         UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);
-    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) co_return;
+    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
+        if (isTold) co_await Tell(app, u"Could not save the replay!");
+        co_return;
+    }
     file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
     if (isTold) co_await Tell(app, u"Solution saved.");

@@ -23,6 +23,7 @@
 #include "game/online/server_info.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/session/network.h"
 #include "hms/view/viewport.h"
@@ -185,6 +186,21 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
     }
 }
 
+// What the sign-in has brought goes along to the player whose account it is.
+static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
+{
+    auto &own = player.EnsureAccountSettings(), &brought = passing.EnsureAccountSettings();
+    own.InboxMessages.insert(own.InboxMessages.end(), brought.InboxMessages.begin(), brought.InboxMessages.end());
+    own.ChatDomain = brought.ChatDomain;
+    own.ChatPassword = brought.ChatPassword;
+    own.ChatServerAddress = brought.ChatServerAddress;
+    own.SetPassword(brought.GetPassword());
+    own.SetSessionId(brought.GetSessionId());
+    own.OnlineQuenzars = brought.OnlineQuenzars;
+    own.LoginValidated = true;
+    SetSignedInProfile(&player);
+}
+
 static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
 {
     const EAccount refused = app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
@@ -200,6 +216,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     CGamePlayerProfile& profile = *app.Game.Profile;
     if (!profile.NoSave) co_return EAccount::Settled;
     if (CGamePlayerProfile* const known = FindProfileOfAccount(app, app.Game.MasterServer->GetLogin(), &profile)) {
+        TakeSession(*known, profile);
         SelectProfile(app, *known);
         RemoveUnsavedProfiles(app);
     } else
@@ -222,6 +239,7 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
                                               : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
         if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount()))
             co_return EAccount::Offline;
+        if (choice.CreatesNew) profile.NoSave = false; // he is somebody now, also when he does not sign in
     }
     co_return co_await ConnectAccount(app);
 }
@@ -305,9 +323,8 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
     ShowLocalPlayer(app);
     if (isOnline) co_await app.Flow->GetOnlineProfileFromInternet();
-    if (!app.Game.IsServer && !app.SaveCurrentProfile())
-        co_await ShowMessage(app.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile "
-                                                          u"will not be saved \nif you continue playing!"));
+    app.SaveCurrentProfile();
+    co_await app.Flow->WaitForWarning();
 }
 
 static CMwRoutine GoOnline(CGameCtnApp& app)

@@ -79,6 +79,11 @@ struct WholeGame : testing::Test, SGameProgram {
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
         return Lines.Text + (label ? ToUtf8(label->GetText()) : "no message");
     }
+    bool IsMapDrawn() const
+    {
+        return std::ranges::count(Viewport.Zones, Game->GameScene->GetScene()->GetDefaultZone(),
+                                  &CHmsViewport::STraversal::Zone) == 1;
+    }
     std::string GetAdvertisingZone() const { return Member<CFastString>(*Game->Advertising, "ZoneName"); }
     bool IsMainMenuShown() const
     {
@@ -123,6 +128,9 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
     Frames(5);
     EXPECT_EQ(GetAdvertisingZone(), ToUtf8(Game->GetChallenge()->Collection->DisplayName));
+    Viewport.Zones.clear();
+    Frame();
+    EXPECT_TRUE(IsMapDrawn());
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     Key(SDL_SCANCODE_UP, false);
@@ -143,6 +151,9 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);
     ASSERT_TRUE(Game->ClipViewer);
+    Viewport.Zones.clear();
+    Frame();
+    EXPECT_TRUE(IsMapDrawn());
     const SGameCameraState view = Game->GameCamera->GetCameraState();
     const CSceneMobil* const car = Game->GameScene->FindSceneMobil(view.FollowedMobilId);
     ASSERT_TRUE(car);

@@ -48,6 +48,13 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     GmVec3 GridOffset;
     CMwNodRef<CGameAttributes> BaseAttributes;
 
+    // What all its places on maps share, once the first one is seen: game/scene/stage/item_look.h.
+    struct SLook {
+        CMwNodLink<CMwNod> Model; // that it was made of
+        CMwNodRef<CPlugSolid> Solid;
+    };
+    mutable SLook Look;
+
 private:
     void ArchiveViewpoint(CClassicArchive& archive);
     void TakeModelOf(const CSceneObject* object);

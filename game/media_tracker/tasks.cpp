@@ -189,10 +189,8 @@ CMwRoutineOf<std::optional<CFastString>> EditText(FEditor editor, CFastString te
 {
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
     script->Text = std::move(text);
-    const SScriptCompilationParams params = { .ContextClassId = contextClassId,
-                                              .KeepSource = true,
-                                              .EngineLibraries = { "MathLib", "TextLib" } };
-    if (!co_await EditScript(*editor->App, { .Script = script, .Params = params })) co_return std::nullopt;
+    if (!co_await EditScript(*editor->App, { .Script = script, .Params = GetClipScriptSettings(contextClassId) }))
+        co_return std::nullopt;
     co_return script->Text;
 }
 

@@ -1,6 +1,9 @@
 #include "game/menus/dialog_answers.h"
 
+#include "control/lookup.h"
 #include "core/commands/clock.h"
+#include "game/current_game.h"
+#include "game/menus/menu_frame.h"
 
 CShownDialog::CShownDialog(CGameDialogs& dialogs, CGameDialogs::CAnswer answer)
     : m_Dialogs(&dialogs), m_Answer(std::move(answer))
@@ -21,6 +24,18 @@ CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGame
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
 {
     co_return co_await WaitForAnswer(dialogs, dialogs->DoAskYesNo(question)) == EDialogAnswer::Yes;
+}
+
+CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
+{
+    if (!dialogs || CurrentGame().IsServer) co_return false;
+    const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
+    const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
+    const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };
+    while (isAsked() && !frame->GetIsVisible()) co_await NextFrame(); // another one still leaves
+    if (isAsked()) FocusControlOrCardContent(FindControlByName(frame.Get(), "ButtonNo"));
+    while (isAsked()) co_await NextFrame();
+    co_return dialog.GetAnswer() == EDialogAnswer::Yes;
 }
 
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button)

@@ -166,6 +166,21 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
     }
 }
 
+// Return may be meant for the chat, and a server has nobody who could agree.
+TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
+{
+    CMwRoutineOf<bool> asking = AskConsent(Dialogs, { .Message = u"Pay 1 000 Quenzars?" });
+    ASSERT_TRUE(asking.Resume());
+    EXPECT_TRUE(Find("ButtonNo")->GetCommandTarget()->HasFocus());
+    Press("ButtonYes");
+    EXPECT_FALSE(asking.Resume());
+    Game.IsServer = true;
+    bool isPaid = true;
+    const auto ask = [&]() -> CMwRoutine { isPaid = co_await AskConsent(Dialogs, { .Message = u"Pay?" }); };
+    EXPECT_FALSE(ask().Resume());
+    EXPECT_FALSE(isPaid);
+}
+
 TEST_F(GameDialogs, AskForATextAndShowProgress)
 {
     Dialogs->DoAskString(

@@ -336,6 +336,7 @@ void CGameSystemOverlay::GoFullScreen()
 void CGameSystemOverlay::SetTavokLiveSubPage(const CFastStringInt& url)
 {
     TavokLiveSubPageUrl = url;
+    if (const auto news = m_News; news && !url.empty()) return news->Load(url);
     m_News = nullptr;
     CControlContainer* const frame = FindFrame("FrameTavokLive");
     SetControlVisible(frame, false);
@@ -369,6 +370,7 @@ void CGameSystemOverlay::UpdatePages()
 {
     const auto news = m_News, bulletin = m_Bulletin;
     if (news) news->Update();
+    if (news && news == m_News && news->IsShown()) TavokLiveSubPageUrl = news->GetUrl();
     SetControlVisible(FindFrame("FrameTavokLive"), IsNewsShown() && !IsBrowserOpen());
     if (!bulletin) return;
     bulletin->Update();

@@ -13,6 +13,7 @@ class SGameOverlayPage {
 public:
     virtual ~SGameOverlayPage() = default;
     virtual CGameDrovalinkPage* GetPage() const { return nullptr; }
+    virtual CFastStringInt GetUrl() const = 0;        // of the next page, as long as that may still come
     virtual void Load(const CFastStringInt& url) = 0; // empty: nothing more to see
     virtual void MoveTo(CControlContainer& frame) = 0;
     virtual void Update() = 0;

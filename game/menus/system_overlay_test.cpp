@@ -14,12 +14,18 @@ namespace {
 struct CNewsPage : SGameOverlayPage {
     explicit CNewsPage(std::string& log) : Log(log) {}
     ~CNewsPage() override { Log += "end "; }
-    void Load(const CFastStringInt& url) override { Log += "load:" + ToUtf8(url) + ' '; }
+    void Load(const CFastStringInt& url) override
+    {
+        Url = url;
+        Log += "load:" + ToUtf8(url) + ' ';
+    }
+    CFastStringInt GetUrl() const override { return Url; }
     void MoveTo(CControlContainer& frame) override { Log += "move:" + frame.GetParent()->GetIdName() + ' '; }
     void Update() override {}
     bool IsShown() const override { return true; }
     bool OnInputEvent(const SInputValue&) override { return false; }
 
+    CFastStringInt Url;
     std::string& Log;
 };
 

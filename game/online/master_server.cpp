@@ -9,6 +9,7 @@
 #include "game/online/online_message.h"
 #include "game/online/remote_buffer_pool.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/skill_score_computer.h"
 #include "game/skin_ref.h"
@@ -43,12 +44,6 @@ MW_CLASS_TABLE(CGameMasterServer) = {
 
 constexpr size_t kMostEntries = 10000, kMostMessages = 1000;
 constexpr s32 kTimedOut = 12002;
-
-static CGamePlayerProfileChunk_AccountSettings* FindAccount()
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->AccountSettings.Get() : nullptr;
-}
 
 CGameMasterServer::CGameMasterServer()
     : LeaguesManager(new CGameLeagueManager), SubscribedGroupsManager(new CGameLeagueManager)
@@ -98,11 +93,18 @@ void CGameMasterServer::EndSession()
     ClearKeys();
     ClearUsedTokens();
     m_OnlineProfile.reset();
+    m_TitlesWithUnknownChunks.clear();
+    SubscribeEMail.clear();
+    SubscribeNickName.clear();
+    SubscribeNickNameNew.clear();
+    ProfileUpdateTime = {};
+    HasOfflineChanges = false;
     Quenzars.reset();
-    if (auto* const account = FindAccount()) {
+    if (auto* const account = GetOwnAccount()) {
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatPassword = account->ChatServerAddress = {};
     }
+    SetSignedInProfile(nullptr);
     for (const FRequest& request : std::vector(m_Running)) request->Cancel();
 }
 
@@ -230,7 +232,10 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
 {
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);
     if (const TiXmlElement* const money = content.FirstChildElement("money"))
-        if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) Quenzars = amount;
+        if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) {
+            Quenzars = amount;
+            if (auto* const account = GetOwnAccount()) account->OnlineQuenzars = amount;
+        }
     if (const TiXmlElement* const page = content.FirstChildElement("page")) {
         const CXmlFields fields(*page);
         u32 number = 0;
@@ -248,7 +253,7 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
 
 void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
 {
-    auto* const account = FindAccount();
+    auto* const account = GetOwnAccount();
     if (!account) return;
     for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CXmlFields fields(*entry);
@@ -303,13 +308,13 @@ void CGameMasterServer::ResetPools()
 
 u32 CGameMasterServer::GetInboxMessagesCount() const
 {
-    const auto* const account = FindAccount();
+    const auto* const account = GetOwnAccount();
     return account ? u32(account->InboxMessages.size()) : 0;
 }
 
 u32 CGameMasterServer::GetOutboxMessagesCount() const
 {
-    const auto* const account = FindAccount();
+    const auto* const account = GetOwnAccount();
     return account ? u32(account->OutboxMessages.size()) : 0;
 }
 

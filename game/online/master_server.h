@@ -94,8 +94,12 @@ class CGameMasterServer : public CNetMasterServer {
     using FChunkInfos = std::vector<SProfileChunkInfo>;
     FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
-    void CopyOnlineProfile(CGamePlayerProfile& profile) const;
-    FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode);
+    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of him, his friends too
+    FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
+                                 const SOnlineProfileChange& change = {}); // and SubscribeNickNameNew
+    bool IsProfileKnown() const { return bool(m_OnlineProfile); }
+    // False when the server was asked about the chunks of the title, and has said nothing: those here may be older.
+    bool AreChunksKnown(std::string_view title) const;
 
     // What he has done, and the stations of his start page
     FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
@@ -157,7 +161,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
     CFastStringInt SubscribePath, SubscribeNickName, SubscribeNickNameNew;
     bool AcceptsNews = false;
-    SPackedDateTime ProfileUpdateTime;
+    SPackedDateTime ProfileUpdateTime; // of what the server has, local time
     CFastStringInt CurrentPath, LadderZonePath, BrowseZoneKey;
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false, HasOfflineChanges = false;
@@ -194,8 +198,9 @@ protected:
 private:
     struct SOnlineProfile {
         CFastStringInt NickName, Zone;
-        s32 NickNameChanges = -1;
-        bool ReceivesNews = false;
+        std::optional<s32> NickNameChanges;
+        std::optional<bool> ReceivesNews;
+        std::shared_ptr<const TiXmlElement> Buddies;
     };
     bool Send(CGameMasterServerRequest& request, bool isCheck);
     bool Refuse(s32 error);
@@ -206,7 +211,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
-    void ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const;
+    FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
@@ -225,6 +230,7 @@ private:
     } m_Offered;                          // where the queue leads
     std::optional<u32> m_UsualSecurePort; // while it has led to another one
     std::optional<SOnlineProfile> m_OnlineProfile;
+    std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 
 // Whether there is a server now, and it has that.

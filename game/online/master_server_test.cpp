@@ -408,7 +408,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     const auto request = Client->GetBuddies();
     Account().FindOrAddBuddy("new").IsUsed = true; // while the answer is on its way
     EXPECT_TRUE(Ask(request));
-    EXPECT_FALSE(Account().FindBuddy("old")->IsUsed);
+    EXPECT_FALSE(Account().FindBuddy("old"));
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);
     EXPECT_EQ(Account().FindBuddy("ann")->Path, u"World");
     EXPECT_EQ(Account().FindBuddy("ann")->Ladders.size(), 1u);

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "core/text/text.h"
+#include "system/packed_date_time.h"
+
+#include <optional>
 
 class CGameMasterAnswer;
 
@@ -12,6 +15,14 @@ struct SProfileChunkInfo {
     u32 TimeStamp = 0;
     CFastString Url;
     bool IsDeleted = false;
+};
+
+// What the player wants to be otherwise there. The rest is sent as the master server has told it, and not at all where
+// it has told nothing.
+struct SOnlineProfileChange {
+    std::optional<CFastString> EMail = {};
+    std::optional<bool> AcceptsNews = {};
+    SPackedDateTime Date = {}; // local time
 };
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer);

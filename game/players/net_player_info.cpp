@@ -1,6 +1,7 @@
 #include "game/players/net_player_info.h"
 
 #include "core/archive_fields.h"
+#include "core/members/member_tags.h"
 #include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "net/master/account_rules.h"
@@ -9,6 +10,9 @@
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
+
+constexpr SMwEnum kPlayerTypeNames{ "EPlayerType", { "Human", "Computer", "Net", "Spectator" } };
+constexpr SMwEnum kSpectatorModeNames{ "ESpectatorMode", { "Void", "Watcher", "LocalWatcher", "Target" } };
 
 MW_CLASS_TABLE(CGameNetPlayerInfo) = {
     .ClassId = 0x0300E000,
@@ -23,7 +27,7 @@ MW_CLASS_TABLE(CGameNetPlayerInfo) = {
         FIELD(Live_UpdatingCount, .Access = kRead),
         FIELD(Live_UpdateLastTime, .Access = kRead),
         FIELD(LiveUpdate_Counter, .Access = kRead),
-        FIELD(PlayerType, .Access = kRead, .Values = {"Human", "Computer", "Net", "Spectator"}),
+        ENUM_FIELD(PlayerType, kPlayerTypeNames, .Access = kRead),
         FIELD(State, .Access = kRead),
         FIELD(ChallengeSequenceNumber, .Access = kRead),
         FIELD(LatestNetUpdate, .Access = kRead),
@@ -31,7 +35,7 @@ MW_CLASS_TABLE(CGameNetPlayerInfo) = {
         FIELD(UploadRate, .Access = kRead),
         FIELD(CustomDataDeactivated, .Tags = kForTools),
         FIELD(NbSpectators, .Access = kRead),
-        FIELD(SpectatorMode, .Access = kRead, .Values = {"Void", "Watcher", "LocalWatcher", "Target"}),
+        ENUM_FIELD(SpectatorMode, kSpectatorModeNames, .Access = kRead),
     },
 };
 

@@ -1,10 +1,13 @@
 #include "game/players/player.h"
 
+#include "core/members/member_tags.h"
+
 // clang-format off
 MW_CLASS_TABLE(CGamePlayer) = {
     .ClassId = 0x03002000,
+    .MemberTags = kReadByScripts,
     .Members = {
-        NODE(Mobil, CGameMobil),
+        NODE(Mobil, CGameMobil, .Tags = kForTools),
         NODE(User, CGamePlayerInfo, .Access = kRead),
         VALUE(CFastString, Login, .Access = kRead, GET(GetLogin)),
     },

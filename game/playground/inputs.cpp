@@ -3,6 +3,7 @@
 #include "control/style/style_sheet.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
+#include "game/map/document/challenge.h"
 #include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/analyzer.h"
@@ -58,13 +59,15 @@ bool CGamePlayground::Vote(bool isYes) const
     return true;
 }
 
-// Of the mode that is played here.
+// Of the mode that is played here, or else of its map.
 bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();
     const bool isOtherKey = port && (port->IsKeyDown(SInputKey("LCONTROL")) || port->IsKeyDown(SInputKey("LSHIFT")));
     const CGameCtnNetwork* const session = GetSession(*App);
-    if (isOtherKey || !session || !session->ModeScript || !session->ModeServices) return false;
+    const CGameCtnChallenge* const map = App->GetChallenge();
+    const bool hasScript = session && (session->ModeScript || (map && !map->ChallengeScript.empty()));
+    if (isOtherKey || !hasScript || !session->ModeServices) return false;
     session->ModeServices->EditModeScript();
     return true;
 }

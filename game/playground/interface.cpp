@@ -105,11 +105,14 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     SGameDrovalinkPageParams params;
     params.StyleSheet = styles ? styles->GetStyleSheet() : nullptr;
     params.Host = app.PageHost.get();
+    if (params.Host) params.Host->InGameHandler = DrovalinkScriptHandler.Get();
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
     params.IsFromPrivateHost = IsServerPrivate(app.Network.Get());
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
+    params.UseXmlPos = params.HasPlainTable = true;
+    params.HttpContext = kPageInGame;
     m_Pages = std::make_unique<CPlayerPages>(std::move(params), DrovalinkPage.Get());
     if (app.Network) m_Chat = std::make_unique<CPlaygroundChat>(*this, *m_Playground, *app.Network, *InterfaceRoot);
     UpdateVisibility();

@@ -20,6 +20,8 @@ MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
         ACTION(ShowCurChallengeCard),
         VALUE(bool, IsTeamMode, .Access = kRead, GET(IsTeamMode)),
         VALUE(bool, IsSpectatorMode, .Access = kRead, GET(IsSpectating)),
+        VALUE(u32, SoundVariant, .Access = kRead, GET(GetSoundVariant)),
+        VALUE(EAvatarVariant, AvatarVariant, .Access = kRead, GET(GetAvatarVariant)),
     },
 };
 // clang-format on
@@ -46,6 +48,16 @@ bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const
 bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const
 {
     return m_Playground && m_Playground->AreAllTerminalsSpectating();
+}
+
+u32 CGameScriptHandlerPlaygroundInterface::GetSoundVariant() const
+{
+    return GetUI() ? GetUI()->GetValues().BigMessageSoundVariant : 0;
+}
+
+EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
+{
+    return GetUI() ? GetUI()->GetValues().BigMessageAvatarVariant : EAvatarVariant();
 }
 
 void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const

@@ -4,6 +4,7 @@
 #include "game/drovalink/script_handler.h"
 
 class CGamePlayground;
+enum class EAvatarVariant : u32;
 class CGamePlaygroundUIConfig;
 
 // For the pages over a running game: they know who plays here, choose his team, and share variables with the mode.
@@ -13,11 +14,18 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
     explicit CGameScriptHandlerPlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground) {}
     ~CGameScriptHandlerPlaygroundInterface() override;
 
+    // Lists of players: game/playground/interface_players.cpp
+    SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& style, const CFastString& substyle, EAlignHorizontal,
+                                               EAlignVertical) override;
+    std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter& filter) override;
+
 private:
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
+    u32 GetSoundVariant() const; // both of the message that the mode shows now
+    EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;
     void JoinTeam1() { JoinTeam(1); }
     void JoinTeam2() { JoinTeam(2); }

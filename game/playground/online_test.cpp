@@ -70,8 +70,10 @@ TEST_F(OnlinePlayground, ShowsThePagesOfItsServer)
         Other.Do([&] { SendDrovalinkPages(*Other, everybody, { .Xml = xml }, &error); });
         Run(20);
     };
-    send("<drovalink id=\"1\"><label text=\"Hello\"/></drovalink>");
-    EXPECT_EQ(CountPages(), 2u) << error;
+    send("<drovalink id=\"1\" posx=\"0.5\"><label text=\"Hello\"/></drovalink>");
+    ASSERT_EQ(CountPages(), 2u) << error;
+    const auto& frame = static_cast<const CControlFrame&>(*Find("FrameDrovalinkPageContainer"));
+    EXPECT_EQ(frame.GetChildPlace(0).Transl.x + frame.GetChildPlace(1).Transl.x, 0.5f);
     send("");
     EXPECT_EQ(CountPages(), 1u);
     Other.Do([&] { Other->UIConfigMgr->UILayerDestroy(layer); });

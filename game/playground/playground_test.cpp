@@ -246,6 +246,16 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     Click(*buttons[0]);
     EXPECT_EQ(getAnswer(), "Ready");
 
+    layer->SetPage("<playerlist lines=\"3\" columns=\"1\" status=\"Playing\"/>");
+    Frames(30);
+    std::vector<CControlBase*> names;
+    static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+        ->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, names);
+    const auto isPlayer = [&](CControlBase* name) {
+        return static_cast<CControlLabel*>(name)->Label == Player->Name && name->GetParent()->GetIsVisible();
+    };
+    EXPECT_EQ(std::ranges::count_if(names, isPlayer), 1);
+
     layer->SetPage("<script>main() { declare netwrite Integer Net_Seen for UI; Net_Seen = 5; }</script>");
     Frames(30);
     EXPECT_TRUE(manager.GetLocalPlayerConfig().GetScriptTraits()->NetWrite->Find("Net_Seen")) << "for the mode";
@@ -273,6 +283,9 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
     EXPECT_FLOAT_EQ(getHeight(), 500);
+    EXPECT_FALSE(Member<bool>(ui, "UISequenceIsCompleted"));
+    Frames(450);
+    EXPECT_TRUE(Member<bool>(ui, "UISequenceIsCompleted"));
     ui.SetUISequence(EUISequence::Playing);
     Frames(30);
     EXPECT_LT(getHeight(), 400);

@@ -86,6 +86,5 @@ void CGamePodium::Celebrate(CSceneMobil& mobil, u32 nowMs)
     const SCharVisInstance* const character = static_cast<CSceneToyCharacter&>(mobil).GetCharVis();
     auto* const manager = mobil.Scene ? mobil.Scene->GetManager<CSceneMgrCharVis>() : nullptr;
     constexpr u32 kTaunt = 13;
-    if (character && manager)
-        manager->Events.Events.push_back({ .Type = kTaunt, .Time = nowMs, .Id = character->State.Id });
+    if (character && manager) manager->PostEvent({ .Type = kTaunt, .Time = nowMs, .Id = character->State.Id });
 }

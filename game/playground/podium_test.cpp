@@ -1,8 +1,11 @@
 #include "game/playground/podium.h"
 
-#include "scene/objects/mobil.h"
+#include "plug/character/char_phy_model.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
 #include "scene/pocs/camera.h"
-#include "scene/scene3d.h"
+#include "tests/character_model.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 
@@ -30,4 +33,27 @@ TEST(Podium, CelebratesOnceAndSoundsOnce)
         EXPECT_EQ(car->Count, step.Hoots) << step.Time;
         EXPECT_EQ(podium->HasSounded, step.HasSounded) << step.Time;
     }
+}
+
+// The interface asks for it between two frames of the scene.
+TEST(Podium, CharactersTaunt)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    for (const u32 id : { ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis> }) scene->CreateManager(id);
+    const CMwNodRef<CPlugCharVisModel> look = MakeCharVisModel();
+    const CMwNodRef<CSceneToyCharacter> character = new CSceneToyCharacter;
+    character->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*look);
+    character->CharPhyModel = new CMwRefBuffer;
+    character->CharPhyModel->Add(new CPlugCharPhyModel);
+    scene->AddObject(*character);
+    const CMwNodRef<CGamePodium> podium = new CGamePodium;
+    podium->PodiumCamera = new CSceneCamera;
+    podium->Mobils.push_back(character.Get());
+    scene->AddObject(*podium->PodiumCamera);
+    for (u32 now = 1000; now < 6000; now += 500) {
+        scene->Update(now, 0.5f);
+        podium->Update(now);
+    }
+    EXPECT_EQ(character->GetCharVis()->Times.Taunt, 4500u);
+    scene->RemoveObject(*character);
 }

@@ -33,7 +33,7 @@ void CTeamEmblems::Update(const CGameCtnApp& app)
     auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
     if (!colors) return; // it has no bases
     const FFiles own = GetOwnFiles(app);
-    if (m_Shown == own) return;
+    if (colors->EmblemBitmap && m_Shown == own) return;
     m_Shown = own;
     std::array<CSystemFid*, 3> files;
     for (u32 team = 0; team < files.size(); ++team) {

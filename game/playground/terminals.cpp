@@ -45,8 +45,10 @@ static CMwNodRef<CGameCamera> AddCamera(const CGameCtnApp& app)
     if (app.AudioPort) app.AudioPort->AddHmsListener(&listener->GetHmsListener());
     view.Listener = listener;
     if (app.Viewport) view.SetViewport(app.Viewport.Get());
-    if (app.GameScene && app.GameScene->GetScene())
+    if (app.GameScene && app.GameScene->GetScene()) {
         app.GameScene->GetScene()->AddObject(view, { app.GameCamera->SceneCamera->GetLocation() });
+        view.SetIsActive(true);
+    }
     return camera;
 }
 

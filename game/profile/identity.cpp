@@ -9,15 +9,20 @@
 
 #include <algorithm>
 
+static CMwNodLink<CGamePlayerProfile> s_SignedIn;
+
+void SetSignedInProfile(CGamePlayerProfile* profile) { s_SignedIn = profile; }
+CGamePlayerProfile* GetOwnProfile() { return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get(); }
+
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
 {
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerProfile* const profile = GetOwnProfile();
     return profile ? &profile->EnsureAccountSettings() : nullptr;
 }
 
 CGamePlayerProfileChunk_GameScores* GetOwnScores()
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGamePlayerProfile* const profile = GetOwnProfile();
     return profile ? profile->GameScores.Get() : nullptr;
 }
 

@@ -5,10 +5,16 @@
 #include <vector>
 
 class CGamePlayerOfficialScores;
+class CGamePlayerProfile;
 class CGamePlayerProfileChunk_AccountSettings;
 class CGamePlayerProfileChunk_GameScores;
 
-// Of the current player. Null without one, the scores also without a title.
+// Who has signed in: mail, friends, money and official results are his, also while others take their turns here. Else
+// it is the current player.
+CGamePlayerProfile* GetOwnProfile();
+void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
+
+// His. Null without him, the scores also without a title.
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 

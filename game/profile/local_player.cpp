@@ -25,6 +25,7 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     Name = account.NickName.empty() ? WidenLatin1(account.OnlineLogin) : account.NickName;
     NormalizePlayerName(Name);
+    ZonePath = account.GetAuthorIdentity().Zone;
     Description = account.Description;
     ClubLink = account.ClubLinkUrl;
     Language = CSystemConfig::s_Instance ? CSystemConfig::s_Instance->Language : CFastString();

@@ -67,11 +67,7 @@ void CGamePlayerProfile::OnArchiveRead()
 // Those that every title shares are always in use.
 void CGamePlayerProfile::LinkChunks()
 {
-    const auto link = [this]<class T>(CMwNodRef<T>& ref) {
-        CGamePlayerProfileChunk* const chunk = FindChunk(ClassIdOf<T>, {}, {});
-        if (chunk) chunk->Load();
-        ref = static_cast<T*>(chunk);
-    };
+    const auto link = [this]<class T>(CMwNodRef<T>& ref) { ref = static_cast<T*>(FindChunk(ClassIdOf<T>, {}, {})); };
     link(AccountSettings);
     link(VehiclesSettings);
     link(GlobalInterfaceSettings);
@@ -149,7 +145,9 @@ CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_
 {
     const auto found =
         std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
-    return found == Chunks.end() ? nullptr : found->Get();
+    if (found == Chunks.end()) return nullptr;
+    (*found)->Load(); // whoever changes it changes what the file has
+    return found->Get();
 }
 
 CGamePlayerProfileChunk* CGamePlayerProfile::GetChunk(u32 classId, const CFastString& chunkName,
@@ -211,6 +209,7 @@ std::vector<CMwNodRef<CGamePlayerProfileChunk>> CGamePlayerProfile::CollectChunk
     std::vector<CMwNodRef<CGamePlayerProfileChunk>> chunks;
     std::ranges::copy_if(Chunks, std::back_inserter(chunks),
                          [&](const auto& chunk) { return IsSameGame(chunk->GameName, title); });
+    for (const auto& chunk : chunks) chunk->Load();
     return chunks;
 }
 
@@ -243,10 +242,7 @@ CGamePlayerProfileChunk_AccountSettings& CGamePlayerProfile::EnsureAccountSettin
 
 void CGamePlayerProfile::BindTitle(const CFastString& title)
 {
-    const auto bind = [&]<class T>(CMwNodRef<T>& ref) {
-        ref = title.empty() ? nullptr : Get<T>({}, title);
-        if (ref) ref->Load();
-    };
+    const auto bind = [&]<class T>(CMwNodRef<T>& ref) { ref = title.empty() ? nullptr : Get<T>({}, title); };
     bind(GameSettings);
     bind(GameScores);
     bind(GameStats);
@@ -265,7 +261,6 @@ void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
         for (const auto& chunk : CollectChunks(title))
             if (chunk->IsKindOf(ClassIdOf<T>)) chunks.emplace_back(static_cast<T*>(chunk.Get()));
         if (chunks.empty()) chunks.emplace_back(Get<T>("0", title));
-        for (const auto& chunk : chunks) chunk->Load();
         maps.Bind(std::move(chunks));
     };
     bind(GameScores->Maps);
@@ -307,7 +302,6 @@ CMwNodRef<CInputBindingsConfig> CGamePlayerProfile::GetInputBindings(const CFast
     auto* const chunk = static_cast<CGamePlayerProfileChunk_InputBindingsConfig*>(
         create ? GetChunk(kClass, setName) : FindChunk(kClass, setName, {}));
     if (!chunk) return nullptr;
-    chunk->Load();
     if (!chunk->Config && create) {
         chunk->Config = new CInputBindingsConfig;
         chunk->Config->Name = setName;

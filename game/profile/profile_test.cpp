@@ -127,6 +127,24 @@ TEST(Profile, KeepsAllOfAllChunks)
     }
 }
 
+// From one start to the next, also what no title is in use for.
+TEST(Profile, IsReadBeforeItIsChanged)
+{
+    CInstallation files;
+    CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    profile->Init();
+    CFastStringInt former;
+    for (const char16_t* const name : { u"One", u"Two", u"Three" })
+        for (const char* const title : { "", "T1", "T2" }) {
+            auto& settings = *profile->Get<CGamePlayerProfileChunk_GameSettings>({}, title);
+            EXPECT_EQ(settings.ServerName, former) << title;
+            settings.ServerName = name;
+            if (title != std::string("T2")) continue;
+            former = name;
+            profile = Reload(*profile);
+        }
+}
+
 TEST(ProfileAccount, KeepsItsSecrets)
 {
     CInstallation files;

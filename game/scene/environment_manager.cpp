@@ -16,7 +16,11 @@ MW_CLASS_TABLE(CGameEnvironmentManager) = {
     .ClassId = 0x030E6000,
 };
 
-CGameEnvironmentManager::CGameEnvironmentManager() = default;
+CGameEnvironmentManager::CGameEnvironmentManager() : m_UsualAudio(new CGameCtnDecorationAudio)
+{
+    m_UsualAudio->ReverbMinBlockDist = 0.2f;
+    m_UsualAudio->ReverbMaxBlockDist = 5;
+}
 CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
 void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
@@ -32,7 +36,8 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
 {
     const CGameCtnChallenge* const map = scene.Stage ? &scene.Stage->GetMap() : nullptr;
     const CHmsCollZone* const zone = scene.GetMgrCollision();
-    if (!map || !map->Grid || !map->Decoration || !map->Decoration->DecoAudio || !zone) return Reset();
+    if (!map || !map->Grid || !map->Decoration || !zone) return Reset();
+    const CGameCtnDecorationAudio& audio = map->Decoration->DecoAudio ? *map->Decoration->DecoAudio : *m_UsualAudio;
 
     const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
     if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
@@ -44,13 +49,13 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
         auto& [id, acoustics] = *heard;
         CSceneMobil* const vehicle = FindHeardVehicle(scene, id);
         if (vehicle)
-            acoustics->Update({ *map->Grid, *zone, *map->Decoration->DecoAudio }, vehicle->GetLocation(),
-                              vehicle->GetVisVelocity(), id == followed, seconds);
+            acoustics->Update({ *map->Grid, *zone, audio }, vehicle->GetLocation(), vehicle->GetVisVelocity(),
+                              id == followed, seconds);
         if (vehicle) air += acoustics->GetAir();
         heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
 
-    if (!m_Heard.empty()) m_Heard.begin()->second->AirSounds->Update(*map->Decoration->DecoAudio, air);
+    if (!m_Heard.empty()) m_Heard.begin()->second->AirSounds->Update(audio, air);
 
     const auto near = m_Heard.find(followed);
     for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)

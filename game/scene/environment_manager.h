@@ -26,5 +26,6 @@ class CGameEnvironmentManager : public CMwNod {
     void Reset();                                                             // after a restart
 
 private:
+    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // of places that have none
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
 };

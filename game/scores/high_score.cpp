@@ -1,6 +1,7 @@
 #include "game/scores/high_score.h"
 
 #include "core/chunk_rows.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
@@ -11,6 +12,7 @@
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
     .Factory = MwNew<CGameHighScore>,
+    .MemberTags = kReadByScripts,
     .Members = {
         FIELD(Name, SET(SetName)),
         FIELD(Time),

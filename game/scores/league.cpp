@@ -1,6 +1,7 @@
 #include "game/scores/league.h"
 
 #include "core/chunk_rows.h"
+#include "core/members/member_tags.h"
 #include "core/text/i18n.h"
 #include "game/scores/logo.h"
 #include "system/packs/data.h"
@@ -9,6 +10,7 @@
 MW_CLASS_TABLE(CGameLeague) = {
     .ClassId = 0x0308E000,
     .Factory = MwNew<CGameLeague>,
+    .MemberTags = kReadByScripts,
     .Members = {
         FIELD(Path, .Access = kRead),
         FIELD(Name, .Access = kRead),
@@ -18,7 +20,7 @@ MW_CLASS_TABLE(CGameLeague) = {
         FIELD(OnlineHostsCount),
         FIELD(MaxServerLevel),
         FIELD(IsGroup),
-        NODE(Logo, CSystemData),
+        NODE(Logo, CSystemData, .Tags = kForTools),
     },
     .Chunks = {
         {0x001, kSaved | kSkippable, VERSIONED(0, {

@@ -1,6 +1,7 @@
 #include "game/scores/scores.h"
 
 #include "core/chunk_rows.h"
+#include "core/members/member_tags.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/skill_score_computer.h"
 
@@ -38,6 +39,7 @@ MW_CLASS_TABLE(CGameLadderScores) = {
 MW_CLASS_TABLE(CGameChallengeScores) = {
     .ClassId = 0x03064000,
     .Factory = MwNew<CGameChallengeScores>,
+    .MemberTags = kReadByScripts,
     .Members = {
         FIELD(ChallengeId, .Access = kRead),
     },

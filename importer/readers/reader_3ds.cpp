@@ -17,6 +17,22 @@ namespace {
 constexpr u32 kRoot = 0xFFFFFFFF;
 constexpr std::string_view kDummy = "$$$DUMMY"; // a node without a mesh
 
+// A list as it stands in the file, at any place.
+template <class T> class C3dsList {
+public:
+    C3dsList(std::span<const u8> bytes = {}) : m_Bytes(bytes) {}
+    u32 size() const { return u32(m_Bytes.size() / sizeof(T)); }
+    T operator[](size_t index) const
+    {
+        T value;
+        std::memcpy(&value, &m_Bytes[index * sizeof value], sizeof value);
+        return value;
+    }
+
+private:
+    std::span<const u8> m_Bytes;
+};
+
 // The bytes of a chunk. What would lead beyond them is damage.
 class C3dsChunk {
 public:
@@ -32,19 +48,8 @@ public:
         m_Bytes = m_Bytes.subspan(size);
         return taken;
     }
-    template <class T> T Read()
-    {
-        T value;
-        std::memcpy(&value, Take(sizeof value).data(), sizeof value);
-        return value;
-    }
-    template <class T> std::vector<T> ReadList(size_t count)
-    {
-        const auto bytes = Take(count * sizeof(T));
-        std::vector<T> list(count);
-        if (count) std::memcpy(list.data(), bytes.data(), bytes.size());
-        return list;
-    }
+    template <class T> T Read() { return ReadList<T>(1)[0]; }
+    template <class T> C3dsList<T> ReadList(size_t count) { return Take(count * sizeof(T)); }
     CFastString ReadText()
     {
         const auto end = std::ranges::find(m_Bytes, 0);
@@ -68,13 +73,13 @@ private:
 
 struct S3dsObject {
     CMwId Name;
-    std::vector<GmVec3> Vertices;          // as in the file
-    std::vector<std::array<u16, 4>> Faces; // corners, flags
-    std::vector<GmVec2> Uvs;               // one per vertex
-    std::vector<u32> SmoothingGroups;      // one per face
+    C3dsList<GmVec3> Vertices;
+    C3dsList<std::array<u16, 4>> Faces; // corners, flags
+    C3dsList<GmVec2> Uvs;               // one per vertex
+    C3dsList<u32> SmoothingGroups;      // one per face
     struct SMaterialGroup {
         CMwId Name;
-        std::vector<u16> Faces;
+        C3dsList<u16> Faces;
     };
     std::vector<SMaterialGroup> MaterialGroups;
     GmIso4 Location;
@@ -138,8 +143,6 @@ bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
             break;
         case 0x4140:
             object.Uvs = part.ReadList<GmVec2>(part.Read<u16>());
-            for (GmVec2& uv : object.Uvs)
-                if (!std::isfinite(uv.x) || !std::isfinite(uv.y)) uv = {};
             break;
         case 0x4160:
             object.Location = ReadMatrix(part);
@@ -221,8 +224,9 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
     std::vector<bool> isVertexUsable;
-    for (const GmVec3& vertex : object.Vertices) {
-        const GmVec3 position = ToEngineAxes(vertex).MultIso4(movement);
+    mesh->Positions.reserve(vertexCount);
+    for (u32 vertex = 0; vertex < vertexCount; ++vertex) {
+        const GmVec3 position = ToEngineAxes(object.Vertices[vertex]).MultIso4(movement);
         isVertexUsable.push_back(IsUsable(position));
         mesh->Positions.push_back(isVertexUsable.back() ? position : GmVec3());
     }
@@ -232,8 +236,9 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
         mesh->Materials.resize(std::max<size_t>(object.MaterialGroups.size(), 1));
         for (u32 i = 0; i < object.MaterialGroups.size(); ++i) {
             mesh->Materials[i].Name = object.MaterialGroups[i].Name;
-            for (const u16 face : object.MaterialGroups[i].Faces)
-                if (face < materials.size()) materials[face] = i;
+            const C3dsList<u16>& ofGroup = object.MaterialGroups[i].Faces;
+            for (u32 j = 0; j < ofGroup.size(); ++j)
+                if (ofGroup[j] < materials.size()) materials[ofGroup[j]] = i;
         }
     }
 
@@ -250,10 +255,13 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
         const u32 face = faces[i];
         if (hasSmoothingGroups) mesh->PolySmoothingGroups[i] = object.SmoothingGroups[face];
         if (isImportMaterials) mesh->PolyMaterialIndices[i] = materials[face];
+        const std::array<u16, 4> corners = object.Faces[face];
         for (u32 corner = 0; corner < 3; ++corner) {
-            const u32 vertex = object.Faces[face][isMirrored ? 2 - corner : corner];
+            const u32 vertex = corners[isMirrored ? 2 - corner : corner];
             triangles.VertexIndices[3 * i + corner] = vertex;
-            if (hasUvs) triangles.Uvs[3 * i + corner] = object.Uvs[vertex];
+            if (!hasUvs) continue;
+            const GmVec2 uv = object.Uvs[vertex];
+            if (std::isfinite(uv.x) && std::isfinite(uv.y)) triangles.Uvs[3 * i + corner] = uv;
         }
     }
     return mesh;

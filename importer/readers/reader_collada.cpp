@@ -44,6 +44,13 @@ struct SVectors {
     {
         return { Numbers[index * Stride], Numbers[index * Stride + 1], Numbers[index * Stride + 2] };
     }
+    void Normalize() // some programs write normals of other lengths
+    {
+        for (u32 i = 0; i < Count; ++i) {
+            GmVec3 vector = GetVec3(i);
+            if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
+        }
+    }
 };
 
 // Where the positions of a source stand in the mesh.
@@ -81,10 +88,8 @@ SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
         return numbers[offset];
     };
     SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
-    if (const SVectors* normals = primitives.Normals) {
+    if (const SVectors* normals = primitives.Normals)
         corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
-        corner.Normal.Normalize(); // some programs write other lengths
-    }
     for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
         const auto& [uvs, offset] = primitives.UvLayers[i];
         corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
@@ -177,7 +182,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     if (!asset) return;
     const TiXmlElement* const up = asset->FirstChildElement("up_axis");
     if (up && up->GetText() && std::string_view(up->GetText()).find("Y_UP") == std::string_view::npos)
-        Note("It lies on its side: export with y up.");
+        Note("The file says that z is up: it lies on its side unless Blender's \"Apply Global Orientation\" was on.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
@@ -235,6 +240,7 @@ const SVectors* CColladaReader::ReadSharedVectors(const TiXmlElement* input, u32
         vectors->second = ReadVectors(source, size);
         std::ranges::replace_if(
             vectors->second.Numbers, [](float number) { return !std::isfinite(number); }, 0.0f);
+        if (size == 3) vectors->second.Normalize();
     }
     return &vectors->second;
 }
@@ -390,11 +396,9 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
                                [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
 }
 
-// What other programs would show, and this reader does not.
+// What other programs would do to the meshes in a node, and this reader does not.
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
-    for (const char* name : { "instance_controller", "instance_node" })
-        if (node->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
     });
@@ -439,9 +443,12 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
             tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
         }
     }
-    NoteSkipped(element);
+    for (const char* name : { "instance_controller", "instance_node" })
+        if (element->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
-    return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
+    if (tree->LodMeshes.empty() && tree->Childs.empty()) return {}; // a camera or a light, say
+    NoteSkipped(element);
+    return tree;
 }
 
 CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance)

@@ -159,7 +159,15 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     file.insert(file.find("</asset>"), "<up_axis>Z_UP</up_axis>");
     EXPECT_FALSE(ReadColladaModel(file, &error));
     EXPECT_NE(log.Text.find("\"instance_controller\": apply transforms"), std::string::npos);
-    EXPECT_NE(log.Text.find("export with y up"), std::string::npos);
+    EXPECT_NE(log.Text.find("z is up"), std::string::npos);
+
+    // Exporters turn cameras and lights in several steps.
+    const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";
+    for (const std::string& shown : { "<instance_camera/>", R"(<instance_geometry url="#g"/>)" }) {
+        const CLogCapture notes;
+        EXPECT_TRUE(ReadColladaModel(MakeFile(kTriangles, kNode + "<node>" + turns + shown + "</node>"), &error));
+        EXPECT_EQ(notes.Text.empty(), shown == "<instance_camera/>") << notes.Text;
+    }
 }
 
 TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)

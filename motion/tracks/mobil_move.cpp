@@ -24,9 +24,11 @@ static const CFuncKeysTransQuat* AsPoses(const CFuncKeysTrans& keys)
     return keys.IsKindOf(ClassIdOf<CFuncKeysTransQuat>) ? static_cast<const CFuncKeysTransQuat*>(&keys) : nullptr;
 }
 
-// The step, so many times over.
-static GmIso4 Repeat(GmIso4 step, u32 count)
+// The step, so many times over; below 0 it leads back.
+static GmIso4 Repeat(GmIso4 step, s32 times)
 {
+    if (times < 0) step.Invert();
+    u32 count = u32(std::abs(s64(times)));
     GmIso4 whole;
     for (; count != 0; count >>= 1) {
         if (count & 1) whole.MultLeft(step);
@@ -85,7 +87,7 @@ void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
 {
     const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);
     GmIso4 step = location;
-    if (const u32 wraps = GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount()))
+    if (const s32 wraps = s32(GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount())))
         step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->GetKeyCount() - 1)), wraps));
     step.MultLeftInverse(std::exchange(m_ShownLocation, location));
     if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);

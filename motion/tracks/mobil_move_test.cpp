@@ -38,6 +38,18 @@ TEST_F(MotionMove, GoesOnFromCycleToCycle)
     EXPECT_NEAR(After(40'000'000).x, 20'000'004.5f, 4);
 }
 
+// As that of a player whose line was slow.
+TEST_F(MotionMove, ComesToTheSamePlaceWhenItsClockIsSetBack)
+{
+    Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
+    EXPECT_NEARLY(After(1100), GmVec3({ 2.2f, 0, 0 }));
+    for (u32 i = 0; i < 5; ++i) {
+        Scene.Core->InitSimulationSchedule(Scene.Core->GetGameTime() - 300);
+        After(1);
+        EXPECT_NEARLY(After(299), GmVec3({ 2.2f, 0, 0 }));
+    }
+}
+
 TEST_F(MotionMove, LosesNoCycleBetweenTheStepsOfTheSimulation)
 {
     Scene.Core->IsSimulationEnabled = true;

@@ -21,7 +21,7 @@ u32 CPlugAnimFile::AddEditionClip(u32 skel)
     SPlugAnimEditionClip& clip = EditionClips.emplace_back();
     clip.Skel = skel;
     clip.Duration = 1;
-    clip.JointWeights.resize(Skels[skel]->GetJointCount());
+    clip.JointWeights.assign(Skels[skel]->GetJointCount(), 1);
     clip.CreateCurves(*Skels[skel]);
     // All zero: those of the clip that plays it take their place.
     clip.Params = { .Looping = false,
@@ -45,6 +45,7 @@ void CPlugAnimFile::ConvertClipToEdition(u32 clip)
     edition.Duration = GetFrameTime(baked.Timing.KeyCount, baked.Timing.PeriodMs);
     edition.Looping = baked.Timing.Looping;
     edition.Params = baked.Params;
+    std::ranges::fill(edition.JointWeights, 0);
     for (const u16 joint : group.Joints) edition.JointWeights[joint] = 1;
     if (skel.Setup) {
         skel.Setup->BuildStdJointMap(skel);

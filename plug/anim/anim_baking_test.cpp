@@ -24,7 +24,6 @@ protected:
     SPlugAnimEditionClip& AddEdition()
     {
         File.AddClip({}, kNoAnimIndex, File.AddEditionClip(0));
-        File.EditionClips.back().JointWeights.assign(42, 1);
         return File.EditionClips.back();
     }
     const SPlugAnimBakedClip& Bake()
@@ -122,6 +121,19 @@ TEST_F(AnimBaking, EffectorsMoveLimbsAndLeaveTheClipAlone)
     edition.RemoveKeysIn(edition.EffectorLayer, 0.5f, 1);
     edition.EvalPose(*Skel, 0.5f, &Pose);
     EXPECT_NEARLY(getMove(kStdLeftFoot), GmVec3());
+}
+
+TEST_F(AnimBaking, WhatIsPosedInANewSpotMovesTheBody)
+{
+    File.AddPhasedClip("Sit");
+    Pose.InitFromSkel(*Skel);
+    Pose.Locals[kStdSpine].Rot.RotateX(0.5f);
+    File.EditionClips[0].AddPoseKeys(*Skel, SPlugAnimEditionClip::JointLayer, 0, Pose);
+    ASSERT_TRUE(Load(File, Save(File)));
+    File.BakeChangedClips();
+    const SPlugAnimBakedClip& baked = File.BakedClips.at(File.PhasedClips[0].BakedClipIndices[0]);
+    ASSERT_EQ(baked.GetJointCount(), Skel->GetJointCount());
+    EXPECT_NEARLY(baked.GetPoses(24)[kStdSpine], Pose.Locals[kStdSpine]);
 }
 
 TEST_F(AnimBaking, ObjectsFindTheirPhasedClips)

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "plug/crystal/vertex_cells.h"
-#include "plug/geometry/tree.h"
+#include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
@@ -51,6 +51,8 @@ public:
         const GmIso4 place = tree.Flags.UseLocation ? GmIso4().SetMult(tree.Location, location) : location;
         if (tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>)
             AddVisual(*tree.Visual, tree.Material.Get(), place);
+        const auto* const mip = dynamic_cast<const CPlugTreeVisualMip*>(&tree);
+        if (mip && !mip->GetLevels().empty()) AddTree(*mip->GetLevels()[0], place); // the finest one
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 

@@ -1,7 +1,7 @@
 #include "plug/crystal/plug_crystal.h"
 #include "plug/crystal/test_crystals.h"
 #include "plug/file/bitmap.h"
-#include "plug/geometry/tree.h"
+#include "plug/geometry/tree_visual_mip.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
@@ -100,6 +100,24 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
         EXPECT_TRUE(cube.FindVertexAt({ 3 * mirror, 1, 1 }));
         EXPECT_EQ(cube.SmoothFactors, std::vector{ 1.f });
     }
+}
+
+TEST_F(PlugCrystal, ImportTakesTheFinestLevelOfDetail)
+{
+    const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;
+    for (const auto& [farZ, size] : { std::pair(100.f, 1u), { 10.f, 3u } }) {
+        const CMwNodRef<CPlugTree> level = new CPlugTree;
+        level->SetVisual(MakeSurface(size, size,
+                                     [](float u, float v) {
+                                         return GmVec3{ u, v, 0 };
+                                     })
+                             .Get(),
+                         nullptr, nullptr);
+        levels->AddLevel(level.Get(), farZ);
+    }
+    Tree->AddChild(levels.Get());
+    Resource->AddTree(*Tree, {});
+    EXPECT_EQ(CountElements(Mesh())[2], 18u);
 }
 
 TEST_F(PlugCrystal, ImportJoinsNearCornersAndSkipsWhatIsNoTriangle)

@@ -1,6 +1,7 @@
 #include "core/class_registry.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/tree_view_dep.h"
+#include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/shading/shader.h"
@@ -130,4 +131,15 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
 
     tree->SetRenderCallback({});
     EXPECT_FALSE(tree->Flags.UseRenderBefore);
+}
+
+// Each is sorted in.
+TEST(TreeVisualMip, HasNoThousandsOfLevels)
+{
+    for (const u32 count : { 1000u, 1001u }) {
+        const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;
+        for (u32 i = 0; i < count; ++i) mip->AddLevel(new CPlugTree, float(i));
+        const CMwNodRef<CPlugTreeVisualMip> loaded = new CPlugTreeVisualMip;
+        EXPECT_EQ(Load(*loaded, Save(*mip)), count == 1000);
+    }
 }

@@ -84,7 +84,8 @@ u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
     const u32 first = GetPolyCount(), groupIndex = FindOrAddPolyGroup(cornerCount);
     SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
     const u32 firstOfGroup = group.PolyCount();
-    for (u32 i = 0; i < count; ++i) PolyMap.push_back({ groupIndex, firstOfGroup + i });
+    PolyMap.resize(first + count);
+    for (u32 i = 0; i < count; ++i) PolyMap[first + i] = { groupIndex, firstOfGroup + i };
     if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(GetPolyCount());
     if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(GetPolyCount());
 
@@ -100,6 +101,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
         std::vector<u32> Places; // in the group of the other mesh
     };
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
+    if (addedByGroup.size() == 1) addedByGroup[0].Places.reserve(polygons.size());
     for (const u32 polygon : polygons) {
         const auto [group, place] = from.PolyMap[polygon];
         SAdded& added = addedByGroup[group];
@@ -133,6 +135,26 @@ void CPlugModelMesh::KeepPolygons(u32 count)
         const size_t corners = size_t(count) * group.CornerCount;
         ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { (group.*list).resize(corners * perCorner); });
     }
+}
+
+void CPlugModelMesh::KeepPolygons(std::span<const u32> polygons)
+{
+    if (PolyGroups.size() != 1 || polygons.empty()) {
+        const CMwNodRef<CPlugModelMesh> source = Copy();
+        ClearPolygons();
+        return AddPolygons(*source, polygons);
+    }
+    const auto closeUp = [&](auto& list, size_t perItem) {
+        auto end = list.begin();
+        for (const u32 polygon : polygons)
+            end = std::copy_n(list.begin() + std::ptrdiff_t(polygon * perItem), perItem, end);
+        list.erase(end, list.end());
+    };
+    PolyMap.resize(polygons.size());
+    if (PolyFormat.IsSmoothingGroup) closeUp(PolySmoothingGroups, 1);
+    if (PolyFormat.IsMaterialIndex) closeUp(PolyMaterialIndices, 1);
+    SPlugModelMeshPolyGroup& group = PolyGroups[0];
+    ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { closeUp(group.*list, perCorner * group.CornerCount); });
 }
 
 void CPlugModelMesh::ClearPolygons()

@@ -1,5 +1,6 @@
 #include "plug/shading/block_shading_resource.h"
 
+#include "plug/engine.h"
 #include "plug/resource.h"
 
 // clang-format off
@@ -25,6 +26,13 @@ MW_CLASS_TABLE(CPlugBlockShadingResource) = {
     },
 };
 // clang-format on
+
+CPlugBlockShadingResource* CPlugBlockShadingResource::Get()
+{
+    const CSystemFidParameters::CPush withoutSkin; // it is kept for all items
+    CPlugResource* const resource = CPlugEngine::GetResource();
+    return resource ? dynamic_cast<CPlugBlockShadingResource*>(resource->BlockShading.GetOrLoad()) : nullptr;
+}
 
 SDefaultTextures CPlugBlockShadingResource::GetImageSlots() const
 {

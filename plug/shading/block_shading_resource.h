@@ -7,6 +7,9 @@
 class CPlugBlockShadingResource : public CMwNod {
     MW_CLASS(CPlugBlockShadingResource, CMwNod)
 
+    // Null unless the program's engine names one.
+    static CPlugBlockShadingResource* Get();
+
     SDefaultTextures GetImageSlots() const;
     SLibraryMaterial GetTextureSet() const; // all that these surfaces can ask for
 

@@ -2,6 +2,8 @@
 
 #include "plug/vehicle/vehicle_vis_quality.h"
 
+#include <optional>
+
 struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
     bool WithDamage = true; // where the solid has damaged shapes
@@ -14,3 +16,6 @@ struct SPlugVehicleBodyOptions {
 bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlugSolid& solid,
                            const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
                            CFastString& messages);
+
+// Why no car wears a skin's solid of that name, or an empty text when one can. Nothing for names that are no body's.
+std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid);

@@ -110,6 +110,15 @@ static GmSurfRef MakeWheelShape(const GmSurfRef& shared, const SPlugVehicleWheel
     return shape;
 }
 
+static void TakeSizeOf(SPlugVehicleWheel& wheel, const GmSurfCompound::SPart& shape)
+{
+    const GmBoxAligned box = shape.Surf->GetBox(shape.Location);
+    wheel.Center = box.Center;
+    wheel.HalfWidth = box.HalfDiag.x;
+    wheel.Radius = box.HalfDiag.y;
+    wheel.GroundPoint = wheel.Center - GmVec3{ 0, wheel.Radius, 0 };
+}
+
 void CPlugVehiclePhyModel::UpdateCache()
 {
     if (m_UseSimplifiedCarModel) SetSimplifiedWheels();
@@ -126,6 +135,8 @@ void CPlugVehiclePhyModel::UpdateCache()
         const u32 wheel = WheelOfPart.emplace_back(FindWheel(built.Trees[part]->GetId()));
         if (wheel == kNoWheel) continue;
         Wheels[wheel].SurfacePartIndex = s32(part);
+        if (!m_UseSimplifiedCarModel || wheel >= kSimplifiedWheelCount)
+            TakeSizeOf(Wheels[wheel], compound->Parts[part]);
         GmSurfRef& shape = compound->Parts[part].Surf;
         shape = MakeWheelShape(shape, Wheels[wheel], GetCarTuning());
     }
@@ -140,7 +151,7 @@ u32 CPlugVehiclePhyModel::FindWheel(CMwId treeId) const
 
 void CPlugVehiclePhyModel::SetSimplifiedWheels()
 {
-    const float sideways[] = { FrontWheelX, -FrontWheelX, -BackWheelX, BackWheelX };
+    const float sideways[kSimplifiedWheelCount] = { FrontWheelX, -FrontWheelX, -BackWheelX, BackWheelX };
     for (size_t i = 0; i < std::min(Wheels.size(), std::size(sideways)); ++i) {
         SPlugVehicleWheel& wheel = Wheels[i];
         const bool isFront = i < 2;

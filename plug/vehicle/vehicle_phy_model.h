@@ -32,6 +32,7 @@ class CPlugVehiclePhyModel : public CMwNod {
 
     // After a change of the solid, the wheels or their layout. The solid itself stays as it is.
     void UpdateCache();
+    static constexpr u32 kSimplifiedWheelCount = 4;
     void SetSimplifiedWheels();
     void RebuildMaterialIndex();
 
@@ -62,7 +63,8 @@ class CPlugVehiclePhyModel : public CMwNod {
     bool DoApplyFriction = false;
     float FrictionCoeff = 0.4f;
 
-    // The first four wheels by a few measures: front left and right, then back right and left.
+    // The first four wheels by a few measures: front left and right, then back right and left. The others are as their
+    // shapes in the solid.
     bool m_UseSimplifiedCarModel = true;
     float GroundY = 0, OffsetX = 0;
     float FrontWheelX = 1, FrontWheelZ = 1, FrontWheelRadius = 0.5f, FrontWheelHalfWidth = 0.5f;

@@ -63,6 +63,33 @@ TEST(VehiclePhyModel, MembersSurviveAFile)
     ExpectMembersSurviveFile(CPlugVehiclePhyModel::ClassInfo, { "DoRestituteMTV" });
 }
 
+TEST(VehiclePhyModel, WheelsWithoutMeasuresAreAsTheirShapes)
+{
+    const CMwNodRef<CPlugSolid> solid = MakeSolid();
+    const auto& trees = solid->GetTree()->GetChilds();
+    trees[1]->SetLocation({ {}, { 1, 0.4f, 2 } });
+    static_cast<GmSurfSphere&>(*trees[1]->Surface->ShareGmSurf()).Radius = 0.4f;
+    trees[3]->SetLocation({ {}, { -1, 0.5f, -2 } });
+    static_cast<GmSurfEllipsoid&>(*trees[3]->Surface->ShareGmSurf()).Radii = { 0.2f, 0.6f, 0.6f };
+    SCar car;
+    car.m_UseSimplifiedCarModel = false;
+    car.SurfSolid = solid;
+    car.UpdateCache();
+    const struct {
+        u32 Wheel;
+        GmVec3 Center;
+        float Radius, HalfWidth;
+    } expected[] = { { 0, { 1, 0.4f, 2 }, 0.4f, 0.4f }, { 2, { -1, 0.5f, -2 }, 0.6f, 0.2f } };
+    for (const auto& [index, center, radius, halfWidth] : expected) {
+        const SPlugVehicleWheel& wheel = car.Wheels[index];
+        EXPECT_EQ(wheel.Center, center);
+        EXPECT_FLOAT_EQ(wheel.Radius, radius);
+        EXPECT_FLOAT_EQ(wheel.HalfWidth, halfWidth);
+        EXPECT_EQ(wheel.GroundPoint, center - GmVec3({ 0, radius, 0 }));
+    }
+    EXPECT_EQ(PartOf<GmSurfEllipsoid>(car, 3).Radii, (GmVec3{ 0.2f, 0.6f, 0.6f }));
+}
+
 TEST(VehiclePhyModel, CarsOnOneSolidKeepTheirOwnWheels)
 {
     const CMwNodRef<CPlugSolid> solid = MakeSolid();

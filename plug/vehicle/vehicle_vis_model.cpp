@@ -2,8 +2,10 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "gx/light_frustum.h"
+#include "platform/text.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual.h"
@@ -205,6 +207,7 @@ CMwNodRef<CPlugVehicleVisModel> CPlugVehicleVisModel::CreateInstance(std::span<C
     instance->DefaultDamperMinLen = instance->InstanceQuality.DamperMinLen = DefaultDamperMinLen;
     instance->DefaultWheelOffsetY = instance->InstanceQuality.WheelOffsetY = DefaultWheelOffsetY;
     BuildQuality(skinFolders, quality, instance->InstanceQuality, instance->BuildLog);
+    for (const CFastString& line : Split(ToUtf8(instance->BuildLog), "\r\n", true)) Log("[Skin] " + line);
     instance->SoundEventGlassSmash = SoundEventGlassSmash;
     instance->SoundEventBodyImpact = SoundEventBodyImpact;
     std::ranges::transform(Sounds, instance->Sounds, WithSoundOfSkin);
@@ -305,6 +308,20 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
     else
         return true;
     return false;
+}
+
+std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid)
+{
+    const auto known =
+        std::ranges::find_if(kBodyNames, [&](std::u16string_view body) { return EqualsNoCase(name, body); });
+    if (known == std::end(kBodyNames)) return {};
+    const auto quality = EVehicleQuality(known - kBodyNames);
+    const CMwNodRef<CPlugVehicleVisModelShared> shared = new CPlugVehicleVisModelShared;
+    CFastString faults;
+    SPlugVehicleVisQuality body;
+    if (BuildQualityFromSolid(shared.Get(), solid, { .Quality = quality, .RefusesOldGeometry = true }, body, faults))
+        CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, quality, faults);
+    return faults;
 }
 
 void CPlugVehicleVisModel::ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log)

@@ -284,6 +284,8 @@ void CSceneMgrCharVis::UpdateSim()
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;
     }
+    Events.Events.insert(Events.Events.end(), m_PostedEvents.begin(), m_PostedEvents.end());
+    m_PostedEvents.clear();
     if (!Events.Events.empty()) {
         std::unordered_map<u32, SCharVisInstance*> byId;
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)

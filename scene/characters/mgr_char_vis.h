@@ -55,6 +55,9 @@ class CSceneMgrCharVis : public CSceneManager {
     void SetWeapons(std::vector<SWeapon> weapons);
     void SetCinematicLibrary(CPlugAnimFile* library); // whose clips states can name
 
+    // Between two frames, too: the next one to be shown has it.
+    void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }
+
     void BeginFrame() override { Events.Events.clear(); }
     void UpdateSim() override;
     void EndSim() override;
@@ -105,6 +108,7 @@ private:
     std::vector<std::unique_ptr<SCharVisInstance>> m_Instances;
     std::vector<std::unique_ptr<SCharVisModelEntry>> m_ModelEntries;
     std::vector<SWeapon> m_Weapons;
+    std::vector<SSceneEvent> m_PostedEvents;
     CMwNodRef<CPlugAnimFile> CinematicLibrary;
     float TacticalFxRadius = 0.9f, TacticalFxIntens = 0.3f, TacticalFxSize = 0.3f;
     float TacticalFxMinY = -3, TacticalFxMaxY = 0.5f, TacticalFxMinDotN = 0.7f;

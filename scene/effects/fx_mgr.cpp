@@ -1,10 +1,14 @@
 #include "scene/effects/fx_mgr.h"
 
+#include "scene/scene3d.h"
+
 #include <algorithm>
 
 MW_CLASS_TABLE(CSceneFxMgr) = {
     .ClassId = 0x0A086000,
 };
+
+CSceneFxMgr::CSceneFxMgr(CScene3d& scene) : m_Scene(&scene) {}
 
 CSceneFxMgr::~CSceneFxMgr()
 {
@@ -16,7 +20,7 @@ CSceneFxMgr::~CSceneFxMgr()
 void CSceneFxMgr::SetRootNod(CSceneFxNod* root)
 {
     if (root == m_Root.Get()) return;
-    if (m_Root) m_Root->DetachChain();
+    if (HasChain()) m_Root->DetachChain();
     m_Root = root;
     if (!root) return;
     for (const CMwNodLink<CHmsCamera>& camera : m_Cameras)
@@ -33,7 +37,7 @@ CSceneFx* CSceneFxMgr::FindFx(u32 classId, CSceneFxNod** nod) const
 
 void CSceneFxMgr::Refresh()
 {
-    if (!m_Root || !m_Root->IsAttached()) return;
+    if (!HasChain() || !m_Root->IsAttached()) return;
     m_Root->Refresh();
     UpdateAlternates();
 }
@@ -44,7 +48,8 @@ void CSceneFxMgr::AddCamera(CHmsCamera& camera)
     const bool isKnown = std::ranges::count(m_Cameras, &camera, &CMwNodLinkBase::Nod);
     if (!isKnown) m_Cameras.emplace_back(&camera);
     if (!camera.PostEffects) camera.PostEffects = this;
-    if (m_Root && !(isKnown && m_Root->IsAttachedTo(camera.Viewport.Get()))) m_Root->AttachToCamera(camera);
+    if (m_Root && !(isKnown && HasChain() && m_Root->IsAttachedTo(camera.Viewport.Get())))
+        m_Root->AttachToCamera(camera);
 }
 
 void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
@@ -56,6 +61,8 @@ void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
 void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 {
     if (!m_Root) return;
+    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // whoever had it has ended
+        m_Root->AttachToCamera(*target.Camera);
     UpdateAlternates();
     if (m_Root->GetIsActive())
         m_Root->Render(target);

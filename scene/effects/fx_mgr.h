@@ -6,6 +6,7 @@
 class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     MW_CLASS(CSceneFxMgr, CMwNod)
 
+    explicit CSceneFxMgr(CScene3d& scene);
     ~CSceneFxMgr() override;
 
     CSceneFxNod* GetRootNod() const { return m_Root.Get(); }
@@ -18,8 +19,10 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     void RenderEffects(CHmsTextureTarget& target) override;
 
 private:
+    bool HasChain() const { return m_Root && m_Root->IsIn(m_Scene.Nod()); }
     void UpdateAlternates();
 
-    CMwNodRef<CSceneFxNod> m_Root;
+    const CMwNodLink<CScene3d> m_Scene;
+    CMwNodRef<CSceneFxNod> m_Root; // of a file that others may show: the last one who attached it has it
     std::vector<CMwNodLink<CHmsCamera>> m_Cameras;
 };

@@ -2,8 +2,10 @@
 
 #include "core/chunk_rows.h"
 #include "plug/file/bitmap.h"
-#include "scene/scene.h"
-#include "scene/sector.h"
+#include "scene/environment/sky.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
 
 // clang-format off
 MW_CLASS_TABLE(CSceneFxNod) = {
@@ -67,7 +69,7 @@ void CSceneFxNod::SetFx(CSceneFx* fx)
     ApplyIsActive(false);
     Fx = fx;
     if (m_Viewport) Fx->Viewport = m_Viewport.Get();
-    if (wasActive) SetIsActive(true);
+    if (wasActive) Switch(true);
 }
 
 bool CSceneFxNod::HasVisVolumes() const
@@ -76,12 +78,30 @@ bool CSceneFxNod::HasVisVolumes() const
     return zone && zone->VisVolumes;
 }
 
+bool CSceneFxNod::IsWanted() const
+{
+    return m_Scene && m_Scene->GetFxEnabled() &&
+           (std::ranges::count(m_WantedIn, m_Scene.Nod(), &CMwNodLinkBase::Nod) ||
+            m_Scene->GetSky().GetFxNod() == this);
+}
+
 bool CSceneFxNod::SetIsActive(bool isWanted)
 {
-    if (m_StandIn && (m_StandIn->SetIsActive(isWanted) || !isWanted)) {
-        if (!isWanted && Fx) Fx->OnActiveChanged(false);
-        return true;
-    }
+    std::erase_if(m_WantedIn, [this](const auto& scene) { return !scene || IsIn(scene.Nod()); });
+    if (isWanted && m_Scene) m_WantedIn.push_back(m_Scene);
+    return Update();
+}
+
+bool CSceneFxNod::Update()
+{
+    const bool isWanted = IsWanted();
+    if (!m_StandIn || (!m_StandIn->Switch(isWanted) && isWanted)) return Switch(isWanted);
+    if (!isWanted && Fx) Fx->OnActiveChanged(false);
+    return true;
+}
+
+bool CSceneFxNod::Switch(bool isWanted)
+{
     const bool isAllowed = HasVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
     return isActive == IsActive || ApplyIsActive(isActive);
@@ -144,13 +164,14 @@ void CSceneFxNod::AttachChain(CHmsCamera& camera)
 {
     CHmsViewport* const viewport = camera.Viewport.Get();
     const CSceneSector* const sector = camera.Zone ? CSceneSector::OfZone(*camera.Zone) : nullptr;
-    if (!viewport || !sector) return;
-    const bool wasAttached = IsAttached();
+    auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr; // only these have effects
+    if (!viewport || !scene) return;
+    const bool isNew = !IsAttached() || !IsIn(scene);
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
         node->SetViewport(viewport);
-        node->m_Scene = sector->Scene;
+        node->m_Scene = scene;
     }
-    if (!wasAttached) Refresh();
+    if (isNew) Refresh();
 }
 
 void CSceneFxNod::Refresh()
@@ -160,8 +181,10 @@ void CSceneFxNod::Refresh()
         if (!node->m_Scene) node->m_Scene = m_Scene.Get();
         if (node->Fx && node->Fx->WantPreLoad && node->HasVisVolumes() && node->CanActivate())
             node->Fx->CreateResources();
-        node->SetIsActive(false);
+        if (!node->m_StandIn) node->Update();
     }
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // behind those that stand in for them
+        if (node->m_StandIn) node->Update();
 }
 
 void CSceneFxNod::Detach()

@@ -13,9 +13,10 @@ class CSceneFxNod : public CMwNod {
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
     bool SetInput(CSceneFxNod* input); // false for a chain that would lead back here
 
-    // Switches the effect on or off as far as the scene allows it; some are on wherever they can be. False when it
-    // should change and cannot.
+    // What the scene wants is kept, and holds again whenever the chain is back there. Some effects are on wherever they
+    // can be. False when it should change and cannot.
     bool SetIsActive(bool isWanted);
+    bool Update();                     // after the scene has changed, or what its weather wants
     bool ApplyIsActive(bool isActive); // whatever the effect itself wants
     bool GetIsActive() const { return IsActive; }
     bool IsAnyActive() const; // here or further down
@@ -23,11 +24,12 @@ class CSceneFxNod : public CMwNod {
     void SetStandIn(CSceneFxNod* node) { m_StandIn = node; }
 
     // Whole chains, from this node down.
-    void AttachToCamera(CHmsCamera& camera);
-    void Refresh(); // those that are always on join, all others stop
+    void AttachToCamera(CHmsCamera& camera); // which takes them from any other scene
+    void Refresh();
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
     bool IsAttachedTo(const CHmsViewport* viewport) const { return IsAttached() && m_Viewport.Get() == viewport; }
+    bool IsIn(const CMwNod* scene) const { return m_Scene.Nod() == scene; }
     CSceneFxNod* FindNodOfClass(u32 classId);
 
     void Render(CHmsTextureTarget& target);
@@ -39,6 +41,8 @@ class CSceneFxNod : public CMwNod {
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:
+    bool IsWanted() const;
+    bool Switch(bool isWanted);
     bool CanActivate();
     bool HasVisVolumes() const;
     void AttachChain(CHmsCamera& camera);
@@ -55,5 +59,6 @@ private:
     CMwNodLink<CSceneFxNod> m_Output; // whose input this node is
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
-    CMwNodLink<CScene> m_Scene; // that of the camera
+    CMwNodLink<CScene3d> m_Scene; // that of the camera
+    std::vector<CMwNodLink<CScene3d>> m_WantedIn;
 };

@@ -172,6 +172,53 @@ TEST(SceneFx, OnlyScenesOfMapsHaveEffects)
     EXPECT_TRUE(node.GetIsActive());
 }
 
+TEST(SceneFx, KeepWhatIsWanted)
+{
+    SEffectsScene world;
+    const auto nodes = world.SetChain({ new CTestFx("A"), new CTestFx("B") });
+    nodes[1]->SetIsActive(true);
+    world.Scene->RefreshFx();
+    EXPECT_EQ(world.Draw(), "Scene>Color0 B>Screen");
+    world.Scene->SetFxEnabled(false);
+    EXPECT_EQ(world.Draw(), "Scene>Screen");
+    nodes[0]->SetIsActive(true);
+    EXPECT_EQ(world.Draw(), "Scene>Screen") << "for later";
+    world.Scene->SetFxEnabled(true);
+    EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
+}
+
+// Scenes name the same file: a map has its effects behind a menu that shows another one, and after it.
+TEST(SceneFx, AChainServesOneSceneAfterAnother)
+{
+    SEffectsScene map;
+    CTestFx* const always = new CTestFx("Always");
+    always->IsAlways = true;
+    const auto nodes = map.SetChain({ always, new CTestFx("B"), new CTestFx("C") });
+    nodes[1]->SetIsActive(true);
+    const std::string shown = "Scene>Color0 B>Color0 Always>Screen";
+    EXPECT_EQ(map.Draw(), shown);
+    {
+        const CMwNodRef<CScene3d> menu = NewScene<CScene3d>();
+        menu->SetFxRoot(nodes[0]);
+        const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+        menu->AddObject(*camera);
+        camera->SetViewport(&map.Viewport);
+        camera->Activate();
+        nodes[2]->SetIsActive(true);
+        for (const CSceneFxNod* node : nodes) EXPECT_FALSE(node->GetIsActive()) << "no map";
+        camera->Deactivate();
+        map.Camera->Deactivate();
+        map.Camera->Activate();
+        EXPECT_EQ(map.Draw(), shown);
+        camera->Activate();
+        EXPECT_FALSE(nodes[0]->GetIsActive());
+        camera->SetViewport(nullptr);
+        menu->RemoveObject(*camera);
+    }
+    map.Draw(); // which gets it back
+    EXPECT_EQ(map.Draw(), shown);
+}
+
 TEST(SceneFx, FollowsItsCameraToAnotherViewport)
 {
     SEffectsScene world;

@@ -94,6 +94,15 @@ TEST_F(Leaves, KeepTheirTreesWhenOneGoes)
     EXPECT_EQ(left, 80u);
 }
 
+TEST_F(Leaves, FallFromTheirTreeWhenTheClockIsSetBack)
+{
+    AddTree({ 0, 5, 20 });
+    Core->InitSimulationSchedule(60000);
+    Draw(5);
+    Core->InitSimulationSchedule(0);
+    for (const SPlugVisual3DVertex& vertex : Draw(5)) EXPECT_LT(vertex.Pos.y, 6);
+}
+
 TEST_F(Leaves, FadeWithTheDistance)
 {
     AddTree({ 0, 2, 49 });

@@ -58,10 +58,15 @@ void CSceneSky::SetRainWind(const GmVec3& wind)
 
 void CSceneSky::SetFx(CMwNod* effect)
 {
-    const u32 former = std::exchange(m_FxClassId, effect ? effect->GetClassId() : 0);
-    if (former == m_FxClassId) return;
-    for (u32 classId : { former, m_FxClassId }) {
-        CSceneFxNod* nod = nullptr;
-        if (classId && m_Scene.GetSceneFx(classId, &nod)) nod->SetIsActive(classId == m_FxClassId);
-    }
+    CSceneFxNod* const former = GetFxNod();
+    m_FxClassId = effect ? effect->GetClassId() : 0;
+    for (CSceneFxNod* nod : { former, GetFxNod() })
+        if (nod) nod->Update();
+}
+
+CSceneFxNod* CSceneSky::GetFxNod() const
+{
+    CSceneFxNod* nod = nullptr;
+    if (m_FxClassId) m_Scene.GetSceneFx(m_FxClassId, &nod);
+    return nod;
 }

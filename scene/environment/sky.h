@@ -18,6 +18,7 @@ public:
     void RefreshFx() override {} // effects find the lights and the fog as they are
 
     CSceneMobilClouds* GetClouds() const; // null while there are none
+    CSceneFxNod* GetFxNod() const;        // likewise, of the effect that the weather wants
 
 private:
     CScene3d& m_Scene;

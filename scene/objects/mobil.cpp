@@ -288,7 +288,9 @@ void CSceneMobil::LinkForceUpdateAll()
 
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
-    if (const CPlugSolid* solid = GetSolid(); solid && solid->Model) nods.push_back(solid->Model.Get());
+    CPlugSolid* const solid = GetSolid();
+    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // others change their meshes
+    if (solid && (solid->Model || isScenery)) nods.push_back(GetSolidModel());
 }
 
 CMwNodRef<CSceneMobil> CSceneMobil::Duplicate(CFileBudget* budget)

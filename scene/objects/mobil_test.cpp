@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "plug/engine.h"
 #include "plug/geometry/tree_light.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/sound/sound.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil_ptr.h"
@@ -213,6 +214,18 @@ TEST(SceneMobil, CopiesCountWithTheObjectsOfTheFile)
     };
     EXPECT_NO_THROW(read(0));
     EXPECT_THROW(read(kMaxNodeCount - 200), CClassicBufferException);
+}
+
+TEST(SceneMobil, CopiesOfSceneryShareItsMesh)
+{
+    const CMwNodRef<CSceneMobil> model = NewMobil();
+    model->GetTree()->SetVisual(new CPlugVisualIndexedTriangles, nullptr);
+    const CMwNodRef<CSceneMobil> copy = model->Duplicate(), second = copy->Duplicate();
+    for (const auto& each : { copy, second }) {
+        EXPECT_EQ(each->GetSolid()->Model.Get(), model->GetSolid());
+        EXPECT_NE(each->GetTree(), model->GetTree());
+        EXPECT_EQ(each->GetTree()->Visual, model->GetTree()->Visual);
+    }
 }
 
 // A lamp below a hidden node.

@@ -88,6 +88,16 @@ TEST_F(VehicleCar, IsDamagedAboveItsBumpers)
     EXPECT_EQ(std::ranges::count(roof.BrokenPanes, true), 5);
 }
 
+TEST_F(VehicleCar, LooksGoWithTheLastWhoWearsThem)
+{
+    for (u32 i = 0; i < 3; ++i) {
+        Look->InstanceQuality.Solid = new CPlugSolid2Model;
+        const auto car = AddCar();
+        car->RemoveFromScene();
+    }
+    for (const SHmsDynaModel& model : Scene->GetDefaultZone()->GetMgrVisDyna().GetModels()) EXPECT_FALSE(model.Source);
+}
+
 TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
 {
     const auto car = AddCar();

@@ -1,6 +1,8 @@
 // The methods of arrays: those of the script, and lists that engine objects hold.
 #include "script/compiler/compiler.h"
 
+#include "core/members/member_tags.h"
+
 #include <algorithm>
 
 using Node = EScriptNode;
@@ -98,7 +100,7 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
     const SValue argument = written ? Expression(written) : None();
     const SScriptType* const element = ElementOf(array.Type);
     const bool fits = element && argument.Type->IsAssignableTo(*element);
-    const u32 access = isEngines ? array.Type->Member->Access : 0;
+    const u32 access = isEngines ? GetScriptAccess(*array.Type->Member) : 0;
     const SScriptType* result = TypeOf(Type::Boolean);
     const auto checkRemoval = [&] {
         if (isEngines && !(access & kRemove)) AddError(receiver, "You can not remove elements from this array.");

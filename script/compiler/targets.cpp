@@ -2,6 +2,7 @@
 #include "script/compiler/compiler.h"
 
 #include "core/class_registry.h"
+#include "core/members/member_tags.h"
 
 using Node = EScriptNode;
 using Type = EScriptType;
@@ -246,7 +247,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
     }
     if (!type) return target;
     // Lists count as writable when they take or lose elements.
-    const u32 access = m_Script.Members[target.Number]->Access;
+    const u32 access = GetScriptAccess(*m_Script.Members[target.Number]);
     target.Kind = STarget::Member;
     target.Type = type;
     target.IsWritable = access & (type->Kind == Type::ParamArray ? kWrite | kAdd | kRemove : kWrite);
@@ -267,7 +268,7 @@ CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isS
     target.Kind = array->Kind == Type::Array        ? STarget::Item
                   : array->Kind == Type::ParamArray ? STarget::ListItem
                                                     : STarget::ComponentAt;
-    target.IsWritable = array->Kind == Type::ParamArray ? array->Member->Access & kWrite : whole->IsWritable;
+    target.IsWritable = array->Kind == Type::ParamArray ? GetScriptAccess(*array->Member) & kWrite : whole->IsWritable;
     target.Whole = std::move(whole);
     return target;
 }

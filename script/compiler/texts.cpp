@@ -13,7 +13,6 @@ using Node = EScriptNode;
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log)
 {
-    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
     if (log->HasErrors()) return nullptr;
     auto script = std::make_unique<CScript>(params);
@@ -30,7 +29,6 @@ std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSy
                                                       const SScriptCompilationParams& params)
 {
     std::vector<SScriptDependency> dependencies = { { file ? file->FileName : u"Main", 0, file } };
-    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
     SScriptCompilationLog log;
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, log);
     CScript script(params);

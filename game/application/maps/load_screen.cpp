@@ -2,6 +2,7 @@
 
 #include "control/frame.h"
 #include "control/lookup.h"
+#include "control/style/style_sheet.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/downloader.h"
@@ -143,6 +144,7 @@ void CGameCtnLoadProgress::ShowDrovalinkPage()
     if (!document) return;
     ++index;
     m_Page = new CGameDrovalinkPage({ .Url = document->Content.Url,
+                                      .StyleSheet = container->GetStyleSheet(),
                                       .Host = SGameDrovalinkHost::s_Current,
                                       .RefreshTime = document->Content.ExpiryTime });
     m_Page->LoadFromXml(FindPageElement(*document));

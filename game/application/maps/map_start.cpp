@@ -17,6 +17,8 @@
 #include "plug/sound/sound_multi.h"
 #include "scene/pocs/camera.h"
 
+#include <malloc.h>
+
 static void AllowLag()
 {
     if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->IsLagForbidden = false;
@@ -35,7 +37,9 @@ void CGameCtnApp::UnloadChallenge()
     AllowLag();
     if (Switcher) Switcher->LeaveModules();
     UndoStack->Clear();
+    const bool hadMap = GetChallenge();
     SetChallenge(nullptr);
+    if (hadMap) malloc_trim(0); // else the process keeps what a large one took
 }
 
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)

@@ -8,6 +8,8 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
+#include "game/map/object_info.h"
+#include "game/mobils/skinned_mobils.h"
 #include "game/online/advertising/advertising.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
@@ -16,6 +18,7 @@
 #include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/scene_grids.h"
 #include "game/scene/stage/shadows.h"
+#include "game/scene/stage/vis_models.h"
 #include "game/scene/stage/zone_setup.h"
 #include "hms/ambient_occ.h"
 #include "hms/item.h"
@@ -68,6 +71,7 @@ static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge
     GmIso4 start;
     start.SetLookAt({ 0, size.y + cells.GroundY, 0 }, { size.x / 2, cells.GroundY, size.z / 2 });
     scene.AddObject(view, { start });
+    view.SetIsActive(true);
     view.GetHmsCamera().SetNearZ(kNear);
     view.GetHmsCamera().SetFarZ(kFar);
     return camera;
@@ -153,8 +157,9 @@ void CGameCtnApp::CreateChallengeScene()
     stage.LoadChallengeDecals();
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
-    map->Grid->Bases.Update(*map);
-    GameScene->UpdateMapColoringBases(u32(map->Grid->Bases.GetBases().size()), {});
+    if (!Game.IsServer) // its looks, before somebody drives it
+        if (const auto vehicle = Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
+            PreloadVisModels(Mobils->Looks, *vehicle);
     ApplyStereoscopySettings();
     SetUpHorns(Game.Profile.Get());
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {

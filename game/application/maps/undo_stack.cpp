@@ -88,16 +88,21 @@ const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChang
     return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].Changes;
 }
 
+CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::LoadState(size_t index) const
+{
+    const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
+    file->FileName = u"Undo.Map.Kvz";
+    file->Folder = GetMapFolder();
+    file->SetLoader(std::make_unique<CStateLoader>(m_States[index].Bytes));
+    const CSystemFidParameters::CPush none;
+    return LoadNodRefFromFid<CGameCtnChallenge>(*file);
+}
+
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
 {
     if (back ? !CanUndo() : !CanRedo()) return nullptr;
     const size_t position = back ? m_Position - 1 : m_Position + 1;
-    const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
-    file->FileName = u"Undo.Map.Kvz";
-    file->Folder = GetMapFolder();
-    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1].Bytes));
-    const CSystemFidParameters::CPush none;
-    const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(*file);
+    const CMwNodRef<CGameCtnChallenge> map = LoadState(position - m_DroppedCount - 1);
     if (map) m_Position = position;
     return map;
 }

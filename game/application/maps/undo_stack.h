@@ -24,6 +24,8 @@ public:
     const FChanges& GetChanges(bool back) const;                       // of the step that comes next that way
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, when there is none
 
+    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
+
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
     bool HasStates() const { return m_Position != 0; }

@@ -66,6 +66,7 @@ CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses)
             app, { .CanCancel = false, .CanReconnect = true, .CanDelete = true, .CanAdd = true });
     else
         chosen.Profile = co_await CreateProfileDialog(app);
+    if (chosen.Profile && chosen.WantsToReconnect) DisconnectAccount(*chosen.Profile);
     if (chosen.Profile) SelectProfile(app, *chosen.Profile);
     co_return chosen.WantsNewOne;
 }

@@ -167,7 +167,6 @@ static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profi
     const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     const bool hasAccount = account.HasOnlineAccount();
     player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
-    player.ZonePath = account.GetAuthorIdentity().Zone;
     player.FillFromProfile(profile);
     player.Changed = true;
 }
@@ -207,6 +206,16 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
     profile->NoSave = true;
     SelectProfile(app, *profile);
+}
+
+void DisconnectAccount(CGamePlayerProfile& profile)
+{
+    CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
+    account.OnlineLogin.clear();
+    account.SetPassword({});
+    account.SetValidationCode({});
+    account.LoginValidated = false;
+    account.AskForAccountConversion = true;
 }
 
 // What he has chosen.

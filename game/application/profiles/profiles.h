@@ -23,6 +23,8 @@ void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at th
 void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not kept until he is somebody
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // by the command line; empty: none
 
+void DisconnectAccount(CGamePlayerProfile& profile); // he may sign in with another one. It is not destroyed
+
 void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title);
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);
 void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile);

@@ -16,6 +16,7 @@
 #include "input/device.h"
 #include "platform/environment.h"
 #include "tests/application.h"
+#include "tests/full_disk.h"
 #include "tests/menus.h"
 
 #include <gtest/gtest.h>
@@ -167,8 +168,29 @@ TEST_F(Profiles, AreChosen)
     App->BasicDialogs->HideDialogs();
     EXPECT_FALSE(selection.Resume());
     EXPECT_EQ(ListProfiles(), "[ann]");
+    ann->AccountSettings->OnlineLogin = "former";
+    App->Answers = { { .Kind = SAnswer::Reconnect, .Profile = ann } };
+    EXPECT_FALSE(ChooseOrCreateCurrentProfile(*App, true).Resume());
+    EXPECT_FALSE(ann->HasOnlineAccount()) << "he signs in with another one";
     for (const char16_t* const file : { u"bob.Profile.Kvz", u"bob.ScriptCache.Kvz" })
         EXPECT_NE(GetFileStatus(Program.Disk.Path + u"user\\Config\\" + file).Kind, SFileStatus::File);
+}
+
+TEST_F(Profiles, TellOnceThatTheDiskIsFull)
+{
+    App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    SetCurrentProfile(*App, Create(u"Ann").Get());
+    Program.Core->IsEnabled = true;
+    for (const bool isFirst : { true, false }) {
+        {
+            const CFullDisk disk(10);
+            EXPECT_FALSE(App->SaveCurrentProfile());
+        }
+        Program.Frames(2);
+        EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
+        App->BasicDialogs->HideDialogs();
+        Program.Frames(2);
+    }
 }
 
 TEST_F(Profiles, ChangeThePlayer)

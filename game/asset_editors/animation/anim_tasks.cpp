@@ -145,9 +145,14 @@ FEnd SAnimTasks::ImportClip(FEditor editor)
     CFastStringInt log;
     const u32 clip = AnimBvhRead(*file, *imported, &log);
     if (!log.empty()) Log(ToUtf8(log));
-    if (clip == kNoAnimIndex) co_return EEditorStatus::Running;
+    if (clip == kNoAnimIndex) {
+        editor->Notice(u"Could not load file.", Red);
+        co_return EEditorStatus::Running;
+    }
     const SPlugAnimBakedClip& source = imported->BakedClips[clip];
-    editor->ClipEditor->RetargetImportedClip(source, *imported->Skels[imported->JointGroups[source.JointGroup].Skel]);
+    const CPlugSkel& skel = *imported->Skels[imported->JointGroups[source.JointGroup].Skel];
+    if (!editor->ClipEditor->RetargetImportedClip(source, skel))
+        editor->Notice(u"The motion does not fit the skeleton of the character.", Red);
     co_return EEditorStatus::Running;
 }
 

@@ -200,10 +200,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     SPlugAnimEditionClip* const clip = GetClip();
     CPlugSkel* const skel = GetSkel();
     CClipRetargeting retargeting;
-    if (!clip || !skel || !retargeting.Init(*skel, source, sourceSkel)) {
-        Log("The motion does not fit the skeleton of the character.");
-        return false;
-    }
+    if (!clip || !skel || !retargeting.Init(*skel, source, sourceSkel)) return false;
     TakeUndoState();
     SPlugAnimEditionClip imported;
     imported.Skel = clip->Skel;

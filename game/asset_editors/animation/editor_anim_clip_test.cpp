@@ -542,6 +542,21 @@ TEST_F(ClipTimeLine, AKeyStopsBeforeTheNextOne)
     }
 }
 
+TEST_F(ClipTimeLine, TheOnlyKeyOfATrackCanBeClicked)
+{
+    Stage.Clip().RemoveKeysAt(Layer::JointLayer, 2);
+    Stage.Editor->SetLayer(Layer::JointLayer);
+    Tick();
+    Tick();
+    for (const float time : { 0.98f, 1.02f }) {
+        Stage.Editor->SetTime(3);
+        Tick();
+        Send("_MouseButLeft", 1, time, -0.02f);
+        Send("_MouseButLeft", 0, time, -0.02f);
+        EXPECT_EQ(Stage.Editor->State.Time, 1) << time;
+    }
+}
+
 TEST_F(ClipTimeLine, FollowsAnUndo)
 {
     EXPECT_EQ(Member<u32>(*Line, "TrackCount"), 1u);

@@ -57,7 +57,8 @@ private:
         }
     }
 
-    // The first three children, from the right side of the body to the left and the middle one last.
+    // The first three children, from the right side of the body to the left and the middle one last. They are told
+    // apart as the joint that they hang on sees them: people look anywhere, and bend and turn.
     bool MapBranches(u16 joint, const std::array<u32, 3>& stdJoints)
     {
         const auto found = m_Children.find(joint);
@@ -65,8 +66,11 @@ private:
         std::array<u16, 3> branches;
         std::copy_n(found->second.begin(), 3, branches.begin());
         for (u16& branch : branches)
-            if (GetPlace(branch) == GmVec3() && branch + 1u < m_Skel.GetJointCount()) ++branch; // a mere pivot
-        std::ranges::stable_sort(branches, {}, [&](u16 branch) { return GetPlace(branch).x; });
+            while (GetPlace(branch) == GetPlace(joint) && GetFirstChild(branch) != kNoJoint)
+                branch = GetFirstChild(branch); // a mere pivot
+        const GmIso4& view = m_Skel.RefGlobalJoints[joint];
+        std::ranges::stable_sort(branches, {},
+                                 [&](u16 branch) { return GmVec3(GetPlace(branch)).InverseTransform(view).x; });
         m_Map[stdJoints[0]] = branches[0];
         m_Map[stdJoints[1]] = branches[2];
         m_Map[stdJoints[2]] = branches[1];

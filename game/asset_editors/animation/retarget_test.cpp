@@ -1,5 +1,6 @@
 #include "game/asset_editors/animation/retarget.h"
 
+#include "plug/anim/import/bvh.h"
 #include "tests/edited_clip.h"
 #include "tests/nearly.h"
 
@@ -34,6 +35,66 @@ TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
     }
     EXPECT_FALSE(MapStdJoints(*MakeForeignSkel(*edited.Skel, 1, edited.Joint(kStdSpine)))) << "two legs, no spine";
     EXPECT_FALSE(MapStdJoints(CPlugSkel()));
+}
+
+// An actor as a program for motion capture writes him: pivots lie on their parents, and his turn is that of the hips.
+static std::string MakeActor(float yaw)
+{
+    std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";
+    u32 depth = 0;
+    const auto open = [&](const char* name, const char* offset) {
+        const bool isRoot = depth++ == 0;
+        text += (isRoot ? "ROOT " : "JOINT ") + std::string(name) + "\n{\nOFFSET " + offset + "\nCHANNELS " +
+                (isRoot ? "6 Xposition Yposition Zposition " : "3 ") + "Zrotation Yrotation Xrotation\n";
+        if (!isRoot) frame += " 0 0 0";
+    };
+    const auto close = [&](u32 count) {
+        for (; count; --count, --depth) text += "}\n";
+    };
+    const auto addLimb = [&](const std::string& side,
+                             std::initializer_list<std::pair<const char*, const char*>> bones) {
+        for (const auto& [name, offset] : bones) open((side + name).c_str(), offset);
+        text += "End Site\n{\nOFFSET 0 0 0\n}\n";
+        close(u32(bones.size()));
+    };
+    open("Hips", "0 90 0");
+    addLimb("Left", { { "Hip", "0 0 0" },
+                      { "UpLeg", "10 0 0" },
+                      { "Leg", "0 -40 0" },
+                      { "Foot", "0 -40 0" },
+                      { "Toe", "0 -8 10" } });
+    addLimb("Right", { { "Hip", "0 0 0" },
+                       { "UpLeg", "-10 0 0" },
+                       { "Leg", "0 -40 0" },
+                       { "Foot", "0 -40 0" },
+                       { "Toe", "0 -8 10" } });
+    open("LowerBack", "0 0 0");
+    open("Spine", "0 20 0");
+    open("Spine1", "0 20 0");
+    addLimb("", { { "Neck", "0 0 0" }, { "Neck1", "0 10 0" }, { "Head", "0 10 0" } });
+    addLimb("Left", { { "Shoulder", "0 0 0" }, { "Arm", "15 5 0" }, { "ForeArm", "28 0 0" }, { "Hand", "25 0 0" } });
+    addLimb("Right",
+            { { "Shoulder", "0 0 0" }, { "Arm", "-15 5 0" }, { "ForeArm", "-28 0 0" }, { "Hand", "-25 0 0" } });
+    close(4);
+    return text + "MOTION\nFrames: 1\nFrame Time: 0.04\n" + frame + "\n";
+}
+
+TEST(Retarget, ActorsMayLookAnyWay)
+{
+    for (const float yaw : { 0.f, 90.f, 180.f, 270.f }) {
+        CPlugAnimFile file;
+        CFastStringInt log;
+        ASSERT_EQ(AnimBvhRead(MakeActor(yaw), file, &log), 0u) << ToUtf8(log);
+        const auto map = MapStdJoints(*file.Skels[0]);
+        ASSERT_TRUE(map) << yaw;
+        for (const auto& [stdJoint, name] : { std::pair(kStdLeftFoot, "LeftFoot"),
+                                              { kStdRightFoot, "RightFoot" },
+                                              { kStdLeftHand, "LeftHand" },
+                                              { kStdRightHand, "RightHand" },
+                                              { kStdLeftCalf, "LeftLeg" },
+                                              { kStdHead, "Head" } })
+            EXPECT_EQ(file.Skels[0]->JointNames[(*map)[stdJoint]].GetText(), name) << yaw;
+    }
 }
 
 // A giant waves his hand and walks. The character does the same at its own size.

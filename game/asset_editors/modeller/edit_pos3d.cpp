@@ -178,9 +178,10 @@ void CGameEditPos3D::FollowCamera()
         SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
 }
 
+// While the user drags the camera, the cursor is where that looks; not while it is still on its way to the cursor.
 GmVec3 CGameEditPos3D::GetPosition() const
 {
-    if (!m_Host.Camera || !m_Host.Camera->IsDragging()) return Pos3D;
+    if (!m_Host.Camera || !m_Host.Camera->IsDragging() || m_Host.Camera->IsAutoPanning()) return Pos3D;
     return KeepOnEdge(m_Host.Camera->GetOrbitKey().Target.InverseTransform(m_Host.Placement));
 }
 

@@ -134,6 +134,16 @@ TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
     EXPECT_GT(moves, 50u);
 }
 
+// Whoever looks around while the camera is still on its way takes nothing along.
+TEST_F(EditPos3D, StaysWhileTheCameraGlidesToIt)
+{
+    Cursor->GlideTo({ 1, 2, 3 });
+    ASSERT_TRUE(Camera->IsAutoPanning());
+    Camera->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    ASSERT_TRUE(Camera->IsDragging());
+    EXPECT_EQ(Cursor->GetPosition(), (GmVec3{ 1, 2, 3 }));
+}
+
 TEST_F(EditPos3D, IsDrawnAndLeavesItsSceneAsItWas)
 {
     const auto* const axes = Member<CMwNod*>(*Cursor, "VisualCursorAxes");

@@ -164,7 +164,8 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     if (!EditorModel) return false;
     EditorModel->SaveToSolid();
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, u"temp.solid.kvz", true);
-    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *BlockSolid, kSaveForReading | kSaveCompressed)) {
+    if (!file || !Parameters->Look ||
+        !CSystemArchiveNod::SaveNodToFid(*file, *BlockSolid, kSaveForReading | kSaveCompressed)) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }

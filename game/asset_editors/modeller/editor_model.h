@@ -267,4 +267,8 @@ inline constexpr SMwEnum EnumOf<CGameEditorModel::EOperation> = {
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameEditorModel::ENavigation> = { "ENavigationMode", { "Edit3d", "Freelook" } };
+template <>
+inline constexpr SMwEnum EnumOf<CGameEditorModel::EErrorMode> = {
+    "EErrorMode", { "No Error", "Errors on Raw", "Errors on Equi", "Errors on Edges", "All Errors" }
+};
 template <> inline constexpr SMwEnum EnumOf<CGameEditorModel::EPivot> = { "EPivotMode", { "Local", "UserDefine" } };

@@ -198,8 +198,15 @@ void CGameEditorPacks::OnExistingPackSelected()
 {
     const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
     const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-    UpdateTitleDescription();
-    if (index < m_Existing.size()) EditExistingPack(m_Existing[index]);
+    if (KeepTitleDescription() && index < m_Existing.size()) EditExistingPack(m_Existing[index]);
+}
+
+// What was typed stays on the card until it is written down.
+bool CGameEditorPacks::KeepTitleDescription()
+{
+    const bool isKept = !GetIsTitlePack() || UpdateTitleDescription();
+    if (!isKept) m_Dialogs->DoMessage(Translated(u"Error: couldn't update title description."), u"OK");
+    return isKept;
 }
 
 void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
@@ -245,7 +252,7 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::None:
             break;
         case EAction::Leave:
-            UpdateTitleDescription();
+            if (!KeepTitleDescription()) break;
             co_return nullptr;
         case EAction::AddFile:
             co_await AddFile();

@@ -38,6 +38,7 @@ private:
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
     bool UpdateTitleDescription();
+    bool KeepTitleDescription(); // false: it could not, and he was told so
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();
     void Title_ChooseBaseTitle();

@@ -109,6 +109,7 @@ private:
     void SaveSkinAs();
     void SaveSkinAs_OnOk();
     void ReloadSkin();
+    void LoadTexture();
     CSystemFid* FindTarget(const CFastStringInt& name) const; // among the skins of the vehicle
     void StartSaving(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);

@@ -429,6 +429,14 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former) << "that is the other one";
 }
 
+TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
+{
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    Disk.Write("user/Skins/Vehicles/Car/Red.zip", Skin(0xFF00FF00));
+    Call("ReloadSkin");
+    EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
+}
+
 TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
 {
     for (const char* name : { "Diffuse.tga", "Icon.tga" }) Disk.Write(std::string("user/") + name, Tga(0xFF00FF00));

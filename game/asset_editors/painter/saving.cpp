@@ -110,14 +110,21 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
-    ReloadSkin();
+    LoadTexture();
     return true;
 }
 
+// Another program may have changed the file.
 void CGameCtnPainter::ReloadSkin()
 {
-    const CMwNodRef<CPlugFileImg> image =
-        m_Session ? LoadSkinImage(*m_Skin, m_Article->GameSkin->PainterTextureName) : nullptr;
+    if (!m_Session) return;
+    if (CSystemFid* const file = m_Skin->GetFid(); file && file->Exists()) OnSkinReplaced(*file);
+    LoadTexture();
+}
+
+void CGameCtnPainter::LoadTexture()
+{
+    const CMwNodRef<CPlugFileImg> image = LoadSkinImage(*m_Skin, m_Article->GameSkin->PainterTextureName);
     if (!image) return;
     CMwNodRef<CPlugBitmap> stored = image->Bitmap;
     if (!stored) {

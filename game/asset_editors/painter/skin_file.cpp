@@ -82,13 +82,12 @@ bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPict
         }
     }
     std::vector<u8> archive;
-    if (!skin.Close(&archive) || !target.WriteContent(archive)) return false;
-    target.UnlinkNod(); // what was loaded from it is of the file before
-    return true;
+    return skin.Close(&archive) && target.WriteContent(archive);
 }
 
 void OnSkinReplaced(CSystemFid& file)
 {
+    file.UnlinkNod(); // what was loaded from it is of the file before
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
         const SSha256 former = skin->Checksum;

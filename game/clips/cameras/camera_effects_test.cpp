@@ -5,6 +5,7 @@
 #include "game/clips/cameras/effect_shake.h"
 #include "game/clips/cameras/effect_tracking.h"
 #include "game/clips/clip_viewer.h"
+#include "script/engine.h"
 #include "tests/fixtures.h"
 #include "tests/game_stage.h"
 #include "tests/played_clip.h"
@@ -138,6 +139,8 @@ TEST(CameraTracking, FindsTheCurveOfItsSamples)
 
 TEST(CameraScript, MovesTheShot)
 {
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
     camera->OnCreate();

@@ -3,8 +3,8 @@
 #include "core/chunk_rows.h"
 #include "core/gm/gm_finite.h"
 #include "game/clips/block_context.h"
-#include "script/execution_context.h"
-#include "script/library.h"
+#include "game/clips/config_script.h"
+#include "script/engine.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffectScript) = {
@@ -44,7 +44,10 @@ void SMediaScriptKey::SetInterpolated(const SMediaScriptKey& a, const SMediaScri
 }
 
 CGameCtnMediaBlockCameraEffectScript::CGameCtnMediaBlockCameraEffectScript() = default;
-CGameCtnMediaBlockCameraEffectScript::~CGameCtnMediaBlockCameraEffectScript() = default;
+CGameCtnMediaBlockCameraEffectScript::~CGameCtnMediaBlockCameraEffectScript()
+{
+    CGameCtnMediaBlockCameraEffectScript::OnUninstall();
+}
 
 void CGameCtnMediaBlockCameraEffectScript::OnCreate()
 {
@@ -65,23 +68,31 @@ void CGameCtnMediaBlockCameraEffectScript::ArchiveScript(CClassicArchive& archiv
 
 void CGameCtnMediaBlockCameraEffectScript::OnInstall()
 {
+    CScriptEngine* const engine = CScriptEngine::Get();
     SScriptCompilationLog log;
-    m_Script = CompileScript(ScriptText,
-                             { .ContextClassId = GetClassId(),
-                               .EngineLibraries = { "MathLib", "TextLib" },
-                               .FindLibrary = FindCommonScriptLibrary },
-                             &log);
+    if (engine) m_Script = engine->CompileScript(ScriptText, GetClipScriptSettings(GetClassId()), &log);
 }
 
-void CGameCtnMediaBlockCameraEffectScript::OnUninstall() { m_Script = nullptr; }
+void CGameCtnMediaBlockCameraEffectScript::OnUninstall()
+{
+    if (CScriptEngine* const engine = CScriptEngine::Get(); engine && m_Script) engine->DestroyScript(m_Script);
+    m_Script = nullptr;
+    m_Run = nullptr;
+}
 
 void CGameCtnMediaBlockCameraEffectScript::OnSwitchOn()
 {
     OffsetPos = OffsetRot = {};
-    if (m_Script) m_Run = std::make_unique<CScriptExecutionContext>(*m_Script, this);
+    if (!m_Script) return;
+    m_Run = CScriptEngine::Get()->CreateContext(*m_Script, this);
+    m_Run->Name = u"CameraEffect";
 }
 
-void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff() { m_Run = nullptr; }
+void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff()
+{
+    if (m_Run) CScriptEngine::Get()->DestroyContext(m_Run);
+    m_Run = nullptr;
+}
 
 void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
 {
@@ -89,7 +100,7 @@ void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
     const SMediaScriptKey key = GetKeyAt(time.Time);
     Now = time.Time;
     A = key.A, B = key.B, C = key.C;
-    m_Run->Execute(u32(ClampReal(Now * 1000, 0, 4e9f)));
+    CScriptEngine::Get()->ExecuteContext(*m_Run, u32(ClampReal(Now * 1000, 0, 4e9f)));
     GetContext()->CameraOffset = AreFinite(OffsetPos) ? OffsetPos : GmVec3();
     GetContext()->CameraAngles = AreFinite(OffsetRot) ? OffsetRot : GmVec3();
 }

@@ -42,6 +42,6 @@ private:
     // and what it writes.
     GmVec3 OffsetPos, OffsetRot; // in metres; about x, y and z
 
-    std::unique_ptr<CScript> m_Script; // null when it has errors
-    std::unique_ptr<CScriptExecutionContext> m_Run;
+    CScript* m_Script = nullptr; // null when it has errors; both are the engine's
+    CScriptExecutionContext* m_Run = nullptr;
 };

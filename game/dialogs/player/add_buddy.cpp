@@ -2,12 +2,12 @@
 
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
-#include "game/application/account/groups.h"
 #include "game/application/maps/translated.h"
 #include "game/application/page_host.h"
 #include "game/cards/card.h"
 #include "game/dialogs/player/account_fields.h"
 #include "game/dialogs/player/group_dialogs.h"
+#include "game/dialogs/player/groups.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"

@@ -1,12 +1,12 @@
 #include "game/dialogs/player/group_dialogs.h"
 
-#include "game/application/account/groups.h"
 #include "game/application/online_scores.h"
 #include "game/cards/kinds/buddy.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/player/account_faults.h"
 #include "game/dialogs/player/account_fields.h"
+#include "game/dialogs/player/groups.h"
 #include "game/dialogs/player/link_label.h"
 #include "game/map/lists/campaign.h"
 #include "game/menus/dialog_answers.h"
@@ -257,6 +257,7 @@ CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool ca
     if (!app.Menus) co_return {};
     auto& dialogs = app.Menus->Part<CGroupDialogs>();
     for (;;) {
+        co_await EnsureSubscribedGroups(app);
         const u32 answer = co_await Ask(app, dialogs.SetUpSelect(canCancel));
         if (answer == CGroupDialogs::kSelected) co_return std::exchange(dialogs.Selected, {});
         if (answer != CGroupDialogs::kCreateNew) co_return {};

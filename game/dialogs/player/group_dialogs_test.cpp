@@ -25,7 +25,7 @@ struct Groups : testing::Test, SOnlineMenus {
         Menus->FindDialog("FrameDialogAddBuddy")->AddControl(*GroupCard);
         for (const char* request :
              { "CreateGroup", "InviteToGroup", "SubscribeToGroup", "UnsubscribeFromGroup", "AddBuddy" })
-            Server.Answers[request] = "<c/>";
+            Server.Answers[request] = "<c><a>1</a></c>"; // he may, for nothing
         Offer("<i><n>Buddies</n><v>1</v></i><i><n>GroupsDefaultGroup</n><v>1</v></i>");
     }
     void Type(const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); }
@@ -66,6 +66,15 @@ TEST_F(Groups, NewOnesHaveANameALoginAndAPassword)
     EXPECT_EQ(Member<CFastString>(*Menus, "DialogManageGroup_Pass"), "");
 }
 
+TEST_F(Groups, ComeWhereOneIsChosen)
+{
+    Offer("<i><n>Groups</n><v>1</v></i>");
+    Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
+    auto dialog = DialogSelectGroup(*Game, true);
+    EXPECT_EQ(GoOn(dialog), "FrameDialogSelectGroup");
+    EXPECT_EQ(Grid->GetItemCount(), 1u);
+}
+
 TEST_F(Groups, AreLeftAndInvitedTo)
 {
     const CMwNodRef<CGameLeague> group = AddGroup("club");
@@ -104,7 +113,7 @@ TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)
     const struct {
         int Ticks;
         std::vector<std::string> Asked;
-    } cases[] = { { 1, { "AddBuddy", "InviteToGroup" } }, { 2, { "AddBuddy" } } };
+    } cases[] = { { 1, { "AddBuddy", "InviteToGroup", "InviteToGroup" } }, { 2, { "AddBuddy" } } };
     for (const auto& [ticks, asked] : cases) {
         auto dialog = DialogAddOrInviteBuddy(*Game, false);
         EXPECT_EQ(GoOn(dialog), "FrameDialogAddBuddy");

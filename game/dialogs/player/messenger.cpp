@@ -279,7 +279,7 @@ CMwRoutine CMessenger::SendAll(CGameCtnApp& app)
 {
     const FMessages* const list = m_Mode == EMode::Outbox ? GetList() : nullptr;
     if (!list || list->empty()) co_return;
-    if (co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to send all messages?") }) &&
+    if (co_await AskConsent(Menus.BasicDialogs, { Translated(u"Are you sure you want to send all messages?") }) &&
         GetList())
         co_await SendMessages(app, *GetList());
     ShowListOrWrite();

@@ -1,6 +1,7 @@
 #include "game/dialogs/player/profile_page.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/profiles/profiles.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/link_label.h"
 #include "game/dialogs/player/official_tags.h"
@@ -235,13 +236,9 @@ void CProfilePage::MenuProfile_OnDisconnectAccount()
 
 void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
 {
-    auto* const account = GetOwnAccount();
-    if (!account || !Menus.App) return;
-    account->OnlineLogin.clear();
-    account->SetPassword({});
-    account->SetValidationCode({});
-    account->LoginValidated = false;
-    account->AskForAccountConversion = true;
+    CGamePlayerProfile* const profile = GetOwnProfile();
+    if (!profile || !Menus.App) return;
+    DisconnectAccount(*profile);
     m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // else the page brings them back
     Menus.App->SaveCurrentProfile();
     Menus.BasicDialogs->DoMessage(

@@ -11,6 +11,9 @@
 
 #include <algorithm>
 
+constexpr SMwEnum kHorizontalNames{ "AlignHorizontal", EnumOf<EAlignHorizontal>.Values };
+constexpr SMwEnum kVerticalNames{ "AlignVertical", EnumOf<EAlignVertical>.Values };
+
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkControl) = {
     .ClassId = 0x03106000,
@@ -29,8 +32,8 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
         VALUE(float, RelativeScale, .Access = kReadWrite, GET(GetRelativeScale), SET(SetRelativeScale)),
         VALUE(GmVec3, AbsolutePosition, .Access = kRead, GET(GetAbsolutePosition)),
         VALUE(float, AbsoluteScale, .Access = kRead, GET(GetAbsoluteScale)),
-        VALUE(EAlignHorizontal, HorizontalAlign, .Access = kReadWrite | kNamesOnly, GET(GetHorizontalAlign), SET(SetHorizontalAlign)),
-        VALUE(EAlignVertical, VerticalAlign, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
+        ENUM_VALUE(HorizontalAlign, kHorizontalNames, .Access = kReadWrite | kNamesOnly, GET(GetHorizontalAlign), SET(SetHorizontalAlign)),
+        ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
         ACTION(Show),
         ACTION(Hide),
         ACTION(Unload),

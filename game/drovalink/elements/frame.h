@@ -7,6 +7,8 @@
 class CGameDrovalinkFrame : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkFrame, CGameDrovalinkControl)
 
+    enum class EControlType : u32 { Audio, Entry, FileEntry, Frame, Label, Quad, Video }; // which scripts may name
+
     // Depths are limited on the page as a whole.
     CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent, float pageDepth);
@@ -25,10 +27,16 @@ private:
     void ReadChild(const TiXmlElement& node);
     CMwNodRef<CGameDrovalinkControl> MakeChild(const TiXmlElement& node, float pageDepth);
     GmVec3 ReadChildPosition(const TiXmlElement& node) const;
+    EControlType GetControlType() const { return EControlType::Frame; }
 
     SDrovalinkFormat m_Format;
     const float m_PageDepth;
     u32 m_PageEnd = 0;
+};
+
+template <>
+inline constexpr SMwEnum EnumOf<CGameDrovalinkFrame::EControlType> = {
+    "EControlType", { "Audio", "Entry", "FileEntry", "Frame", "Label", "Quad", "Video" }
 };
 
 // The control of a whole page, by which links in it find the page.

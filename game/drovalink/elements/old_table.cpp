@@ -141,6 +141,7 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();
+        icon->IconId = {}; // the style names it
         LayOut(*icon, node, { 0.1f, 0.1f });
         return &Add(new CGameDrovalinkQuad(page, node, m_Format, *icon));
     }
@@ -165,9 +166,10 @@ void CGameDrovalinkOldTable::LayOut(CControlBase& control, const TiXmlElement& n
     control.AlignHorizontal = EAlignHorizontal::None;
     control.AlignVertical = EAlignVertical::None;
     if (control.IsKindOf(ClassIdOf<CControlQuad>)) {
-        control.Box.SetMinMax({ 0, 0, 0 }, { size.x / 2, size.y / 2, 0 });
+        control.Box = { {}, { size.x / 2, size.y / 2, 0 } };
         return;
     }
+    control.Box = {};
     if (control.IsKindOf(ClassIdOf<CControlText>)) {
         auto& text = static_cast<CControlText&>(control);
         const bool hasColumn = alignment.Horizontal != EAlignHorizontal::None;

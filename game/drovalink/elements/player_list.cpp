@@ -6,6 +6,7 @@
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
 #include "game/players/avatar.h"
+#include "game/players/player_tags.h"
 #include "net/master/account_rules.h"
 #include "plug/file/bitmap.h"
 #include "system/packs/pack_desc.h"
@@ -114,14 +115,17 @@ CGameDrovalinkPlayerList::SCell CGameDrovalinkPlayerList::MakeCell(CControlConta
 CGameDrovalinkPlayerList::SRow CGameDrovalinkPlayerList::MakeRow(const SDrovalinkPlayer& player)
 {
     CGamePlayerInfo& info = *player.Player;
-    return { .Status = player.Status,
-             .Name = info.Name,
-             .Login = info.GetLogin(),
-             .Avatar = info.Avatar ? info.Avatar->GetImage(CGameAvatar::Normal) : nullptr,
-             .Zone = info.ZoneBitmap,
-             .CountryName = player.CountryName,
-             .Player = player.Player,
-             .Color = player.Color };
+    SRow row = { .Status = player.Status,
+                 .Name = info.Name,
+                 .Login = info.GetLogin(),
+                 .Avatar = info.Avatar ? info.Avatar->GetImage(CGameAvatar::Normal) : nullptr,
+                 .Zone = info.ZoneBitmap,
+                 .CountryName = player.CountryName,
+                 .Player = player.Player,
+                 .Color = player.Color };
+    for (size_t i = 0; i < row.Tags.size(); ++i)
+        if (const CGamePlayerTagData* const tag = info.GetShownTag(i)) row.Tags[i] = tag->GetImage();
+    return row;
 }
 
 std::vector<CGameDrovalinkPlayerList::SRow> CGameDrovalinkPlayerList::CollectRows() const
@@ -198,7 +202,7 @@ void CGameDrovalinkPlayerList::Show(SCell& cell, const SRow& row)
     ShowPicture(cell.StaminaAction.Get(), status.StaminaActionImage);
     ShowPicture(cell.Zone.Get(), row.Zone);
     if (cell.HasTags && row.Player)
-        cell.Tags.Show(row.Player.Get(), CGameAvatar::Normal);
+        cell.Tags.Show(row.Player.Get(), CGameAvatar::Normal, true);
     else
         ShowPicture(cell.Avatar.Get(), row.Avatar);
     SetControlText(cell.Country.Get(), row.CountryName);

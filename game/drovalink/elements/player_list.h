@@ -20,6 +20,7 @@ private:
         CFastStringInt Name;
         CFastString Login;
         CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
+        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // as far as they have arrived
         CFastStringInt CountryName = {};
         CMwNodRef<CGamePlayerInfo> Player = {};
         GmColor Color{ 1, 1, 1 };

@@ -25,6 +25,7 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     Control = quad.Get();
+    quad->IconId = {}; // the style names it
     BindActivation(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     quad->AlignHorizontal = alignment.Horizontal;

@@ -64,7 +64,7 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     const bool isGiven =
         !app.CommandLine.GetOptionText("/login").empty() && !app.CommandLine.GetOptionText("/password").empty();
     const bool isKnown = !login.Login.empty() && !login.Password.empty();
-    if (isKnown && (connectsAtOnce || account->AutoConnect || isGiven || app.Game.IsServer))
+    if (isKnown && (app.Game.IsServer || (connectsAtOnce && (account->AutoConnect || isGiven))))
         login.Answer = SLogin::Connect;
     do {
         login = co_await app.DialogConnect(login, hasAccount, canCancel);
@@ -101,7 +101,7 @@ static CMwRoutineOf<bool> MayChangeNickName(CGameCtnApp& app, s32 changesLeft)
         question = Translated(u"You cannot change your nickname online. We will accept this change while you are "
                               u"offline. Be aware that your nickname change will be canceled the next time you are "
                               u"online.\nAre you sure you want to change your nickname ?");
-    co_return co_await AskYesNo(app.BasicDialogs, { question });
+    co_return co_await AskConsent(app.BasicDialogs, { question });
 }
 
 static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterServer& server,
@@ -110,35 +110,37 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     CGamePlayerProfile& profile = *app.Game.Profile;
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
-    server.SubscribeEMail = page.EMail;
     server.SubscribeNickNameNew = page.NickName;
-    server.AcceptsNews = page.AcceptsNews;
-    SetPackedTimeUtcNow(server.ProfileUpdateTime);
+    SOnlineProfileChange change{ .AcceptsNews = page.AcceptsNews };
+    if (page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
+    SetPackedTimeLocalNow(change.Date);
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
     constexpr u32 kByPlayer = 1;
-    return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer));
+    return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
 static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameAccountPage& page)
 {
     FAccount& account = profile.EnsureAccountSettings();
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) account.SetPassword(page.NewPassword);
     account.SetNickName(isOnline ? server->SubscribeNickName : page.NickName);
-    if (isOnline)
+    account.ReceiveNews = page.AcceptsNews;
+    if (isOnline) {
         account.LastProfileUpdate = server->ProfileUpdateTime;
-    else
-        SetPackedTimeUtcNow(account.LastProfileUpdate);
+        server->HasOfflineChanges = false;
+    } else
+        SetPackedTimeLocalNow(account.LastProfileUpdate);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
 }
 
-CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
+CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
 {
     const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
-    if (!profile) co_return;
+    if (!profile) co_return true;
     NormalizePlayerName(page.NickName);
     ReplaceNonAscii(page.NewPassword, '_');
     ReplaceNonAscii(page.EMail, '_');
@@ -146,9 +148,8 @@ CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
     if (page.NickName != account.NickName &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
         page.NickName = profile->EnsureAccountSettings().NickName;
+    SGameMasterEnd end;
     if ((page.HasChanged || page.HaveChunksChanged) && profile.Get() == app.Game.Profile.Get()) {
-        profile->EnsureAccountSettings().ReceiveNews = page.AcceptsNews;
-        SGameMasterEnd end;
         {
             const CFastStringInt message = Translated(u"Updating your profile ...");
             const CShownDialog waiting(*app.BasicDialogs, app.BasicDialogs->DoMessage(message, {}));
@@ -163,6 +164,7 @@ CMwRoutine CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
     }
     if (page.Zone) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
     app.SaveCurrentProfile();
+    co_return bool(end);
 }
 
 // The password.

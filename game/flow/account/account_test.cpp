@@ -1,12 +1,13 @@
 #include "game/flow/account/account.h"
 
-#include "game/application/account/groups.h"
 #include "game/application/content/remove_skin.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/check_request.h"
+#include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/article.h"
+#include "game/menus/dialog_answers.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -102,8 +103,12 @@ TEST_F(Account, GoesOnline)
     Settings.SetPassword("known");
     Settings.RememberOnlinePassword = true;
     Player->Login = {};
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "he was asked";
+    EXPECT_EQ(Player->Known.Password, "known");
+    Settings.AutoConnect = true;
     EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "at once";
     EXPECT_EQ(Client->Login, "former");
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, false))) << "the password was refused before";
 }
 
 TEST_F(Account, PasswordsAreChecked)
@@ -220,7 +225,13 @@ TEST_F(Account, EndsWithTheApplication)
 
 TEST_F(Account, GroupsAskFirst)
 {
-    Server.Answers["CreateGroup"] = Server.Answers["UnsubscribeFromGroup"] = "<c/>";
+    Server.Answers["UnsubscribeFromGroup"] = "<c/>";
+    Server.Answers["CreateGroup"] = "<c><a>1</a><c>100</c></c>";
+    EXPECT_FALSE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw"))) << "nobody agrees to the price";
+    const auto asked = Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_NE(asked[0].Body.find("<check>1</check>"), std::string::npos) << asked[0].Body;
+    Server.Answers["CreateGroup"] = "<c><a>1</a></c>";
     EXPECT_TRUE(Run(DoCreateAGroup(*Player, u"Rocks", "rocks", "pw")));
     EXPECT_EQ(Settings.DefaultGroupLogin, "rocks");
     const CMwNodRef<CGameLeague> group = Client->SubscribedGroupsManager->FindLeagueByLogin("rocks");
@@ -277,6 +288,18 @@ TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
+// A server knows when players write. Return was meant for the chat.
+TEST_F(SignIn, ReturnAgreesToNothing)
+{
+    auto asking = AskConsent(Game->BasicDialogs, { .Message = u"Pay 1 000 Quenzars?" });
+    ASSERT_TRUE(asking.Resume());
+    Frames(5);
+    Key(SDL_SCANCODE_RETURN, true);
+    Frames(5);
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
+    EXPECT_FALSE(ResultOf(std::move(asking)));
+}
+
 // What the pages ask of the application.
 TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 {
@@ -315,7 +338,8 @@ TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
     const CGameControlGridCard& groups = AddGrid(Menus->FindPage("FrameProfile2"), "GridGroups");
     CGameControlGridCard& zones = AddGrid(Menus->FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
     Offer("<i><n>Buddies</n><v>1</v></i><i><n>Groups</n><v>1</v></i>");
-    Server.Answers["AddBuddy"] = Server.Answers["SubscribeToGroup"] = "<c/>";
+    Server.Answers["AddBuddy"] = "<c/>";
+    Server.Answers["SubscribeToGroup"] = "<c><a>1</a></c>";
     Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
     const auto run = [&](u32 result, const char* dialog, const auto& answer) {

@@ -52,9 +52,7 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
         const u32 start = MwGetTime(EMwClock::Computer);
         while (MwGetTime(EMwClock::Computer) - start < period() || !IsMainPageShown(app)) co_await NextFrame();
         CGameMasterServer* const server = app.Game.MasterServer.Get();
-        const CMwNodLink<CGamePlayerProfile> profile = app.Game.Profile;
-        const SGameMasterEnd end = co_await AskMasterServer(server ? server->GetBuddies() : nullptr);
-        if (end && profile) profile->EnsureAccountSettings().DeleteUnusedBuddies();
+        co_await AskMasterServer(server ? server->GetBuddies() : nullptr);
     }
 }
 

@@ -1,47 +1,13 @@
-#include "game/application/flow.h"
+#include "core/text/encode.h"
+#include "game/application/profiles/profiles.h"
 #include "game/flow/account/online_profile.h"
-#include "game/flow/online.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
-#include "game/profile/chunks/account_settings.h"
-#include "game/session/ctn_network.h"
 #include "tests/application.h"
-#include "tests/web_game.h"
+#include "tests/online_game.h"
 
-namespace {
-
-struct GoesOnline : CWebGame {
-    GoesOnline()
-    {
-        MwAddRef(Client.get()); // as the session of a game holds it
-        Profile->Init();
-        Profile->NoSave = true;
-        App->Game.Profile = Profile.Get();
-        App->Game.MasterServer = Client.get();
-        App->Network = Session.Get();
-        Session->Downloads = Downloads;
-        Client->IsEnabled = false;
-    }
-    ~GoesOnline() override
-    {
-        App->Network = nullptr;
-        Session->ShutdownNetwork();
-    }
-    void LogIn(const char* answer = "<c><l>bob</l><s>S1</s></c>")
-    {
-        Server.Answers["Connect"] = answer;
-        Run(App->Flow->ConnectToInternet({}));
-        Run(App->Flow->IdentifyOnInternet());
-    }
-    std::vector<std::string> TakeMessages() { return std::exchange(Messages, {}); }
-
-    const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
-    CGamePlayerProfileChunk_AccountSettings& Settings = Profile->EnsureAccountSettings();
-    const CMwNodRef<CGameCtnNetwork> Session = new CGameCtnNetwork(nullptr, App.Get());
-};
-
-} // namespace
+using GoesOnline = COnlineGame;
 
 TEST_F(GoesOnline, StepByStep)
 {
@@ -146,6 +112,83 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     }
 }
 
+// The date goes with the change: no later login finds it new again.
+TEST_F(GoesOnline, OfflineChangesAreSentOnce)
+{
+    Profile->NoSave = false;
+    LogIn();
+    Settings.SetNickName(u"Bob");
+    Settings.ReceiveNews = true;
+    SetPackedTimeLocalNow(Settings.LastProfileUpdate);
+    const auto logIn = [&](const std::string& online) {
+        Server.TakeAsked();
+        Server.Answers["GetOnlineProfile"] = "<c>" + online + "</c>";
+        Run(App->Flow->GetOnlineProfileFromInternet());
+        const auto asked = Server.TakeAsked().back();
+        return asked.Name == "UpdateOnlineProfile" ? asked.Body : "";
+    };
+    Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
+    EXPECT_NE(logIn("<rc>-1</rc><rn>0</rn>"), "");
+    EXPECT_TRUE(Settings.ReceiveNews) << "it is still to be sent";
+    Server.Answers.erase("UpdateOnlineProfile");
+    const std::string sent = logIn("<rc>-1</rc><rn>0</rn>");
+    EXPECT_NE(sent.find("<nn>Bob</nn>"), sent.npos) << "he has no other name there: " << sent;
+    EXPECT_NE(sent.find("<rn>1</rn>"), sent.npos) << sent;
+    const size_t date = sent.find("<up>");
+    ASSERT_NE(date, sent.npos);
+    EXPECT_EQ(logIn("<nn>Robert</nn><rn>1</rn>" + sent.substr(date, 23)), "");
+    EXPECT_EQ(Settings.NickName, u"Robert") << "as he was called elsewhere";
+}
+
+// The account of another computer lies there as it was when that one left.
+TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
+{
+    Profile->NoSave = false;
+    Server.Answers["GetConnectionAndGameParams"] = "<c><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>";
+    const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> former(new CGamePlayerProfileChunk_AccountSettings);
+    former->SetNickName(u"Former");
+    former->OnlineQuenzars = 900;
+    former->FindOrAddBuddy("removed");
+    former->IsOnlineSave = true;
+    ASSERT_TRUE(former->SaveToBuffer());
+    const std::string bytes(former->Buffer.begin(), former->Buffer.end());
+    std::string frame(8, '\0');
+    for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
+    Server.Files["/account"] = frame + bytes;
+    const SSha256 digest = ComputeSha256(bytes);
+    LogIn("<c><l>bob</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+    Settings.IsSynchronizedFromMS = false;
+    Server.Answers["GetOnlineProfile"] =
+        "<c><nn>Now</nn><rc>2</rc><money>7</money><b><i><l>eve</l></i></b><up>20200101000000</up><k><i><c>" +
+        std::to_string(former->GetClassId()) + "</c><h>" +
+        BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }) + "</h><t>9</t><u>" +
+        GetUrl("/account") + "</u></i></k></c>";
+    Run(App->Flow->GetOnlineProfileFromInternet());
+    EXPECT_EQ(Settings.TimeStamp, 9u);
+    EXPECT_EQ(Settings.NickName, u"Now");
+    EXPECT_EQ(Settings.OnlineQuenzars, 7u);
+    EXPECT_EQ(Settings.OnlineRemainingNickNamesChangesCount, 2);
+    ASSERT_EQ(Settings.GetBuddies().size(), 1u);
+    EXPECT_EQ(Settings.GetBuddies()[0]->Login, "eve");
+}
+
+// Two play by turns. What comes for the one who has signed in is his, whoever sits here.
+TEST_F(GoesOnline, HisMailWaitsForHim)
+{
+    LogIn();
+    const CMwNodRef<CGamePlayerProfile> guest = new CGamePlayerProfile;
+    guest->Init();
+    App->Game.Profile = guest.Get();
+    Server.Answers["GetBuddies"] =
+        "<c><b><i><l>eve</l></i></b><mail><i><f>eve</f><s>Hi</s></i></mail><money>9</money></c>";
+    Run(AskMasterServer(Client->GetBuddies()));
+    EXPECT_TRUE(guest->EnsureAccountSettings().InboxMessages.empty());
+    EXPECT_TRUE(guest->EnsureAccountSettings().GetBuddies().empty());
+    EXPECT_EQ(Settings.InboxMessages.size(), 1u);
+    EXPECT_TRUE(Settings.FindBuddy("eve"));
+    EXPECT_EQ(Settings.OnlineQuenzars, 9u);
+}
+
 TEST_F(GoesOnline, LeavesNothingBehind)
 {
     LogIn("<c><l>bob</l><bi><i><l>eve</l></i></bi></c>");
@@ -161,6 +204,10 @@ public:
     CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt) override
     {
         co_return { .Kind = SProfileAnswer::Create, .NickName = u"Ann" };
+    }
+    CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
+    {
+        co_return { .Kind = SProfileAnswer::Add };
     }
     CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override { co_return { .IsOffline = false }; }
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
@@ -188,6 +235,21 @@ struct OnlineStart : testing::Test, SGameProgram {
         CNetMasterServer::s_DefaultPort = 80;
     }
 
+    void GoToMainMenu()
+    {
+        Game->Start();
+        const auto isMainMenuShown = [&] {
+            return Menus->Menus->IsDisplayed && Menus->Menus->GetCurrentFrame() == Menus->FindPage("FrameMain");
+        };
+        for (int i = 0; i < 10000 && !isMainMenuShown(); ++i) {
+            PerformWebTransfers(1);
+            Frame();
+        }
+        const auto* const message =
+            FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
+        ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
+    }
+
     CStandInMasterServer Server;
     const u32 Port = CNetMasterServer::s_DefaultPort = Server.Web.Port; // clients look at it when they are made
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
@@ -197,19 +259,27 @@ struct OnlineStart : testing::Test, SGameProgram {
 
 } // namespace
 
+// Whoever says that he is new here, and then signs in as somebody who is not.
+TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
+{
+    for (const char16_t* const name : { u"Anna", u"Eve" }) {
+        const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, name);
+        if (name[0] == u'A') profile->AccountSettings->OnlineLogin = "ann";
+        ASSERT_TRUE(SavePlayerProfile(*profile));
+    }
+    Game->PlayerProfiles.clear();
+    Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><ch><d>chat</d></ch><mail><i><f>eve</f></i></mail></c>";
+    GoToMainMenu();
+    EXPECT_EQ(Game->Game.Profile->ProfileName, "anna");
+    const auto& account = Game->Game.Profile->EnsureAccountSettings();
+    EXPECT_EQ(account.InboxMessages.size(), 1u);
+    EXPECT_EQ(account.ChatDomain, "chat");
+    EXPECT_TRUE(account.MatchesPassword("secret"));
+}
+
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
 {
-    Game->Start();
-    const auto isMainMenuShown = [&] {
-        return Menus->Menus->IsDisplayed && Menus->Menus->GetCurrentFrame() == Menus->FindPage("FrameMain");
-    };
-    for (int i = 0; i < 10000 && !isMainMenuShown(); ++i) {
-        PerformWebTransfers(1);
-        Frame();
-    }
-    const auto* const message =
-        FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
-    ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
+    GoToMainMenu();
     const std::vector<std::string> expected{
         "GetConnectionAndGameParams", "OpenSession", "Connect", "GetLeagues", "GetOnlineProfile",
         "ConfirmBuddiesAndGroups"

@@ -1,9 +1,9 @@
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
-#include "game/application/account/groups.h"
 #include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -121,6 +121,7 @@ CMwRoutine CGameFlow::GetInfosOnConnection()
     if (!server->ConnectionMessage.empty()) co_await ShowMessage(App.BasicDialogs, server->ConnectionMessage);
     co_await AnswerInvitations(App, server);
     co_await BuddyShowWarningsMessages(App);
+    co_await EnsureSubscribedGroups(App);
     co_await GroupShowWarningsMessages(App);
     if (App.BuddiesTask.IsIdle()) {
         StartCheckBuddiesState(App);

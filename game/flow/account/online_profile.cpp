@@ -6,6 +6,7 @@
 #include "game/application/server_wait.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/menus/ctn_menus.h"
+#include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/scores/league_manager.h"
 #include "game/session/account/profile_chunks.h"
@@ -67,24 +68,40 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
                   : FormatArgs(Translated(u"This will modify your nickname, but you only have $<$0f0%1$> online "
                                           u"modifications remaining.\nAre you sure you want to update your nickname?"),
                                { Widen(std::to_string(left)) });
-    co_return co_await AskYesNo(
+    co_return co_await AskConsent(
         app.BasicDialogs, { Translated(u"We will update your online profile from your local profile that you have "
                                        u"updated offline.") +
                             cost + Translated(u"\n(if you select no, other information will be updated anyway)") });
 }
 
-// What he has changed without the Internet.
-CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile)
+// What he has changed without the Internet. Until the master server has it, it stays here for the next time.
+struct SOfflineChanges {
+    explicit SOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
+        : NickName(account.NickName), ReceivesNews(account.ReceiveNews), Date(account.LastProfileUpdate)
+    {
+    }
+    void Keep(CGamePlayerProfileChunk_AccountSettings& account) const
+    {
+        account.SetNickName(NickName);
+        account.ReceiveNews = ReceivesNews;
+        account.LastProfileUpdate = Date;
+    }
+    const CFastStringInt NickName;
+    const bool ReceivesNews;
+    const SPackedDateTime Date;
+};
+
+CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile, SOfflineChanges changes)
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
-    if (server->SubscribeNickNameNew != server->SubscribeNickName && !co_await MayUseNickNameChange(app, changesLeft))
+    const bool isFree = server->SubscribeNickName.empty() && changesLeft < 0; // he has none there
+    if (!isFree && server->SubscribeNickNameNew != server->SubscribeNickName &&
+        !co_await MayUseNickNameChange(app, changesLeft))
         server->SubscribeNickNameNew = server->SubscribeNickName;
     constexpr u32 kByLogin = 2;
-    if (!co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin))) co_return;
-    auto& account = profile->EnsureAccountSettings();
-    if (account.NickName == server->SubscribeNickName) co_return;
-    account.SetNickName(server->SubscribeNickName);
-    app.SaveCurrentProfile();
+    const auto request = server->UpdateOnlineProfile(*profile, {}, kByLogin,
+                                                     { .AcceptsNews = changes.ReceivesNews, .Date = changes.Date });
+    server->HasOfflineChanges = !co_await Ask(app, request);
 }
 
 } // namespace
@@ -100,16 +117,18 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
         co_await ChooseZone(App, server);
 
     const auto request = server->GetOnlineProfile(GetPageNumber(App));
-    const bool isKnown = bool(co_await Ask(App, request.Get()));
-    if (isKnown) {
-        profile->EnsureAccountSettings().DeleteUnusedBuddies();
-        server->CopyOnlineProfile(*profile);
-    }
-    CleanTitleProfileChunks(*profile);
+    co_await Ask(App, request.Get());
+    if (!server->AreChunksKnown({})) co_return; // what the master server has not said changes nothing
+    const SOfflineChanges changes(profile->EnsureAccountSettings());
+    server->CopyOnlineProfile(*profile);
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    if (isKnown && !profile->NoSave && server->HasOfflineChanges) co_await SendOfflineChanges(App, server, profile);
+    if (profile->NoSave) server->HasOfflineChanges = false; // he was never here before
+    if (server->HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
+    server->CopyOnlineProfile(*profile); // once more: among the chunks is the account as another computer had it
+    if (server->HasOfflineChanges) changes.Keep(profile->EnsureAccountSettings());
+    if (CGamePlayerInfo* const player = App.Game.LocalPlayer.Get()) player->FillFromProfile(*profile);
 }
 
 CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
@@ -117,9 +136,10 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
     const FServer server = app.Game.MasterServer.Get();
     const FProfile profile = app.Game.Profile.Get();
     if (!server || !server->IsConnected || !profile) co_return;
+    const CFastString title = server->Title;
     const auto request = server->GetTitlePlayerInfos(GetPageNumber(app));
     co_await AskMasterServer(request);
-    co_await Synchronize(app, profile, server->Title, std::move(request->Answer));
+    if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
     server->ResetPools();
     server->RequestLiveUpdate(true, false);
 }

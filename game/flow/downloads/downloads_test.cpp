@@ -44,6 +44,25 @@ struct FlowDownloads : CWebGame {
 
 } // namespace
 
+TEST_F(FlowDownloads, PagesWriteToOthersOnlyWithHisWord)
+{
+    CGamePlayerProfile profile;
+    App->Game.Profile = &profile;
+    Server.Answers["Connect"] = "<c><l>bob</l><nv><i><n>Buddies</n><v>1</v></i></nv></c>";
+    Server.Answers["AddBuddy"] = "<c/>";
+    Run(AskMasterServer(Client->Connect("")));
+    using enum SDrovaCodeAction::EKind;
+    const SDrovaCodeAction first{ .Kind = InviteBuddy, .EMail = "a@b.c" },
+        second{ .Kind = InviteBuddy, .EMail = "d@e.f" }, third{ .Kind = AddBuddy, .Login = "eve" };
+    for (const auto& [button, count] : { std::pair("ButtonNo", 0u), { "ButtonYes", 3u } }) {
+        Server.TakeNames();
+        Do({ first, second, third }, { button, "ButtonOk" });
+        EXPECT_EQ(Messages.at(0),
+                  "This page wants to invite 3 players in your name:\na@b.c\nd@e.f\neve\nDo you agree?");
+        EXPECT_EQ(Server.TakeNames().size(), count);
+    }
+}
+
 TEST_F(FlowDownloads, MapsFindTheirFolder)
 {
     const char* const place = "user/Maps/Downloaded/Config/Vorrit/_/a_b.Map.Kvz";

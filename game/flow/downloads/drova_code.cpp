@@ -1,5 +1,6 @@
 #include "game/flow/downloads/drova_code.h"
 
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/links.h"
@@ -210,6 +211,26 @@ constexpr struct SHandler {
     { EKind::InstallScript, Download, true },
 };
 
+// Buddies get a letter in the player's name. Without his word no page sends any; one question does for all of them.
+bool IsLetter(const SDrovaCodeAction& action)
+{
+    return action.Kind == EKind::AddBuddy || action.Kind == EKind::InviteBuddy;
+}
+
+CMwRoutineOf<bool> MaySendLetters(CGameCtnApp& app, const SDrovaCode& code)
+{
+    constexpr size_t kMostLines = 10;
+    CFastStringInt receivers;
+    size_t count = 0;
+    for (const SDrovaCodeAction& action : code.Actions)
+        if (IsLetter(action) && ++count <= kMostLines)
+            receivers += u"\n" + WidenLatin1(action.Kind == EKind::AddBuddy ? action.Login : action.EMail);
+    if (count > kMostLines) receivers += u"\n...";
+    return AskConsent(app.BasicDialogs,
+                      { FormatArgs(Translated(u"This page wants to invite %1 players in your name:%2\nDo you agree?"),
+                                   { Widen(std::to_string(count)), receivers }) });
+}
+
 // The menus do nothing of it as long as there may be more.
 class CBusyMark {
 public:
@@ -234,8 +255,11 @@ CMwRoutine ProcessDrovaCodeActionsList(FDownloads downloads, SDrovaCode code, bo
     {
         const CBusyMark busy(run.App);
         bool isStopped = false;
+        std::optional<bool> maySendLetters;
         for (size_t i = 0; i < code.Actions.size() && !isStopped; ++i) {
             const SDrovaCodeAction& action = code.Actions[i];
+            if (IsLetter(action) && !maySendLetters) maySendLetters = co_await MaySendLetters(run.App, code);
+            if (IsLetter(action) && !*maySendLetters) continue;
             const auto handler = std::ranges::find(kHandlers, action.Kind, &SHandler::Kind);
             const bool isAllowed = handler != std::end(kHandlers) && (mayInstall || !handler->IsInstalling);
             if (isAllowed && co_await handler->Run(run, action)) continue;

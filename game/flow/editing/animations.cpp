@@ -26,6 +26,7 @@ static void CreateEmptyScene(CGameCtnApp& app)
     CSceneCamera& view = *app.GameCamera->SceneCamera;
     if (app.Viewport) view.SetViewport(app.Viewport.Get());
     scene->AddObject(view);
+    view.SetIsActive(true);
     app.GameScene = new CGameScene;
     app.GameScene->Setup(scene.Get(), app.GameCamera.Get(), app.Viewport);
 }

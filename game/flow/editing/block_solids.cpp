@@ -1,5 +1,7 @@
 #include "game/flow/editing/block_solids.h"
 
+#include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/cameras/editor_camera.h"
 #include "game/flow/editing/tasks.h"
@@ -24,6 +26,37 @@ static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
     return nullptr;
 }
 
+// A look that a model has not from its file, but from this editor: one block alone names it.
+class CEditedLook final : public CGameCtnBlockInfoMobil {
+public:
+    explicit CEditedLook(const CGameCtnBlockInfoMobil& source) : CGameCtnBlockInfoMobil(source) { SolidFrequency = 0; }
+};
+
+// A number that no block of the map has, and none that an undo may bring back.
+static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
+{
+    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // that a block can name
+    std::array<bool, kMaxLooks + 1> isTaken = {};
+    const auto take = [&](const CGameCtnChallenge& map) {
+        for (const auto& other : map.Blocks)
+            if (other->Identifier.Id == block.Identifier.Id && other->Flags.MobilIndex == block.Flags.MobilIndex)
+                isTaken[other->Flags.MobilVariantIndex] = true;
+    };
+    const auto findFrom = [&](size_t first) -> std::optional<u32> {
+        for (u32 look = u32(first); look < kMaxLooks; ++look)
+            if (!isTaken[look]) return look;
+        return {};
+    };
+    const auto& looks = FindShownVariant(block)->MobilSlots[block.Flags.MobilIndex];
+    take(*app.GetChallenge());
+    if (const auto look = findFrom(looks.size())) return look;
+    for (size_t state = 0; state < app.UndoStack->GetStateCount(); ++state)
+        if (const CMwNodRef<CGameCtnChallenge> map = app.UndoStack->LoadState(state)) take(*map);
+    for (u32 look = 0; look < std::min<size_t>(looks.size(), kMaxLooks); ++look)
+        isTaken[look] |= !dynamic_cast<const CEditedLook*>(looks[look].Get());
+    return findFrom(0);
+}
+
 CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
@@ -32,41 +65,26 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     CGameCtnBlock& block = *editor->BlockEditor2_Block;
     parameters->Block = &block;
     parameters->Camera = editor->OrbitalCameraControl->GetOrbitKey();
-    if (const CGameCtnBlockInfoVariant* const variant = FindShownVariant(block))
+    if (const CGameCtnBlockInfoVariant* const variant = FindShownVariant(block)) {
         parameters->Solid = variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex)->GetSolid();
+        parameters->Look = FindFreeLook(app, block);
+    }
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// A number that no block of the map has: some name looks that went with an earlier run of the game.
-static u32 FindFreeLook(const CGameCtnChallenge& map, const CGameCtnBlock& block, size_t lookCount)
-{
-    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // that a block can name
-    u32 next = u32(lookCount);
-    for (const auto& other : map.Blocks) {
-        const CGameCtnBlock::SFlags& flags = other->Flags;
-        if (other->BlockInfo == block.BlockInfo && flags.MobilIndex == block.Flags.MobilIndex &&
-            flags.MobilVariantIndex < kMaxLooks)
-            next = std::max(next, flags.MobilVariantIndex + 1u);
-    }
-    return std::min(next, kMaxLooks - 1);
-}
-
-// The model gets one look more, which no other block draws. So it stays through undo, and as long as the game runs.
-static void AddLook(const CGameCtnChallenge& map, CGameCtnBlock& block, CPlugSolid& solid)
+// The model gets the look, which no other block draws. So it stays through undo, and as long as the game runs.
+static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
 {
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);
     const CMwNodRef<CGameCtnBlockInfoMobil> look =
-        new CGameCtnBlockInfoMobil(*variant.GetMobilEntry(block.Flags.MobilIndex, block.Flags.MobilVariantIndex));
+        new CEditedLook(*variant.GetMobilEntry(block.Flags.MobilIndex, block.Flags.MobilVariantIndex));
     look->Mobil = look->Mobil->Duplicate();
     look->Mobil->SetSolid(&solid);
     look->AlternativeNode = {};
-    look->SolidFrequency = 0;
     auto& looks = variant.MobilSlots[block.Flags.MobilIndex];
-    const CMwNodRef<CGameCtnBlockInfoMobil> lost = new CGameCtnBlockInfoMobil(*looks[0]); // the first is shown instead
-    lost->SolidFrequency = 0;
-    const u32 place = FindFreeLook(map, block, looks.size());
-    looks.resize(place, lost);
-    looks.push_back(look);
+    // Some blocks name looks that went with an earlier run of the game: the first is shown instead.
+    while (looks.size() <= place) looks.emplace_back(new CEditedLook(*looks[0]));
+    looks[place] = look;
     block.SetMobilVariantIndex(place);
 }
 
@@ -77,7 +95,7 @@ void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolid
     editor.BlockEditor2_BlockInfo = result.Block->BlockInfo;
     editor.BlockEditor2_BlockSolid = result.Solid;
     if (!result.IsSaved) return;
-    AddLook(*editor.Challenge, *result.Block, *result.Solid);
+    AddLook(*result.Block, *result.Look, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
     editor.KeepChange();
 }

@@ -1,10 +1,12 @@
 #include "control/lookup.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
+#include "game/flow/editing/block_solids.h"
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/editing/tasks.h"
 #include "game/map/catalog/collector_list.h"
@@ -250,6 +252,33 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     Game->GetChallenge()->Grid->Scene.QueueBlockToRebuild(houses[2].Get());
     EXPECT_EQ(getHeight(houses[2]), height);
     EXPECT_TRUE(Game->GetChallenge()->IsModified);
+}
+
+// A block can name few looks of its model, and an undo needs those of before.
+TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
+{
+    OpenEditor();
+    const auto place = [&](u32 x) { return GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth); };
+    const CMwNodRef<CGameCtnBlock> often = place(1), once = place(3);
+    const auto edit = [&](CGameCtnBlock& house) {
+        WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
+        const CMwNodRef<CGameEditorModule> editor = MakeBlockSolidEditor(*Game);
+        CGameCtnEditorBlockSolidParameters& result = *static_cast<CGameCtnEditorBlockSolid&>(*editor).Parameters;
+        if (!result.Look) return false;
+        result.Solid = new CPlugSolid;
+        result.IsSaved = true;
+        TakeBlockSolid(GetEditor(), result);
+        return Game->UndoStack->PushState(); // which this editor only notes
+    };
+    ASSERT_TRUE(edit(*once));
+    u32 count = 0;
+    while (count < 70 && edit(*often)) ++count;
+    EXPECT_GT(count, 50u);
+    EXPECT_LT(count, 62u);
+    EXPECT_NE(often->Flags.MobilVariantIndex, once->Flags.MobilVariantIndex);
+    Game->UndoStack->Clear();
+    EXPECT_TRUE(edit(*often));
+    EXPECT_NE(often->Flags.MobilVariantIndex, once->Flags.MobilVariantIndex);
 }
 
 TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)

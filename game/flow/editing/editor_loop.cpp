@@ -70,8 +70,8 @@ FEdit SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!editor) co_return EEdit::GoOn;
-    co_await SaveChallenge(app, app.GetChallenge(),
-                           { .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true });
+    const SMapSave save{ .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true };
+    if (!co_await SaveChallenge(app, app.GetChallenge(), save)) co_await Tell(app, u"Could not save the map!");
     co_return EEdit::GoOn;
 }
 

@@ -46,6 +46,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         std::ranges::replace(block->PageName, '\\', '/');
         if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) {
             std::tie(block->Ident, block->Name, block->PageName) = former;
+            co_await Tell(app, u"Could not save the macroblock!");
             continue;
         }
         OfferMacroblock(app, *file);

@@ -6,14 +6,15 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/game_scores.h"
-#include "game/profile/identity.h"
+#include "game/profile/profile.h"
 #include "game/session/mode_script/score.h"
 #include "system/fids.h"
 
 void KeepScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const CGamePlayerProfile* const player = app.Game.Profile.Get();
+    CGamePlayerProfileChunk_GameScores* const own = player ? player->GameScores.Get() : nullptr;
     const bool isOwn = record.Score->User && record.Score->User.Get() == app.Game.LocalPlayer.Get();
     if (!map || !own || !isOwn || !IsPlayMode(app.LocalGameKind)) return;
     SGamePlayerMapScore* const known = own->Maps.Get(map->Identifier);

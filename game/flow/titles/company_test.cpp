@@ -1,5 +1,6 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
 #include "game/cards/kinds/server.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
@@ -241,10 +242,13 @@ struct SCompany : STitleGame {
             static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
         return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).ends_with(line); });
     }
-    bool ReadsMode()
+    bool ReadsMode(const CFastString& map)
     {
-        const bool isThere = RunUntil([&] { return ReadScreen(*this, *Screen) == kShownScreen; });
-        EXPECT_TRUE(isThere) << ReadScreen(*this, *Screen) << GetState();
+        const bool isThere = RunUntil([&] {
+            return Game->GetChallenge() && ToUtf8(Game->GetChallenge()->MapName) == map &&
+                   ReadScreen(*this, *Screen) == kShownScreen;
+        });
+        EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
     }
     CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
@@ -320,9 +324,15 @@ void HostMode(u16 port, int guest)
     const CPace pace(guest);
     game.OpenTitle();
     game.MakeServer();
-    ASSERT_TRUE(game.ReadsMode());
-    ASSERT_TRUE(game.Hears("I see it")) << game.GetState();
+    for (const CFastString map : { "Bay", "Oasis" }) {
+        ASSERT_TRUE(game.ReadsMode(map));
+        ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
+        if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    }
     game.QuitServer();
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+    game.Choose(1);
+    EXPECT_TRUE(game.ReadsMode("Bay")) << "who has hosted a game plays alone";
 }
 
 void JoinMode(u16 port, int host)
@@ -331,9 +341,11 @@ void JoinMode(u16 port, int host)
     const CPace pace(host);
     game.OpenTitle();
     game.JoinServer();
-    ASSERT_TRUE(game.ReadsMode());
-    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
-    game.Say("I see it");
+    for (const CFastString map : { "Bay", "Oasis" }) {
+        ASSERT_TRUE(game.ReadsMode(map));
+        EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+        game.Say("I see " + map);
+    }
     game.ComeBack();
 }
 

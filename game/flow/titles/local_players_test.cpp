@@ -168,7 +168,10 @@ TEST_F(LocalPlayers, DriveSideBySide)
     const auto eyeOf = [&](u32 screen) {
         return race.GameTerminals[screen]->GameCamera->SceneCamera->GetLocation().Transl;
     };
-    for (u32 i = 0; i < 2; ++i) EXPECT_LT(Length(eyeOf(i) - placeOf(i)), 12) << i;
+    for (u32 i = 0; i < 2; ++i) {
+        EXPECT_LT(Length(eyeOf(i) - placeOf(i)), 12) << i;
+        EXPECT_TRUE(race.GameTerminals[i]->GameCamera->SceneCamera->GetIsActive()) << i;
+    }
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(IsInMenus()) << GetState();
     Key(SDL_SCANCODE_UP, false);

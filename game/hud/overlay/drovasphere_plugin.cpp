@@ -56,7 +56,6 @@ static CControlFrame* ToFrame(CControlContainer* container)
 void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame)
 {
     constexpr bool kMayAskPlayer = false;
-    constexpr u32 kInGame = 4;
     m_Url = url;
     m_BarFrame = ToFrame(barFrame);
     m_Frame = ToFrame(frame);
@@ -72,7 +71,7 @@ void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* 
     pages.Host = host;
     pages.InputPort = CInputEngine::GetPort();
     pages.ScriptHandler = m_PageHandler.Get();
-    pages.HttpContext = kInGame;
+    pages.HttpContext = kPageInGame;
     m_Pages = std::make_unique<CLayerPages>(std::move(pages));
     m_Client = std::make_unique<CNetHttpClient>();
     m_Client->Limits.NoOtherHost = !address.IsSecure;

@@ -4,7 +4,7 @@
 #include "game/current_game.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
+#include "game/profile/identity.h"
 #include "net/chat/xmpp.h"
 #include "net/socket/address.h"
 
@@ -92,15 +92,9 @@ void CGameScriptBuddiesManager::EndFrame()
 
 // The way to the chat server
 
-static CGamePlayerProfileChunk_AccountSettings* FindAccountSettings()
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->AccountSettings.Get() : nullptr;
-}
-
 CGameScriptBuddiesManager::SAccount CGameScriptBuddiesManager::GetAccount()
 {
-    const auto* const account = FindAccountSettings();
+    const auto* const account = GetOwnAccount();
     if (!account) return {};
     SAccount chat{ account->OnlineLogin, account->ChatDomain, account->ChatPassword, account->ChatServerAddress };
     const bool isWhole = !chat.Login.empty() && !chat.Domain.empty() && !chat.Password.empty() && !chat.Server.empty();
@@ -144,7 +138,7 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
 
 void CGameScriptBuddiesManager::UpdateBuddies()
 {
-    const auto* const account = FindAccountSettings();
+    const auto* const account = GetOwnAccount();
     const std::vector<CMwNodRef<CGameBuddy>> none, &sources = account ? account->GetBuddies() : none;
     const auto sourceOf = [](const CMwNodRef<CGameScriptBuddy>& buddy) -> auto& { return buddy->Source; };
     if (std::ranges::equal(Buddies, sources, {}, sourceOf)) return;

@@ -62,7 +62,6 @@ void CGameScriptDebugger::Update(u32)
 
 bool CGameScriptDebugger::UpdateLists()
 {
-    constexpr size_t kMaxFailures = 100;
     CScriptEngine& engine = *CScriptEngine::Get();
     const std::vector<CScriptExecutionContext*> contexts = engine.ListDebuggableContexts(0xFFFFFFFF);
     bool isChanged = std::erase_if(m_Instances, [&](const SInstance& instance) {
@@ -77,15 +76,32 @@ bool CGameScriptDebugger::UpdateLists()
         const SScriptCompilationMessage* const error = failure.Log.FirstError();
         const bool isInText = error && error->FileName.empty();
         const CFastStringInt log = FromUtf8(failure.Log.GetText());
-        if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
-        m_Failures.push_back({ failure.Source, log, isInText ? error->Line : 0 });
-        AppendConsole(nullptr, u"Script compilation failed: " + log + u'\n');
+        isChanged |= AddFailure({ failure.Source, log, isInText ? error->Line : 0 },
+                                u"Script compilation failed: " + log + u'\n');
+    }
+    for (const CScriptEngine::SLastWords& last : engine.TakeLastWords()) {
+        AppendConsole(nullptr, last.Log);
+        if (last.Error.empty() || !AddFailure({ last.Source, last.Error, last.Line }, last.Error + u'\n')) continue;
         isChanged = true;
+        if (IsOpen()) continue;
+        SetVisibility(EVisibility::Full);
+        SelectFailure(u32(m_Failures.size() - 1));
     }
     const u32 count = u32(m_IsFailureSelected ? m_Failures.size() : m_Instances.size());
     if (count != 0 && m_Selected >= count) Select(m_IsFailureSelected, count - 1);
     m_IsDirty |= isChanged && count == 0;
     return isChanged;
+}
+
+// False for one that is known: what fails is often tried again.
+bool CGameScriptDebugger::AddFailure(SFailure failure, const CFastStringInt& text)
+{
+    constexpr size_t kMaxFailures = 100;
+    if (std::ranges::count(m_Failures, failure) != 0) return false;
+    if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
+    m_Failures.push_back(std::move(failure));
+    AppendConsole(nullptr, text);
+    return true;
 }
 
 // An error is reported once, and ends its script.

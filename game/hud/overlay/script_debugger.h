@@ -30,11 +30,14 @@ private:
     struct SFailure {
         CFastStringInt Source, Log;
         s32 Line; // 0: the text itself has no error
+
+        bool operator==(const SFailure&) const = default;
     };
 
     void SetVisibility(const EVisibility& visibility);
     bool UpdateLists();
     void CollectOutput();
+    bool AddFailure(SFailure failure, const CFastStringInt& text);
     void AppendConsole(SInstance* instance, const CFastStringInt& text); // null: only where all is shown
     void SelectInstance(u32 index) { Select(false, index); }
     void SelectFailure(u32 index) { Select(true, index); }

@@ -130,6 +130,22 @@ TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
     EXPECT_EQ(Find<CControlScriptEditor>("ScriptCode").GetCursorPosition().Line, 2u);
 }
 
+// As the scripts of clips do, and of pages that are gone at once.
+TEST_F(ScriptDebugger, HearsOfScriptsThatDidNotWaitForIt)
+{
+    for (u32 i = 0; i < 2; ++i) {
+        CScriptExecutionContext& failing = Start("Bad", "log(\"bad \");\nlog(1 / 0);");
+        CScriptEngine::Get()->ExecuteContext(failing, 0);
+        CScriptEngine::Get()->DestroyContext(&failing);
+        Update();
+    }
+    EXPECT_TRUE(Find<CControlBase>("FrameFullMode").GetIsVisible());
+    EXPECT_EQ(Rows("ListDebugCompils"), "$FF3 Compilation Failed* ");
+    EXPECT_EQ(Console(), "[2, 10] Division by zero");
+    EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
+    EXPECT_EQ(Find<CControlScriptEditor>("ScriptCode").GetCursorPosition().Line, 2u);
+}
+
 TEST_F(ScriptDebugger, ForgetsTheOldestOutput)
 {
     CScriptExecutionContext& context =

@@ -73,6 +73,7 @@ MW_CLASS_TABLE(CGameCtnBlock) = {
 MW_CLASS_TABLE(CGameCtnBlockUnit) = {
     .ClassId = 0x03058000,
     .Factory = MwNew<CGameCtnBlockUnit>,
+    .MemberTags = kReadByScripts,
     .Members = {
         FIELD(PlacePylons),
         FIELD(AcceptPylons),

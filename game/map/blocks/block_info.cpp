@@ -36,6 +36,8 @@ void SkipIdsAndBytes(CClassicArchive& archive)
 
 void SkipNod(CClassicArchive& archive) { SkipNods(archive, 1); }
 
+constexpr SMwEnum kWayPointNames{ "EWayPointType", EnumOf<EWayPointType>.Values };
+
 } // namespace
 
 // clang-format off
@@ -68,13 +70,13 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         FIELD(Sound1Loc),
         NODE(Sound2, CPlugSound),
         FIELD(Sound2Loc),
-        FIELD(Name, .Access = kRead),
-        VALUE(bool, IsRoad, .Access = kRead, GET(GetIsRoad)),
-        VALUE(bool, IsTerrain, .Access = kRead, GET(IsTerrain)),
-        FIELD(WayPointType, .Access = kRead),
-        FIELD(NoRespawn, .Access = kRead),
-        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, GET(GetUsableGround)),
-        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, GET(GetUsableAir)),
+        FIELD(Name, .Access = kRead, .Tags = kReadByScripts),
+        VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadByScripts, GET(GetIsRoad)),
+        VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadByScripts, GET(IsTerrain)),
+        ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadByScripts),
+        FIELD(NoRespawn, .Access = kRead, .Tags = kReadByScripts),
+        VALUE(CGameCtnBlockInfoVariantGround*, VariantGround, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableGround)),
+        VALUE(CGameCtnBlockInfoVariantAir*, VariantAir, .Access = kRead, .Tags = kReadByScripts, GET(GetUsableAir)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(

@@ -47,10 +47,10 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
     .ClassId = 0x0315B000,
     .Members = {
         NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kNeverNull),
-        FIELD(Name),
-        VALUE(bool, IsAllUnderground, .Access = kRead, GET(IsAllUnderground)),
-        VALUE(bool, IsPartUnderground, .Access = kRead, GET(IsPartUnderground)),
-        FIELD(Size, .Access = kRead),
+        FIELD(Name, .Tags = kReadByScripts),
+        VALUE(bool, IsAllUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsAllUnderground)),
+        VALUE(bool, IsPartUnderground, .Access = kRead, .Tags = kReadByScripts, GET(IsPartUnderground)),
+        FIELD(Size, .Access = kRead, .Tags = kReadByScripts),
         FIELD(HelperMobil, .Target = ClassIdOf<CMwNod>, SET(SetHelperMobil)),
         NODE(WayPointTriggerSolid, CPlugSolid),
         FIELD(PhysicsModTriggerType),
@@ -81,7 +81,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
         MOBILS(Mobils05, 5), MOBILS(Mobils06, 6), MOBILS(Mobils07, 7), MOBILS(Mobils08, 8), MOBILS(Mobils09, 9),
         MOBILS(Mobils10, 10), MOBILS(Mobils11, 11), MOBILS(Mobils12, 12), MOBILS(Mobils13, 13), MOBILS(Mobils14, 14),
         FIELD(VariantBaseType),
-        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead),
+        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead, .Tags = kReadByScripts),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(

@@ -1,7 +1,7 @@
 #include "game/map/document/challenge_script.h"
 
 #include "game/map/document/challenge.h"
-#include "script/script.h"
+#include "script/engine.h"
 
 MW_CLASS_TABLE(CGameCtnChallengeScript) = {
     .ClassId = 0x03162000,
@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CGameCtnChallengeScript) = {
 };
 
 CGameCtnChallengeScript::CGameCtnChallengeScript() = default;
-CGameCtnChallengeScript::~CGameCtnChallengeScript() = default;
+CGameCtnChallengeScript::~CGameCtnChallengeScript() { Release(); }
 
 void CGameCtnChallengeScript::Init(CGameCtnChallenge& map)
 {
@@ -23,14 +23,24 @@ void CGameCtnChallengeScript::Init(CGameCtnChallenge& map)
 
 void CGameCtnChallengeScript::Compile()
 {
-    m_Script.reset();
-    if (!Map || Map->ChallengeScript.empty()) return;
+    CScriptEngine* const engine = CScriptEngine::Get();
+    if (engine && m_Script) engine->DestroyScript(m_Script);
+    m_Script = nullptr;
+    if (!engine || !Map || Map->ChallengeScript.empty()) return;
     SScriptCompilationLog errors;
-    m_Script = CompileScript(Map->ChallengeScript, { .ContextClassId = ClassInfo.ClassId }, &errors);
+    m_Script = engine->CompileScript(Map->ChallengeScript, GetCompileSettings(), &errors);
 }
 
 void CGameCtnChallengeScript::Release()
 {
-    m_Script.reset();
     Map = nullptr;
+    Compile();
+}
+
+SScriptCompilationParams CGameCtnChallengeScript::GetCompileSettings() const
+{
+    return { .ContextClassId = GetClassId(),
+             .DebuggerVisible = true,
+             .KeepSource = true,
+             .EngineLibraries = { "MathLib", "TextLib" } };
 }

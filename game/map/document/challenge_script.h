@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/nod_link.h"
-#include "core/text/text.h"
+#include "script/compilation.h"
 
 class CScript;
 
@@ -15,11 +15,12 @@ class CGameCtnChallengeScript : public CMwNod {
     void Init(CGameCtnChallenge& map);
     void Compile(); // the map's text as it is now; one with errors leaves no script
     void Release();
-    const CScript* GetScript() const { return m_Script.get(); }
+    SScriptCompilationParams GetCompileSettings() const;
+    const CScript* GetScript() const { return m_Script; }
 
 private:
     bool StartClip(const CFastStringInt&) { return false; } // no map's script has ever started one
 
     CMwNodLink<CGameCtnChallenge> Map;
-    std::unique_ptr<CScript> m_Script;
+    CScript* m_Script = nullptr; // the engine's
 };

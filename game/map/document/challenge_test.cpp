@@ -19,6 +19,7 @@
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/traffic/traffic_squares.h"
+#include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/allocations.h"
 #include "tests/fixtures.h"
@@ -234,6 +235,8 @@ TEST(Challenge, MedalsHaveTexts)
 
 TEST(Challenge, ScriptsAreCompiled)
 {
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
     const CLogCapture quiet;
     const MapRef map = NewMap();
     CGameCtnChallengeScript script;

@@ -1,6 +1,7 @@
 #include "game/map/lists/challenge_info.h"
 
 #include "core/class_registry.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
@@ -14,6 +15,9 @@
 #include "system/read_header_chunk.h"
 
 #include <algorithm>
+
+constexpr SMwEnum kMapKindNames{ "EMapKind", EnumOf<EMapKind>.Values };
+constexpr SMwEnum kMedalNames{ "EMedal", EnumOf<EMedal>.Values };
 
 MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
@@ -33,10 +37,10 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
         FIELD(MapCoordOrigin, .Access = kRead),
         FIELD(MapCoordTarget, .Access = kRead),
         FIELD(CreatedWithEditorSimple, .Access = kRead),
-        FIELD(Kind, .Access = kRead),
+        ENUM_FIELD(Kind, kMapKindNames, .Access = kRead),
         FIELD(LapRace, .Access = kRead),
-        FIELD(Medal, .Access = kRead),
-        FIELD(OfficialMedal, .Access = kRead),
+        ENUM_FIELD(Medal, kMedalNames, .Access = kRead),
+        ENUM_FIELD(OfficialMedal, kMedalNames, .Access = kRead),
         FIELD(BestTime, .Access = kRead),
         FIELD(OfficialBestRecord, .Access = kRead),
         FIELD(GoldTime, .Access = kRead),

@@ -4,7 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/cursor/cursor.h"
-#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/item_look.h"
 #include "hms/item.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_lines.h"

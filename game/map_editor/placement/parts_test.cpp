@@ -235,6 +235,17 @@ TEST_F(PlacedParts, MacroblocksTurnTheirDecals)
     EXPECT_LT(Length(placed[0].Location.Transl - GmVec3{ 7 * 32 - 1, 6 * 8 + 2, 7 * 32 }), 1e-3f);
 }
 
+// A damaged file may name any place.
+TEST_F(PlacedParts, MacroblocksBringTheirOffZones)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
+    yard->Blocks = { { .Ident = Environment.House->Ident } };
+    yard->OutOfZoneVolume.Steps = Map->OutOfZoneVolume.Steps;
+    yard->OutOfZoneVolume.Boxes = { { { 0x80000000, 0, 0 }, { 0x7FFFFFFF, 0, 0x80000000 } }, { {}, {} } };
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 6, 6, 6 }, kSouth));
+    EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
+}
+
 // They want rocks, which are nowhere near.
 TEST_F(PlacedParts, MacroblocksNeedTheirGround)
 {

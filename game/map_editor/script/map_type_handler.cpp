@@ -26,6 +26,13 @@ MW_CLASS_TABLE(CGameCtnEditorMapTypeScriptHandler) = {
 };
 // clang-format on
 
+SScriptCompilationParams CGameCtnEditorMapTypeScriptHandler::GetCompileSettings() const
+{
+    SScriptCompilationParams params = CGameCtnEditorPluginScriptHandler::GetCompileSettings();
+    params.MetadataWritable = true;
+    return params;
+}
+
 void CGameCtnEditorMapTypeScriptHandler::Update()
 {
     const bool isDriven = IsSwitchedToPlayground();

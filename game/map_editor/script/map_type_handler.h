@@ -9,7 +9,8 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
 
     enum class EValidation : u32 { NotValidable, Validable, Validated };
 
-    void Update(); // with what has happened since
+    void Update();                                                // with what has happened since
+    SScriptCompilationParams GetCompileSettings() const override; // it alone writes what modes read of the map
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
     void OnMapModified() { ValidationStatus = EValidation::NotValidable; } // until the script has looked again

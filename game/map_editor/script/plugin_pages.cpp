@@ -29,7 +29,6 @@ static CControlFrame* FindScreen(const CGameCtnEditorCommon& editor)
 
 CPluginPages::CPluginPages(const CGameCtnEditorCommon& editor) : m_Screen(FindScreen(editor))
 {
-    constexpr u32 kInGame = 4;
     if (!m_Screen) return;
     SGameDrovalinkPageParams params;
     params.Url = "file://";
@@ -37,7 +36,7 @@ CPluginPages::CPluginPages(const CGameCtnEditorCommon& editor) : m_Screen(FindSc
     params.Host = editor.App ? editor.App->PageHost.get() : nullptr;
     params.InputPort = editor.App ? editor.App->InputPort : CMwNodLink<CInputPort>();
     params.ScriptHandler = new CGameDrovalinkScriptHandler;
-    params.HttpContext = kInGame;
+    params.HttpContext = kPageInGame;
     m_Pages = std::make_unique<CLayerPages>(std::move(params));
     m_Window = CreateControl<CControlFrame>();
     m_Screen->AddControl(*m_Window);

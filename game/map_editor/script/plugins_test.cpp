@@ -339,6 +339,16 @@ TEST_F(EditorPlugins, DrawTheRoadThatTheyName)
     }
 }
 
+TEST_F(EditorPlugins, BuildWhatTheyFindByItsName)
+{
+    Environment.House->Name = u"My house";
+    Run("foreach (Model in BlockModels) if (Model.Name == \"My house\" && !Model.IsRoad &&"
+        " Model.WayPointType == CGameCtnBlockInfo::EWayPointType::None)"
+        " { declare Ok = PlaceBlock(Model, <3, 2, 3>, @CardinalDirections::North); }");
+    const CGameCtnBlock* const block = Grid().GetBlockAt({ 3, 2, 3 });
+    EXPECT_TRUE(block && block->BlockInfo.Get() == Environment.House.Get());
+}
+
 TEST_F(EditorPlugins, EachHearsOfAnEditOnce)
 {
     constexpr const char* kColors[] = { "<1., 0., 0.>", "<0., 1., 0.>", "<0., 0., 1.>" };
@@ -502,7 +512,7 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
     const auto& disk = Environment.Files.Disk;
     disk.Write("app/GameData/Scripts/Libs/Both.Script.txt", "Integer Get() { return 1; }");
     disk.Write("app/GameData/Scripts/Libs/Game.Script.txt", "Integer Get() { return 2; }");
-    disk.Write("user/Scripts/Libs/Both.Script.txt", "Integer Get() { return 3; }");
+    disk.Write("user/Scripts/Libs/Both.Script.txt", "\xEF\xBB\xBFInteger Get() { return 3; }"); // as editors save it
     disk.Write("user/x.Script.txt", "Integer Get() { return 4; }");
     UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder)->Browse(true);
     const auto include = [&](const std::string& name) {
@@ -553,6 +563,20 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     EXPECT_EQ(validate(), "Go") << "not once more";
     EXPECT_FALSE(choose(u"Race"));
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
+}
+
+TEST_F(EditorPlugins, TheMapsTypeAloneTellsModesOfTheMap)
+{
+    const std::string write = "main() { declare metadata Integer Goals for Map; Goals += 3; while(True) yield; }";
+    Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n" + write);
+    Edit->Plugins->Reload();
+    Toggle(u"Test");
+    EXPECT_FALSE(Find(u"Test"));
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
+                                 "#RequireContext CGameCtnEditorMapTypeScriptHandler\n" + write);
+    Map->ChallengeParameters->MapType = u"Hunt";
+    Frame();
+    ASSERT_TRUE(Map->GetScriptTraits()->Metadata->Find("Goals"));
 }
 
 TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)

@@ -4,7 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/item_look.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"

@@ -1,8 +1,8 @@
-#include "game/current_game.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/scores/league.h"
 
 #include <algorithm>
@@ -24,16 +24,10 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
     return new CGameMasterServerRequest("RemoveBuddy", { { "l", login } });
 }
 
-void CGameMasterServer::ReadBuddies(const CGameMasterAnswer& answer, CGamePlayerProfile& profile) const
-{
-    const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
-    if (buddies) profile.EnsureAccountSettings().ApplyBuddies(*buddies);
-}
-
-// A friend whom the player finds while the answer is on its way is not in it, and yet stays.
+// Without a list there is nothing new. A friend whom the player finds while it is on its way is not in it, and stays.
 CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
 {
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerProfile* const profile = GetOwnProfile();
     if (!profile) return {};
     const auto& account = profile->EnsureAccountSettings();
     const bool isFirst = IsPackedTimeZero(account.LastBuddiesUpdate);
@@ -41,11 +35,13 @@ CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
         "GetBuddies", { { "d", isFirst ? CFastString() : FormatPackedTimeSeparated(account.LastBuddiesUpdate, "") } },
         [known = account.GetBuddies(),
          link = CMwNodLink<CGamePlayerProfile>(profile)](const CGameMasterAnswer& answer) {
-            if (!link || !answer.Content.FirstChildElement("b")) return;
+            const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
+            if (!link || !buddies) return;
             auto& account = link->EnsureAccountSettings();
-            answer.Server.ReadBuddies(answer, *link);
+            account.ApplyBuddies(*buddies);
             for (const auto& buddy : account.GetBuddies())
                 if (!buddy->IsUsed) buddy->IsUsed = std::ranges::find(known, buddy) == known.end();
+            account.DeleteUnusedBuddies();
             ParsePackedTimeDigits(account.LastBuddiesUpdate, answer.Text("d"));
         });
 }

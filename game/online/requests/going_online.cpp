@@ -6,6 +6,7 @@
 #include "game/online/server_info.h"
 #include "game/player_name.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "net/master/account_rules.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
@@ -153,7 +154,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     ReturnedIP = answer.Text("ip");
     ReturnedText = answer.Text("it");
     AccountLabel = answer.Text("al");
-    SubscribeEMail = answer.Text("em");
+    if (const CFastString address = answer.Text("em"); !address.empty()) SubscribeEMail = address;
     CurrentPath = answer.TextInt("z");
     LadderZonePath = answer.TextInt("zl");
     BrowseZoneKey = answer.TextInt("zb");
@@ -167,13 +168,13 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
 
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
-    if (profile && profile->AccountSettings && chat) {
+    if (auto* const account = GetOwnAccount(); account && chat) {
         const CXmlFields fields(*chat);
-        profile->AccountSettings->ChatDomain = fields.Text("d");
-        profile->AccountSettings->ChatPassword = fields.Text("p");
-        profile->AccountSettings->ChatServerAddress = fields.Text("a");
+        account->ChatDomain = fields.Text("d");
+        account->ChatPassword = fields.Text("p");
+        account->ChatServerAddress = fields.Text("a");
     }
     IsConnected = CurrentGame().IsConnectedToMasterServer = true;
     IsOnlineAccount = CurrentGame().HasOnlineAccount = !GetLogin().empty();

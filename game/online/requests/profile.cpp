@@ -5,6 +5,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_stats.h"
+#include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/packs/pack_desc.h"
@@ -43,35 +44,61 @@ static SPackedDateTime DateFromText(std::string_view text)
     return date;
 }
 
-CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetOnlineProfile(u32 pageValue)
+bool CGameMasterServer::AreChunksKnown(std::string_view title) const
 {
-    return new CGameMasterServerRequestFor<FChunkInfos>("GetOnlineProfile", { { "pv", pageValue } },
-                                                        [](const CGameMasterAnswer& answer, FChunkInfos& chunks) {
-                                                            chunks = ReadProfileChunkInfos(answer);
-                                                            answer.Server.ReadOnlineProfile(answer);
-                                                        });
+    return std::ranges::none_of(m_TitlesWithUnknownChunks,
+                                [&](const CFastString& each) { return IsSameGame(each, title); });
 }
 
+// An empty answer says nothing.
+CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
+CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageValue)
+{
+    if (AreChunksKnown(title)) m_TitlesWithUnknownChunks.push_back(title);
+    CGameMasterServerRequestParams params{ { "pv", pageValue } };
+    if (!title.empty()) params.Set("ti", title);
+    const FRequestFor<FChunkInfos> request = new CGameMasterServerRequestFor<FChunkInfos>(name, params, nullptr);
+    request->Read = [request = request.Get(), title](const CGameMasterAnswer& answer) {
+        if (!answer.Content.FirstChildElement()) return;
+        request->Answer = ReadProfileChunkInfos(answer);
+        std::erase_if(answer.Server.m_TitlesWithUnknownChunks,
+                      [&](const CFastString& each) { return IsSameGame(each, title); });
+    };
+    return request;
+}
+
+CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetOnlineProfile(u32 pageValue)
+{
+    const FRequestFor<FChunkInfos> request = AskForChunks("GetOnlineProfile", {}, pageValue);
+    request->Read = [read = request->Read](const CGameMasterAnswer& answer) {
+        read(answer);
+        if (answer.Content.FirstChildElement()) answer.Server.ReadOnlineProfile(answer);
+    };
+    return request;
+}
+
+// What is not in it stays as it was.
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
+    const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
+    const auto* const account = GetOwnAccount();
     SubscribeNickName = answer.TextInt("nn");
     NormalizePlayerName(SubscribeNickName);
-    SubscribeEMail = answer.Text("em");
+    if (isTold("em")) SubscribeEMail = answer.Text("em");
     if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) CurrentPath = zone;
-    AcceptsNews = answer.Flag("rn");
     ProfileMessage = answer.TextInt("m");
     IsZoneRequested = answer.Flag("zr");
     ZoneMessage = answer.TextInt("zm");
-    m_OnlineProfile = { SubscribeNickName, CurrentPath, s32(answer.Number("rc", 0xFFFFFFFF)), AcceptsNews };
-
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!profile) return;
-    auto& account = profile->EnsureAccountSettings();
-    ReadBuddies(answer, *profile);
-    SPackedDateTime lastUpdate = account.LastProfileUpdate;
-    lastUpdate.Millisecond = 0;
-    HasOfflineChanges = ComparePackedTimes(lastUpdate, DateFromText(answer.Text("up"))) > 0;
-    SubscribeNickNameNew = HasOfflineChanges ? account.NickName : SubscribeNickName;
+    m_OnlineProfile = { .NickName = SubscribeNickName, .Zone = CurrentPath };
+    if (isTold("rc")) m_OnlineProfile->NickNameChanges = s32(answer.Number("rc", 0xFFFFFFFF));
+    if (isTold("rn")) m_OnlineProfile->ReceivesNews = AcceptsNews = answer.Flag("rn");
+    if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b"))
+        m_OnlineProfile->Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
+    ProfileUpdateTime = DateFromText(answer.Text("up"));
+    SPackedDateTime ownUpdate = account ? account->LastProfileUpdate : SPackedDateTime();
+    ownUpdate.Millisecond = 0;
+    HasOfflineChanges = ComparePackedTimes(ownUpdate, ProfileUpdateTime) > 0;
+    SubscribeNickNameNew = HasOfflineChanges ? account->NickName : SubscribeNickName;
 }
 
 void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
@@ -79,17 +106,21 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     if (!m_OnlineProfile) return;
     auto& account = profile.EnsureAccountSettings();
     if (!m_OnlineProfile->NickName.empty()) account.SetNickName(m_OnlineProfile->NickName);
-    account.ReceiveNews = m_OnlineProfile->ReceivesNews;
-    account.OnlineRemainingNickNamesChangesCount = m_OnlineProfile->NickNameChanges;
+    if (m_OnlineProfile->ReceivesNews) account.ReceiveNews = *m_OnlineProfile->ReceivesNews;
+    if (m_OnlineProfile->NickNameChanges)
+        account.OnlineRemainingNickNamesChangesCount = *m_OnlineProfile->NickNameChanges;
+    if (m_OnlineProfile->Buddies) {
+        account.ApplyBuddies(*m_OnlineProfile->Buddies);
+        account.DeleteUnusedBuddies();
+    }
+    if (!HasOfflineChanges) account.LastProfileUpdate = ProfileUpdateTime;
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(m_OnlineProfile->Zone)) account.SetLeague(zone);
 }
 
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetTitlePlayerInfos(u32 pageValue)
 {
-    return new CGameMasterServerRequestFor<FChunkInfos>(
-        "GetTitlePlayerInfos", { { "pv", pageValue }, { "ti", Title } },
-        [](const CGameMasterAnswer& answer, FChunkInfos& chunks) { chunks = ReadProfileChunkInfos(answer); });
+    return AskForChunks("GetTitlePlayerInfos", Title, pageValue);
 }
 
 // As other archives hold it: a word 0, the size, the bytes.
@@ -121,13 +152,19 @@ static void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sent
 }
 
 CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerProfile& profile,
-                                                                   const CGamePlayerProfile::SUpload& upload, u32 mode)
+                                                                   const CGamePlayerProfile::SUpload& upload, u32 mode,
+                                                                   const SOnlineProfileChange& change)
 {
-    CGameMasterServerRequestParams params{ { "nn", SubscribeNickNameNew },
-                                           { "em", SubscribeEMail },
-                                           { "rn", AcceptsNews },
-                                           { "up", DateToText(ProfileUpdateTime) },
-                                           { "md", mode } };
+    SOnlineProfileChange sum = change; // with what the server has told
+    if (!sum.EMail && !SubscribeEMail.empty()) sum.EMail = SubscribeEMail;
+    if (!sum.AcceptsNews && m_OnlineProfile) sum.AcceptsNews = m_OnlineProfile->ReceivesNews;
+    if (IsPackedTimeZero(sum.Date)) sum.Date = ProfileUpdateTime;
+    CGameMasterServerRequestParams params;
+    if (!SubscribeNickNameNew.empty()) params.Set("nn", SubscribeNickNameNew);
+    if (sum.EMail) params.Set("em", *sum.EMail);
+    if (sum.AcceptsNews) params.Set("rn", *sum.AcceptsNews);
+    if (!IsPackedTimeZero(sum.Date)) params.Set("up", DateToText(sum.Date));
+    params.Set("md", mode);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
     WipeText(SubscribePassword);
 
@@ -137,13 +174,19 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     };
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
-    const auto read = [sent, removed = upload.Removed,
+    const auto read = [sent, sum, removed = upload.Removed, sentName = SubscribeNickNameNew,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
-        CFastStringInt& nickName = answer.Server.SubscribeNickName;
+        CGameMasterServer& server = answer.Server;
+        CFastStringInt& nickName = server.SubscribeNickName;
         nickName = answer.TextInt("nn");
-        if (nickName.empty()) nickName = answer.Server.SubscribeNickNameNew; // taken as it was sent
+        if (nickName.empty()) nickName = sentName; // taken as it was sent
         NormalizePlayerName(nickName);
-        if (answer.Server.m_OnlineProfile) answer.Server.m_OnlineProfile->NickName = nickName;
+        if (sum.EMail) server.SubscribeEMail = *sum.EMail;
+        server.ProfileUpdateTime = sum.Date;
+        if (server.m_OnlineProfile) {
+            server.m_OnlineProfile->NickName = nickName;
+            server.m_OnlineProfile->ReceivesNews = sum.AcceptsNews;
+        }
         for (const TiXmlElement* const entry : answer.List("k")) {
             const CXmlFields fields(*entry);
             const auto isIt = [&](const SSent& each) {

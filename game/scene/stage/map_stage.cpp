@@ -8,17 +8,17 @@
 #include "game/map/grid/scene_objects.h"
 #include "game/map/object_info.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/item_look.h"
 #include "game/scene/stage/scene_grids.h"
 #include "hms/item.h"
-#include "hms/mgr_vis_dyna.h"
 #include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
+#include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/engine.h"
 #include "plug/geometry/solid.h"
-#include "plug/geometry/solid2_model.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/physics/map_object_models.h"
@@ -37,23 +37,10 @@
 
 static constexpr u32 kSceneryGroup = 4; // of what cars and characters run into
 
-CMwNodRef<CSceneMobil> BuildObjectInfoMobil(const CGameCtnObjectInfo& info)
+CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
-    CMwNod* model = info.VisModelStatic.Get();
-    if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>))
-        model = static_cast<CPlugMapObjectVisModel*>(model)->Solid.Get();
-    CMwNodRef<CPlugSolid> solid = CPlugSolid::CreateFromModel(model);
-    if (model && model->IsKindOf(ClassIdOf<CPlugSolid2Model>))
-        solid = CHmsMgrVisDyna::BuildSolidFromModel(static_cast<CPlugSolid2Model&>(*model));
-    if (!solid) return {};
-    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    mobil->SetSolid(solid.Get());
-    mobil->Item->SetReflected(true);
-    mobil->Item->SetVisionStatic(true);
-    return mobil;
+    m_Game.UpdateMapColoringBases(0, {}); // those of a former map
 }
-
-CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map) {}
 
 CMapStage::~CMapStage()
 {
@@ -93,8 +80,38 @@ void CMapStage::UpdateChallengeBlockMobils()
     }
     if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateStatic();
     if (!hasChanged) return;
+    UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
+}
+
+static bool SetColour(CSceneMobil& mobil, u32 colour)
+{
+    bool hasChanged = false;
+    for (const auto& corpus : mobil.Item->GetCorpora())
+        if (colour || corpus->VisCst) hasChanged |= std::exchange(corpus->GetVisCst().SplitIndex, colour) != colour;
+    return hasChanged;
+}
+
+bool CMapStage::UpdateBases()
+{
+    CMapBases& bases = m_Map->Grid->Bases;
+    const bool haveSeveralGenerators = bases.Update(*m_Map);
+    const auto colours = bases.GetColourIndexes(*m_Map);
+    bool hasChanged = false;
+    if (std::exchange(m_HasColours, !colours.empty()) || m_HasColours)
+        for (const SBlock& shown : m_Blocks) {
+            const auto colour = colours.find(shown.Block.Get());
+            for (const SShown& mobil : shown.Mobils)
+                hasChanged |= SetColour(*mobil.Mobil, colour == colours.end() ? 0 : colour->second);
+        }
+    CHmsZoneVPacker* const packer = m_Game.GetZone() ? m_Game.GetZone()->GetVertexPacker() : nullptr;
+    if (hasChanged && packer) packer->FillObjectIndexStream();
+
+    std::vector<CSceneMobil*> poles;
+    for (const CMapBases::SMember& pole : bases.GetWaypointBlocks()) poles.push_back(pole.Block->GetFirstMobil());
+    m_Game.UpdateMapColoringBases(u32(bases.GetBases().size()), poles);
+    return haveSeveralGenerators;
 }
 
 // Pylons stand around their cell: which way says their direction.
@@ -188,7 +205,7 @@ void CMapStage::AddSounds(SBlock& shown, const GmIso4& location)
                                                                  GmIso4().SetMult(place, location), {}, true));
     };
     if (const CPlugSolid* const solid = block.Mobil ? block.Mobil->GetSolid() : nullptr) {
-        const CPlugSolid::SPlacements& sounds = solid->Sounds;
+        const CPlugSolid::SPlacements& sounds = solid->Model ? solid->Model->Sounds : solid->Sounds;
         for (size_t i = 0; i < std::min(sounds.ModelIndexs.size(), sounds.Locations.size()); ++i)
             if (CMwNod* const model =
                     sounds.ModelIndexs[i] < sounds.Models.size() ? sounds.Models[sounds.ModelIndexs[i]].Get() : nullptr;

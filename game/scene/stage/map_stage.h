@@ -13,9 +13,6 @@ class GmSurf;
 struct SDecalLayer;
 struct SHmsCollItem;
 
-// The mobil of an item on a map, or of one that an editor is about to place. Null for what cannot be seen.
-CMwNodRef<CSceneMobil> BuildObjectInfoMobil(const CGameCtnObjectInfo& info);
-
 // What a map shows in its scene: blocks, items and decals, with what there is to touch and to hear of them. The game
 // scene has it as its Stage. Nothing of it stays in the scene when it ends.
 class CMapStage {
@@ -27,6 +24,8 @@ public:
     // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
     // touched.
     void UpdateChallengeBlockMobils();
+    // The map's bases, and the colours of their blocks. Whether one of them has more than one generator.
+    bool UpdateBases();
 
     // Items are not queued: whoever adds or removes one on the map tells it here.
     void AddAnchoredObjects(); // all of the map that are ornaments
@@ -85,5 +84,5 @@ private:
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
     std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
-    bool m_HasNewSurfaces = false;
+    bool m_HasNewSurfaces = false, m_HasColours = false;
 };

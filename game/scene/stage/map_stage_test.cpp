@@ -1,18 +1,21 @@
 #include "game/scene/stage/map_stage.h"
 
 #include "core/log.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/object_info.h"
 #include "game/scene/game_scene.h"
 #include "hms/physics/coll_zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/sound/sound.h"
+#include "scene/map_coloring.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene_phy.h"
 #include "tests/staged_map.h"
 
 #include <gtest/gtest.h>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -134,6 +137,28 @@ TEST_F(MapStage, FollowsTheMap)
         Game->Stage->AddAnchoredObjects();
         ASSERT_EQ(Count(), figures);
     }
+}
+
+TEST_F(MapStage, ColoursItsBases)
+{
+    const CLogCapture quiet;
+    House->BaseType = EBlockBaseType::Generator;
+    House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    CGameCtnBlock* const houses[] = { Place(*House, { 1, 3, 1 }), Place(*House, { 5, 3, 5 }) };
+    Game->Stage->UpdateChallengeBlockMobils();
+    const auto colourOf = [&](u32 house) {
+        return houses[house]->GetFirstMobil()->Item->GetCorpora()[0]->GetVisCst().SplitIndex;
+    };
+    EXPECT_EQ((std::set<u32>{ colourOf(0), colourOf(1) }), (std::set<u32>{ 1, 2 }));
+    EXPECT_EQ(Scene->GetDefaultZone()->LightingState.GroupCount, 3u);
+    EXPECT_EQ(Scene->GetManager<CSceneMgrMapColoring>()->CapturableStates.size(), 2u);
+
+    Map->Grid->RemoveBlock(houses[1]);
+    Game->Stage->UpdateChallengeBlockMobils();
+    EXPECT_EQ(colourOf(0), 1u);
+    House->BaseType = EBlockBaseType::None;
+    Game->Stage->UpdateBases();
+    EXPECT_EQ(colourOf(0), 0u);
 }
 
 TEST_F(MapStage, OutlivesItsMap)

@@ -99,12 +99,12 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
 static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map, CHmsCollZone& zone)
 {
     constexpr u32 kSceneryGroup = 4;
-    constexpr s32 kHighQuality = 2;
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
     std::vector<SPlugPlacedTree> trees;
     for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils) {
         if (!mobil->GetTree() || !mobil->Id.GetText(true).starts_with("Warp")) continue;
-        if (const auto& decorator = map.Decoration->DecoratorSolidWarp)
-            decorator->Apply(*mobil->GetSolid(), kHighQuality);
+        if (const auto& decorator = map.Decoration->DecoratorSolidWarp; decorator && config)
+            decorator->Apply(*mobil->GetSolid(), config->SkBackgroundQuality < 2 ? 0 : 2);
         mobil->Item->SetVIdFlags(WithVId(mobil->Item->VIdFlags, kVIdBackground, true));
         trees.push_back({ mobil->GetTree(), mobil->CSceneObject::GetLocation() });
     }

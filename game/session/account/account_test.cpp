@@ -97,6 +97,26 @@ TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
     EXPECT_TRUE(Client->IsConnected);
 }
 
+// It is left alone for a while, and the player may have enough of that.
+TEST_F(GoingOnline, WaitsForABusyServer)
+{
+    Server.Answers["OpenSession"] = "<e><v>20</v></e>";
+    CMwRoutineOf<SGameMasterEnd> connecting = MainLoop_InternetConnect(false, "");
+    size_t attempts = 0;
+    u32 frames = 0;
+    for (; attempts < 2 && frames < 10000; ++frames) {
+        ASSERT_TRUE(connecting.Resume());
+        EXPECT_TRUE(GetMessage().starts_with("Connecting to ")) << GetMessage();
+        Frame();
+        attempts += Server.TakeNames().size();
+    }
+    EXPECT_GE(frames, 500u); // of 10 ms
+    FramesUntil([&] { return connecting.Resume() && Client->LastError == 20; });
+    Press("ButtonAbort");
+    FramesUntil([&] { return !connecting.Resume(); });
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
+}
+
 TEST_F(GoingOnline, LeavesNothingBehind)
 {
     Server.Answers["GetWaitingParams"] = "<c><w>1</w></c>";

@@ -46,12 +46,17 @@ CFastStringInt DescribeTime(u32 ms)
     return text;
 }
 
+CGameDialogs::CAnswer ShowConnecting(CGameDialogs& dialogs, const CFastString& address)
+{
+    const CFastStringInt message = FormatArgs(Translated(u"Connecting to %1..."), { FromUtf8(address) });
+    return dialogs.DoWaitMessage({ .Message = message, .Abort = u"Cancel" });
+}
+
 // The player may cancel it: then it ends with that error.
 CMwRoutineOf<SGameMasterEnd> AskToConnect(FDialogs dialogs, CFastString address, CGameMasterServer::FRequest request)
 {
     if (!dialogs) co_return co_await AskMasterServer(request);
-    const CFastStringInt message = FormatArgs(Translated(u"Connecting to %1..."), { FromUtf8(address) });
-    const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
+    const CShownDialog shown(*dialogs, ShowConnecting(*dialogs, address));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
         if (shown.GetAnswer() != EDialogAnswer::None) request->Cancel();
@@ -67,10 +72,18 @@ CMwRoutineOf<SGameMasterEnd> Connect(FDialogs dialogs, FMasterServer server, CFa
     co_return co_await AskToConnect(dialogs, server->ServerAddr, server->Connect(sessionId));
 }
 
-CMwRoutine Pause(u32 ms)
+// A busy server is left alone for a while. False: the player has had enough.
+CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 {
-    for (const u32 start = MwGetTime(EMwClock::Computer); MwGetTime(EMwClock::Computer) - start < ms;)
+    constexpr u32 kPause = 5000; // ms
+    std::optional<CShownDialog> shown;
+    if (dialogs) shown.emplace(*dialogs, ShowConnecting(*dialogs, address));
+    const auto isCancelled = [&] { return shown && shown->GetAnswer() != EDialogAnswer::None; };
+    for (const u32 start = MwGetTime(EMwClock::Computer); MwGetTime(EMwClock::Computer) - start < kPause;) {
+        if (isCancelled()) break;
         co_await NextFrame();
+    }
+    co_return !isCancelled();
 }
 
 } // namespace
@@ -130,16 +143,16 @@ CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent)
 CMwRoutineOf<SGameMasterEnd> MainLoop_InternetConnect(bool isSilent, CFastString sessionId)
 {
     constexpr s32 kBusy = 20;
-    constexpr u32 kSilentAttempts = 3, kPause = 5000;
+    constexpr u32 kSilentAttempts = 3;
     const FMasterServer server = CurrentGame().MasterServer;
     const FDialogs dialogs = DialogsFor(isSilent);
     SGameMasterEnd end;
     for (u32 attempt = 1; server; ++attempt) {
         end = co_await Connect(dialogs, server, sessionId);
         if (end || !server || server->IsAdmissionRefused || server->IsConnected) break;
-        if (dialogs) co_await TellFailure(dialogs, end.Text);
+        if (dialogs && end.Error != kBusy) co_await TellFailure(dialogs, end.Text);
         if (end.Error != kBusy || (!dialogs && attempt == kSilentAttempts)) break;
-        if (!dialogs) co_await Pause(kPause);
+        if (!co_await Pause(dialogs, server->ServerAddr)) break;
     }
     if (!server || !server->IsAdmissionRefused || !dialogs) co_return end;
     if (server->RefusalMessage.empty())

@@ -116,7 +116,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         if (!known) chunk->IsSynchronizedFromMS = false; // there is nothing in it yet
         if (IsOnlineCopyWanted(*chunk, info)) isComplete &= co_await DownloadProfileChunk(profile, chunk, info);
     }
-    for (const FChunk& chunk : onlyHere) chunk->IsModified = true;
+    for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true; // nothing to protect
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName); // to what has come, or gone
 
     CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
@@ -127,17 +127,18 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                         u"may not be taken\ninto account for the next launch."));
 }
 
-void CleanTitleProfileChunks(CGamePlayerProfile& profile)
+void CleanTitleProfileChunks(CGamePlayerProfile& profile, std::span<const CMwId> installed)
 {
     constexpr u32 kReplaced = 2;
     using FStations = CGamePlayerProfileChunk_DrovaSphereStations;
     auto* const stations = static_cast<FStations*>(profile.FindChunk(ClassIdOf<FStations>, {}, {}));
     if (!stations) return; // nobody knows which titles he has
-    stations->Load();
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1) return true;
+        if (place == -1)
+            return std::ranges::none_of(installed,
+                                        [&](CMwId title) { return IsSameGame(title.GetText(), chunk.GameName); });
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

@@ -4,6 +4,8 @@
 #include "core/nod.h"
 #include "game/online/online_profile.h"
 
+#include <span>
+
 class CGamePlayerProfile;
 
 // The parts of a profile that belong to a title, or to none, become the same here and on the master server, which has
@@ -11,4 +13,5 @@ class CGamePlayerProfile;
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online);
 
-void CleanTitleProfileChunks(CGamePlayerProfile& profile); // of titles that the player no longer has
+// Of titles that the player no longer has: they have no station, and are not installed either.
+void CleanTitleProfileChunks(CGamePlayerProfile& profile, std::span<const CMwId> installed = {});

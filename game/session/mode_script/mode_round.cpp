@@ -35,7 +35,7 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
     CMwRoutineOf<EInGameAction> menu; // the game goes on behind it
     for (; IsPlaying(*session); co_await NextFrame()) {
         if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
-        if (!rules && !IsServerStateIn(*session, kNetPlaying)) break;
+        if (!rules && (!IsServerStateIn(*session, kNetPlaying) || !IsOnServersMap(*session))) break;
         if (!menu && session->NetPlayground && session->NetPlayground->TakeMenuRequest()) menu = UseInGameMenu(session);
         if (!menu || menu.Resume()) continue;
         const EInGameAction action = co_await std::exchange(menu, {});

@@ -60,6 +60,7 @@ void CModeRules::GiveMap()
 
 void CModeRules::BeginMap()
 {
+    if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match is another one
     m_IsMapOver = m_Script->MatchEndRequested = false;
     m_EndTime.reset();
     if (std::exchange(m_WantsMap, false)) GiveMap();
@@ -72,8 +73,8 @@ CModeRules::ENext CModeRules::Run()
     m_Script->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
     const auto request = std::exchange(m_Script->Request, None);
     if (request == UnloadMap) m_Script->IsMapHidden = m_IsMapOver = true;
-    if (request == ScriptEnded || !m_Script->GetCompiledScript())
-        return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
+    m_HasEnded = request == ScriptEnded || !m_Script->GetCompiledScript();
+    if (m_HasEnded) return m_Script->IsMapHidden && !m_IsMapOver ? ENext::NoRules : ENext::Over;
     if (request != LoadMap) return ENext::GoOn;
     m_WantsMap = m_IsMapOver;
     if (m_WantsMap) return ENext::NextMap;

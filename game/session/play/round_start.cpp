@@ -95,11 +95,17 @@ CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlaye
         if (arrivals.AreComplete && now - start >= kAtLeast) break;
         if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) break;
         if (!IsPlaying(session)) co_return false;
+        if (!IsOnServersMap(session)) break; // it has gone on meanwhile
     }
     co_return true;
 }
 
 } // namespace
+
+bool IsOnServersMap(const CGameNetwork& session)
+{
+    return session.LocalPlayer->ChallengeSequenceNumber == session.ServerInfo->ChallengeSequenceNumber;
+}
 
 u32& RoundStartTimeOf(CGameCtnNetServerInfo& server) { return server.OtherRoundValues[1]; }
 

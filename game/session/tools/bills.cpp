@@ -176,7 +176,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CFastStringInt question =
         FormatArgs(text, { WidenLatin1(Grouped(u64(bill.Cost))), WidenLatin1(bill.Payee), bill.Label });
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
-    const bool isAccepted = co_await AskYesNo(dialogs, { .Message = question });
+    const bool isAccepted = co_await AskConsent(dialogs, { .Message = question });
     if (isAccepted) {
         const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);

@@ -2,6 +2,8 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/script_editor.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_script.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/seats.h"
 
@@ -32,8 +34,24 @@ static CMwRoutine EditPlaygroundScript(CMwNodRef<CGameCtnApp> app, CMwNodRef<CGa
         mode->SetScriptFromFile(script.Get());
 }
 
+static CMwRoutine EditMapScript(CMwNodRef<CGameCtnApp> app, CMwNodRef<CGameCtnChallenge> map)
+{
+    const CMwNodRef<CGameCtnChallengeScript> host = app->CreateChallengeScript();
+    const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
+    script->Text = map->ChallengeScript;
+    if (!co_await EditScript(*app, { .Script = script, .Params = host->GetCompileSettings() })) co_return;
+    map->ChallengeScript = script->Text;
+    host->Init(*map);
+}
+
+// Without a mode that is a script, that of the map.
 void CGameModeServices::EditModeScript()
 {
-    if (m_Session.App && m_Session.ModeScript && m_Editor.IsIdle())
-        m_Editor.Start(EditPlaygroundScript(m_Session.App.Get(), m_Session.ModeScript));
+    CGameCtnApp* const app = m_Session.App.Get();
+    if (!app || !m_Editor.IsIdle()) return;
+    CGameCtnChallenge* const map = app->GetChallenge();
+    if (m_Session.ModeScript)
+        m_Editor.Start(EditPlaygroundScript(app, m_Session.ModeScript));
+    else if (map && !map->ChallengeScript.empty())
+        m_Editor.Start(EditMapScript(app, map));
 }

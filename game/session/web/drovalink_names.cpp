@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/session/web/web_request.h"
 
 #include <algorithm>
@@ -30,11 +31,9 @@ static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource&
 
 static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
 {
-    constexpr u32 kAlways = 0xFFFFFFFF;
-    if (ReadResource(answer, resource)) {
-        resource.InfoValidUntil = resource.Content.Url.empty() ? kAlways : GetExpiryTime(answer.Number("v"));
-        if (resource.Content.Document) resource.Content.ExpiryTime = resource.InfoValidUntil;
-    }
+    const bool isNew = ReadResource(answer, resource);
+    resource.InfoValidUntil = GetExpiryTime(answer.Number("v")); // prices change
+    if (isNew && resource.Content.Document) resource.Content.ExpiryTime = resource.InfoValidUntil;
     resource.Cost = answer.Number("c");
     resource.AccessAllowed = answer.Flag("a");
     resource.ViaMasterServer = answer.Flag("m");
@@ -87,9 +86,9 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {
     const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!profile || !dialogs || CurrentGame().IsServer) co_return request->Decline();
-    const u32 balance = profile->EnsureAccountSettings().OnlineQuenzars, cost = resource->Cost;
+    const auto* const account = GetOwnAccount();
+    if (!account || !dialogs || CurrentGame().IsServer) co_return request->Decline();
+    const u32 balance = account->OnlineQuenzars, cost = resource->Cost;
     const bool isCovered = balance >= cost;
     CFastStringInt message =
         TranslateMessage(u"Access to $0f0%1$z will cost you $0f0%2$z Quenzars.\nYour Quenzars: %3%4$z\n",
@@ -98,18 +97,29 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     message += TranslateMessage(isCovered ? u"Continue?" : u"You do not have enough Quenzars!");
     request->HideWait();
     if (!isCovered) co_await ShowMessage(dialogs, message);
-    if (!isCovered || !co_await AskYesNo(dialogs, { message })) co_return request->Decline();
+    if (!isCovered || !co_await AskConsent(dialogs, { message })) co_return request->Decline();
     request->ShowWait();
 }
 
-// What was paid comes back when nothing is given for it.
-static void ChangeBalance(s64 change)
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!profile) return;
-    u32& balance = profile->EnsureAccountSettings().OnlineQuenzars;
-    balance = u32(std::clamp<s64>(s64(balance) + change, 0, 0xFFFFFFFF));
-}
+// What was paid comes back when nothing is given for it, unless the server has told meanwhile what he has.
+class CPayment {
+public:
+    explicit CPayment(u32 cost) : m_Cost(cost)
+    {
+        if (auto* const account = GetOwnAccount()) account->AddQuenzars(-s64(cost));
+        m_Left = GetBalance();
+    }
+    void Undo() const
+    {
+        if (auto* const account = GetOwnAccount(); account && GetBalance() == m_Left) account->AddQuenzars(m_Cost);
+    }
+
+private:
+    static u32 GetBalance() { return GetOwnAccount() ? GetOwnAccount()->OnlineQuenzars : 0; }
+
+    const u32 m_Cost;
+    u32 m_Left;
+};
 
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
                                                                     CFastStringInt name)
@@ -133,12 +143,12 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebReso
     const auto isNowhere = [&] { return resource->Content.Url.empty() && !resource->Content.Document; };
     if (request->IsOver() || (cost == 0 && !resource->ViaMasterServer && !isNowhere())) co_return resource;
 
-    ChangeBalance(-s64(cost));
+    const CPayment payment(cost);
     co_await AskAboutResource(request, "GetDrovalinkResource", resource, [](const auto& answer, auto& given) {
         ReadResource(answer, given);
         given.InstallAllowed = true;
     });
     if (!request->IsOver() && isNowhere()) request->Fail(kNetServerError);
-    if (!request->IsCancelled() && request->GetError() != 0) ChangeBalance(cost);
+    if (!request->IsCancelled() && request->GetError() != 0) payment.Undo();
     co_return resource;
 }

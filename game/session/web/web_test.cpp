@@ -218,6 +218,15 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     Server.Answers["GetDrovalinkResource"] = "<e><v>7</v></e>";
     EXPECT_TRUE(open("ButtonYes").HasFailed);
     EXPECT_EQ(balance, 3766u);
+    // A page without an address before it is paid: its owner may ask for more each time.
+    Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u><money>1000</money></c>";
+    for (const char* const cost : { "5", "6", "400" }) {
+        Server.Answers["GetDrovalinkInfos"] = std::string("<c><a>1</a><c>") + cost + "</c></c>";
+        EXPECT_TRUE(Open("dear", { "ButtonYes" }).Resource);
+        EXPECT_NE(Messages.at(0).find(std::string("will cost you $0f0") + cost + "$z"), std::string::npos);
+        EXPECT_EQ(balance, 1000u) << "as the server says";
+        for (int i = 0; i < 5; ++i) Frame();
+    }
     balance = 1233;
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));

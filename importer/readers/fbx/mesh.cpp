@@ -75,6 +75,11 @@ public:
             ReadLayers();
         else
             ReadOldElements();
+        for (size_t i = 0; i + 3 <= m_Normals.Values.size(); i += 3) {
+            GmVec3 normal{ m_Normals.Values[i], m_Normals.Values[i + 1], m_Normals.Values[i + 2] };
+            if (!IsUsable(normal) || !normal.Normalize()) normal = {};
+            std::copy_n(&normal.x, 3, &m_Normals.Values[i]);
+        }
     }
 
     CMwNodRef<CPlugModelMesh> Read(std::span<const CMwId> materials);
@@ -88,7 +93,7 @@ private:
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
     const u32 m_MaxUvLayerCount;
-    const std::vector<float> m_Vertices; // three numbers for each
+    std::vector<float> m_Vertices; // three numbers for each
     SElement m_Normals, m_Colors;
     std::vector<SElement> m_Uvs;
     SElement m_Materials; // its indices are the materials
@@ -172,10 +177,8 @@ void CMeshReader::ReadPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corn
         for (u32 i = 0; i < 3; ++i) {
             const SPlace& corner = corners[triangle[i]];
             lists.VertexIndices[first + i] = corner.Vertex;
-            if (const float* v = mesh.PolyFormat.IsVertexNormal ? m_Normals.Find(corner) : nullptr) {
-                GmVec3& normal = lists.Normals[first + i] = { v[0], v[1], v[2] };
-                if (!IsUsable(normal) || !normal.Normalize()) normal = {};
-            }
+            if (const float* v = mesh.PolyFormat.IsVertexNormal ? m_Normals.Find(corner) : nullptr)
+                lists.Normals[first + i] = { v[0], v[1], v[2] };
             if (const float* v = mesh.PolyFormat.IsVertexColor ? m_Colors.Find(corner) : nullptr)
                 lists.Colors[first + i] = { v[0], v[1], v[2], v[3] };
             for (u32 layer = 0; layer < m_Uvs.size(); ++layer)
@@ -205,6 +208,7 @@ CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
     for (u32 i = 0; i < mesh->Positions.size(); ++i)
         mesh->Positions[i] = { m_Vertices[3 * i], m_Vertices[3 * i + 1], m_Vertices[3 * i + 2] };
     if (mesh->Positions.empty()) return {};
+    m_Vertices = {};
 
     SPlugModelMeshPolyFormat& format = mesh->PolyFormat;
     format.IsMaterialIndex = !materials.empty();

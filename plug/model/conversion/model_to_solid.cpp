@@ -148,7 +148,7 @@ void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
 }
 
 // The tree stands in its place already: how much its meshes are cleaned depends on how large they appear.
-void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
+void ExportModelTree(CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
     tree.Name = node.Id;
     tree.Flags.IsRooted = params.IsRooted;
@@ -162,6 +162,7 @@ void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugMod
     }
     for (const SPlugModelChildGen& child : node.ChildGens) ExportChildGen(child, node, tree, params.IsRooted);
     if (!params.IsSurfacesOnly) ExportMeshes(node, tree, params);
+    if (params.IsModelUsedUp) node.LodMeshes.clear();
     ExportSurfaces(node, tree);
 }
 
@@ -172,7 +173,7 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
 {
     CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
-    CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
     LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {

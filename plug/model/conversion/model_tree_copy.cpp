@@ -86,6 +86,14 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
     return CModelTreeCloner().Clone(tree);
 }
 
+CMwNodRef<CPlugModelTree> TakeModelTree(const CPlugModel& model, const SPlugModelConvertParams& params)
+{
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    SPlugModelTreeIterator walk(*model.ModelTree);
+    while (CPlugModelTree* const node = params.IsModelUsedUp ? walk.Next() : nullptr) node->LodMeshes.clear();
+    return tree;
+}
+
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root)
 {
     std::vector<SPlugPlaced<CPlugModelMesh>> meshes;

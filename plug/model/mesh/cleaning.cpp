@@ -123,13 +123,10 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
         return false;
     };
     std::vector<u32> kept;
+    kept.reserve(mesh.GetPolyCount());
     for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon)
         if (isSound(polygon)) kept.push_back(polygon);
-    if (kept.size() == mesh.GetPolyCount()) return;
-
-    const CMwNodRef<CPlugModelMesh> source = mesh.Copy();
-    mesh.ClearPolygons();
-    mesh.AddPolygons(*source, kept);
+    if (kept.size() != mesh.GetPolyCount()) mesh.KeepPolygons(kept);
 }
 
 bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)

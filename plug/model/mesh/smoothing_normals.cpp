@@ -88,6 +88,7 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
 {
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
     std::vector<GmVec3> faceNormals;
+    faceNormals.reserve(mesh.GetPolyCount());
     for (u32 i = 0; i < mesh.GetPolyCount(); ++i) faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
     const std::vector<u32>& groups = mesh.PolySmoothingGroups;
     const CVertexUses uses(mesh);

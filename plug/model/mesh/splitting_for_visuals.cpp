@@ -39,7 +39,7 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
 CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
 {
     if (m_Next == m_Selections.size()) return {};
-    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(m_Selections[m_Next++]);
+    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(std::exchange(m_Selections[m_Next++], {}));
     CompactInfluences(*part);
     return part;
 }

@@ -46,7 +46,7 @@ void CSceneMgrBody::Init(const SInit& init)
 {
     StopBodies();
     m_BulletMgr = init.BulletMgr;
-    m_CollZone = init.CollZone;
+    m_CollZone.SetNod(init.CollZone);
     m_PhyModel = init.PhyModel;
     m_VisParams = init.VisParams;
     m_Graph = init.Graph;
@@ -55,6 +55,14 @@ void CSceneMgrBody::Init(const SInit& init)
     if (m_PhyModel) EyesHeight = m_PhyModel->EyesHeight;
     m_LastSimTime = kNever;
     m_LastSimStep = 0;
+}
+
+void CSceneMgrBody::OnZoneEnds(CMwNod*)
+{
+    for (const std::unique_ptr<SBody>& body : m_Bodies) {
+        body->CollItem = nullptr;
+        if (body->Gun && m_BulletMgr) body->Gun->OwnerItem = nullptr;
+    }
 }
 
 void CSceneMgrBody::Detach()
@@ -79,7 +87,6 @@ void CSceneMgrBody::StopBodies()
 {
     m_IsRunning = false;
     while (!m_Bodies.empty()) RemoveBody(*m_Bodies.front());
-    m_Events.clear();
 }
 
 void CSceneMgrBody::SpawnBody()
@@ -288,11 +295,8 @@ void CSceneMgrBody::UpdateGun(SBody& body, u32 now)
     if (wantsToFire && !gun.IsTriggerHeld) {
         --body.Ammo;
         gun.LastShotTime = now;
-        SSceneEvent& event = m_Events.emplace_back();
-        event.Type = kFireEvent;
-        event.Time = now;
-        event.Id = body.Id;
-        event.Kind = u8(BulletModelIndex);
+        if (auto* visuals = GetScene() ? GetScene()->GetManager<CSceneMgrCharVis>() : nullptr)
+            visuals->PostEvent({ .Type = kFireEvent, .Time = now, .Id = body.Id, .Kind = u8(BulletModelIndex) });
     }
     gun.IsTriggerHeld = wantsToFire;
 }
@@ -314,7 +318,4 @@ void CSceneMgrBody::UpdateSim()
         state.WeaponInfo = ((BulletModelIndex + 1) & 0xFF) | (hasClip ? (body->Clip & 0xFFFF) << 8 : 0);
         state.ActionTime = hasClip ? body->ClipStart : 0;
     }
-    if (auto* visuals = GetScene()->GetManager<CSceneMgrCharVis>())
-        visuals->Events.Events.insert(visuals->Events.Events.end(), m_Events.begin(), m_Events.end());
-    m_Events.clear();
 }

@@ -95,9 +95,10 @@ private:
     bool CanSee(const SBody& body, const SBodyPlayer& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
     void UpdateGun(SBody& body, u32 now);
+    void OnZoneEnds(CMwNod*); // with the items of the bodies
 
     CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
-    CMwNodLink<CHmsCollZone> m_CollZone;
+    CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrBody::OnZoneEnds, CMwNod*>(*this) };
     CMwNodRef<CPlugCharPhyModel> m_PhyModel;
     CMwNodRef<CSceneBodyVisParams> m_VisParams;
     CMwNodRef<CPlugBodyGraph> m_Graph;
@@ -105,7 +106,6 @@ private:
     CFastBuffer<SPlugAnimPhasedClipRef> m_Spots;
 
     std::vector<std::unique_ptr<SBody>> m_Bodies;
-    std::vector<SSceneEvent> m_Events; // that wait for the visuals
     bool m_IsRunning = false;
     u32 m_Seed = 42;
     u32 m_LastSimTime = kNever, m_LastSimStep = 0;

@@ -49,7 +49,7 @@ struct SBodies {
 
     const CMwNodRef<CPlugCharVisModel> Model = MakeCharVisModel();
     const CMwNodRef<CScene3d> Scene = new CScene3d;
-    const CMwNodRef<CHmsCollZone> Zone = new CHmsCollZone;
+    CMwNodRef<CHmsCollZone> Zone = new CHmsCollZone;
     const CMwNodRef<CSceneMgrBulletPhy> Bullets = new CSceneMgrBulletPhy;
     CSceneMgrBody* Manager;
     u32 Time = 10000;
@@ -75,6 +75,14 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_EQ(state.WeaponInfo >> 8, body.Clip);
     EXPECT_EQ(state.ActionTime, body.ClipStart);
     EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
+}
+
+TEST(MgrBody, BodiesOutliveTheirZone)
+{
+    SBodies bodies;
+    ASSERT_TRUE(bodies.Run(25).CollItem);
+    bodies.Zone = nullptr;
+    EXPECT_FALSE(bodies.Run(25).CollItem);
 }
 
 TEST(MgrBody, BodiesComeAsFarWhateverTheStep)

@@ -1,4 +1,5 @@
 #include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/vehicles/physics/classic_car_step.h"
 
@@ -33,15 +34,16 @@ void CClassicCarStep::ApplyBumpMaps()
         const CPlugVehicleMaterial* const material = Car.PhyModel->GetMaterial(wheel.SurfaceMaterial);
         const CPlugBitmap* const bitmap = material ? material->MaterialHeightDetailBitmap.Get() : nullptr;
         const CPlugFileImg* const image = bitmap ? bitmap->Image.Get() : nullptr;
-        if (!image || !image->IsInSystemMemory() || image->Layout().Format != EPlugImgFormat::Bgra) return;
+        if (!image || !image->IsInSystemMemory()) return;
         const GmVec2 scale = material->MaterialHeightDetailBitmapScale;
         if (!(scale.x > 0 && scale.y > 0)) return;
 
         const GmVec3& center = wheel.ModelWheel->Center;
         const GmVec3 place = Car.PointToWorld(center);
-        const u32 texel = image->GetPixel(FindTexel(place.x, scale.x, image->Layout().Width),
-                                          FindTexel(place.z, scale.y, image->Layout().Height));
-        if (const float height = float(texel & 0xFF) / 255; height > 0) {
+        const std::optional<u32> texel = DecodePixel(*image, FindTexel(place.x, scale.x, image->Layout().Width),
+                                                     FindTexel(place.z, scale.y, image->Layout().Height));
+        if (!texel) return;
+        if (const float height = float(*texel & 0xFF) / 255; height > 0) {
             const float fall = std::min(height * Velocity.z * material->VibrationSpeedCoef, material->VibrationMax);
             SHmsCollContactInfo bump = { .OtherSurfaceId = wheel.SurfaceMaterial,
                                          .Normal = { 0, 1, 0 },

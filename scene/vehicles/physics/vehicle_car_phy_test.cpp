@@ -3,6 +3,7 @@
 #include "core/ref_buffer.h"
 #include "core/stream.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
 #include "plug/file/file_gen.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/vehicles/physics/car_step_07.h"
@@ -185,7 +186,7 @@ TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
 
 TEST(CarPhy, BumpsShakeTheCar)
 {
-    for (const EVehicleGameplayModel gameplay : { Model02, Model07 }) {
+    for (const auto& [gameplay, isCompressed] : { std::pair(Model02, false), { Model02, true }, { Model07, false } }) {
         float shakes[2] = {};
         for (const bool hasBumps : { false, true }) {
             const auto model = MakeLivelyModel(gameplay);
@@ -198,6 +199,9 @@ TEST(CarPhy, BumpsShakeTheCar)
                 CPlugFileGen& heights =
                     material.MaterialHeightDetailBitmap->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
                 for (u32 x = 0; x < 4; ++x) heights.SetPixel(x, 1, 0xFFFFFFFF);
+                const CMwNodRef<CPlugFileGen> blocks = new CPlugFileGen;
+                ASSERT_TRUE(CompressToBlocks(heights, EPlugImgFormat::Bc1Dxt1, *blocks));
+                if (isCompressed) material.MaterialHeightDetailBitmap->SetImage(blocks.Get());
             }
             SCarWorld world;
             const CSceneVehicleCarPhy& car = world.AddCar(*model);

@@ -52,10 +52,15 @@ void CSceneMgrTrafficPhy::Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone
 {
     RemoveAllElements();
     m_Vehicles = &vehicles;
-    m_Zone = &zone;
+    m_Zone.SetNod(&zone);
     TrafficGraph = graph;
     VehiclePhyModel = nullptr;
     MaxUnevenWithoutJump = 0.75f * height;
+}
+
+void CSceneMgrTrafficPhy::OnZoneEnds(CMwNod*)
+{
+    for (const auto& elem : m_Elements) elem->Item = nullptr;
 }
 
 void CSceneMgrTrafficPhy::Setup()

@@ -58,6 +58,7 @@ private:
     void Park(STrafficElem& elem);
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);
+    void OnZoneEnds(CMwNod*); // with the items of all cars
     float GetCarLength() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;
@@ -65,7 +66,7 @@ private:
     float MaxUnevenWithoutJump = 3.4028235e38f, AirGravityCoef = 18;
     STrafficProbes m_Probes;
     CMwNodLink<CSceneMgrVehiclePhy> m_Vehicles;
-    CMwNodLink<CHmsCollZone> m_Zone;
+    CMwNodWatch<CHmsCollZone> m_Zone{ MwBind<&CSceneMgrTrafficPhy::OnZoneEnds, CMwNod*>(*this) };
     std::shared_ptr<const GmSurf> m_Box;
     GmVec3 m_BoxHalfDiag;
     std::vector<GmBoxAligned> m_LaneBoxes;

@@ -109,5 +109,8 @@ void CSceneMgrVehicleVis::AddModelHandle(const CSceneVehicleVisModelHandle& hand
 void CSceneMgrVehicleVis::RemoveModelHandle(const CSceneVehicleVisModelHandle& handle)
 {
     const CPlugSolid2Model* const solid = handle.GetModel()->InstanceQuality.Solid.Get();
-    if (CHmsMgrVisDyna* visDyna = GetVisDyna(); visDyna && solid) visDyna->ReleaseModel(*solid);
+    CHmsMgrVisDyna* const visDyna = GetVisDyna();
+    if (!visDyna || !solid) return;
+    visDyna->ReleaseModel(*solid);
+    visDyna->ReleaseUnusedModels();
 }

@@ -85,6 +85,7 @@ SVehicleVis::~SVehicleVis()
     m_Parts->RemoveInstances(*m_VisDyna);
     m_VisDyna->RemoveInstance(&m_Body);
     ForEachSolid(*m_Model, [&](const CPlugSolid2Model& solid) { m_VisDyna->ReleaseModel(solid); });
+    m_VisDyna->ReleaseUnusedModels();
 }
 
 SHmsDynaInstance* SVehicleVis::GetBody() const { return m_VisDyna ? m_VisDyna->FindInstance(m_Body) : nullptr; }

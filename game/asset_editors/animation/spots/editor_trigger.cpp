@@ -18,7 +18,7 @@
 
 #include <algorithm>
 
-MW_CLASS_TABLE(CGameEditorTrigger) = { .ClassId = 0x03150000 };
+MW_CLASS_TABLE(CGameEditorTrigger) = { .ClassId = 0x03150000, .Factory = MwNew<CGameEditorTrigger> };
 
 // Values 1 and 2 of a trigger are the radius of its capsule and the length between its ends.
 static float& Radius(SPlugAnimPhasedClipRef& trigger) { return trigger.Value1; }
@@ -37,6 +37,7 @@ const CGameEditorTrigger::SAction CGameEditorTrigger::s_Actions[kActionCount] = 
     { "DrawHelp", "MIsStroke(H) && MIsDown(LControl)", &Self::ToggleHelp, SInputKey("H") << 16, true },
 };
 
+CGameEditorTrigger::CGameEditorTrigger() : CGameEditorTrigger(SHost()) {}
 CGameEditorTrigger::CGameEditorTrigger(const SHost& host)
     : m_Host(host), m_Gizmos(new CGameControlEdit({ .InputPort = host.InputPort, .Camera = host.Camera }))
 {

@@ -25,6 +25,7 @@ class CGameEditorTrigger : public CMwNod {
         GmVec3 Offset = {};                              // of the item that they belong to
         CMwId Spot = {};
     };
+    CGameEditorTrigger();
     explicit CGameEditorTrigger(const SHost& host);
     ~CGameEditorTrigger() override;
 

@@ -9,5 +9,5 @@ CMwRoutineOf<bool> DoCreateAGroup(CGameCtnApp& app, CFastStringInt name, CFastSt
 CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
 CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
 
-CMwRoutineOf<bool> UpdateSubscribedGroups(CGameCtnApp& app); // his own, from the master server
+CMwRoutineOf<bool> EnsureSubscribedGroups(CGameCtnApp& app); // his own, from the master server. False: unknown
 CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app);      // when there are too many

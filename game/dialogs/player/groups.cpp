@@ -1,8 +1,9 @@
-#include "game/application/account/groups.h"
+#include "game/dialogs/player/groups.h"
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/dialogs/player/check_request.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
@@ -21,11 +22,16 @@ static void MakeDefaultIfFirst(const CFastString& login)
     if (account && account->DefaultGroupLogin.empty()) account->DefaultGroupLogin = login;
 }
 
+// Some of it costs money: he is asked first.
+static CMwRoutineOf<bool> AskServer(CGameCtnApp& app, FRequest request)
+{
+    co_return co_await CheckRequestAllowed(app, request) && co_await AskAndTellError(app.BasicDialogs, request);
+}
+
 CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app.BasicDialogs, server ? server->SubscribeToGroup(login, password) : FRequest()))
-        co_return false;
+    if (!co_await AskServer(app, server ? server->SubscribeToGroup(login, password) : FRequest())) co_return false;
     if (CGameLeagueManager* const groups = GetGroups(app)) groups->ClearUpdateTime();
     MakeDefaultIfFirst(login);
     co_await ShowMessage(app.BasicDialogs, Translated(u"You have been added to this group successfully."));
@@ -35,8 +41,7 @@ CMwRoutineOf<bool> DoSubscribeToGroup(CGameCtnApp& app, CFastString login, CFast
 CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodRef<CGameLeague> group, bool isInstall)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app.BasicDialogs,
-                                  server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
+    if (!co_await AskServer(app, server ? server->InviteToGroup(player, *group, isInstall) : FRequest()))
         co_return false;
     co_await ShowMessage(app.BasicDialogs,
                          Translated(u"This player has been successfully invited to join this group."));
@@ -46,8 +51,7 @@ CMwRoutineOf<bool> DoInviteToGroup(CGameCtnApp& app, CFastString player, CMwNodR
 CMwRoutineOf<bool> DoCreateAGroup(CGameCtnApp& app, CFastStringInt name, CFastString login, CFastString password)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!co_await AskAndTellError(app.BasicDialogs, server ? server->CreateGroup(name, login, password) : FRequest()))
-        co_return false;
+    if (!co_await AskServer(app, server ? server->CreateGroup(name, login, password) : FRequest())) co_return false;
     const CMwNodRef<CGameLeague> group = new CGameLeague;
     group->IsGroup = true;
     group->Name = name;
@@ -93,11 +97,12 @@ CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gr
     co_return true;
 }
 
-CMwRoutineOf<bool> UpdateSubscribedGroups(CGameCtnApp& app)
+CMwRoutineOf<bool> EnsureSubscribedGroups(CGameCtnApp& app)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const SGameMasterEnd end =
-        co_await AskBehindMessage(app.BasicDialogs, server ? server->GetSubscribedGroups() : FRequest());
+    if (!server || !app.Game.IsConnectedToMasterServer || !server->HasFeature("Groups")) co_return false;
+    if (!server->SubscribedGroupsManager->IsCacheExpired()) co_return true;
+    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, server->GetSubscribedGroups());
     if (!end)
         co_await ShowMessage(app.BasicDialogs, FormatArgs(Translated(u"Cannot update groups.\n%1"), { end.Text }));
     co_return bool(end);

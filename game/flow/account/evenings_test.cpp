@@ -1,0 +1,157 @@
+// What a player owns, from one start of the program to the next, with a master server that has bad evenings.
+#include "game/application/profiles/profiles.h"
+#include "game/flow/account/online_profile.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_settings.h"
+#include "system/corrupted_files.h"
+#include "tests/online_game.h"
+
+namespace {
+
+struct Evenings : COnlineGame {
+    Evenings()
+    {
+        for (const char16_t* const name : { u"Ann", u"Eve" }) {
+            CGamePlayerProfile& player = *CreatePlayerProfile(*App, name);
+            EXPECT_TRUE(SavePlayerProfile(player));
+        }
+        Server.Answers["GetOnlineProfile"] =
+            "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><rc>1</rc><up>20200101000000</up>"
+            "<b><i><l>joe</l></i><i><l>zoe</l></i></b><money>500</money></c>";
+    }
+    CGamePlayerProfile& Start(const char* player)
+    {
+        App->Game.Profile = nullptr;
+        App->PlayerProfiles.clear();
+        ProcessCorruptedFiles(*CSystemEngine::s_Instance->GetUserFolder());
+        LoadPlayerProfiles(*App);
+        CGamePlayerProfile* const profile = FindPlayerProfile(*App, player);
+        if (!profile) throw std::runtime_error("he is gone");
+        SelectProfile(*App, *profile);
+        return *profile;
+    }
+    // A title is begun, and left again at the end.
+    void Play(CGamePlayerProfile& profile, const char* title, u32 time)
+    {
+        Client->Title = title;
+        profile.BindTitle(title);
+        Run(GetTitleInfosFromInternet(*App));
+        const SGamePlayerMapScore score{ .Map = { CMwId("Oasis"), {}, {} }, .BestTime = time };
+        profile.MergeScoreRecords({ &score, 1 });
+        profile.GameSettings->ServerName = Widen(title) + Widen(std::to_string(time));
+    }
+    void Leave()
+    {
+        App->SaveCurrentProfile();
+        Run(DisconnectFromInternet(*App));
+        App->SaveCurrentProfile();
+    }
+    static u32 GetTime(CGamePlayerProfile& profile, const char* title)
+    {
+        profile.BindTitle(title);
+        const SGamePlayerMapScore* const score = profile.GameScores->Maps.Find(CMwId("Oasis"));
+        return score ? score->BestTime : 0;
+    }
+};
+
+} // namespace
+
+TEST_F(Evenings, LeaveAllAsItWasLeft)
+{
+    for (u32 start = 0; start < 10; ++start)
+        for (const char* const player : { "ann", "eve" }) {
+            SCOPED_TRACE(player + std::to_string(start));
+            CGamePlayerProfile& profile = Start(player);
+            const u32 time = 10000 - 100 * start;
+            auto& settings = *profile.Get<CGamePlayerProfileChunk_GameSettings>();
+            EXPECT_EQ(settings.EnableChat, start % 2 == 0);
+            settings.EnableChat = !settings.EnableChat;
+            for (const char* const title : { "T1", "T2" }) {
+                EXPECT_EQ(GetTime(profile, title), start == 0 ? 0 : time + 100);
+                Play(profile, title, time);
+            }
+            Leave();
+            if (start != 5) continue;
+            // The file is damaged. Nobody reads it any more, and he begins anew.
+            App->Game.Profile = nullptr;
+            App->PlayerProfiles.clear();
+            const std::string name = std::string("user/Config/") + player + ".Profile.Kvz";
+            const std::string whole = Files.Disk.Read(name);
+            Files.Disk.Write(name, whole.substr(0, whole.size() / 2));
+            LoadPlayerProfiles(*App);
+            EXPECT_FALSE(FindPlayerProfile(*App, player));
+            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // disks count coarsely
+            CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
+            SelectProfile(*App, again);
+            for (const char* const title : { "T1", "T2" }) Play(again, title, time);
+            Leave();
+        }
+}
+
+TEST_F(Evenings, WithoutAnAnswerChangeNothing)
+{
+    const char* const requests[] = { "GetLeagues",          "GetOnlineProfile", "GetTitlePlayerInfos",
+                                     "UpdateOnlineProfile", "GetBuddies",       "Disconnect" };
+    const auto evening = [&](u32 time) {
+        CGamePlayerProfile& profile = Start("ann");
+        LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+        Run(App->Flow->GetOnlineProfileFromInternet());
+        Run(AskMasterServer(Client->GetBuddies()));
+        profile.EnsureAccountSettings().SetNickName(u"Other"); // "/nick Other" in the chat
+        Play(profile, "T1", time);
+        Leave();
+    };
+    u32 time = 9000;
+    evening(time);
+    const auto expectAsBefore = [&] {
+        CGamePlayerProfile& profile = Start("ann");
+        const auto& account = profile.EnsureAccountSettings();
+        EXPECT_TRUE(account.ReceiveNews);
+        EXPECT_EQ(account.OnlineQuenzars, 500u);
+        EXPECT_EQ(account.GetBuddies().size(), 2u);
+        EXPECT_EQ(account.OnlineRemainingNickNamesChangesCount, 1);
+        EXPECT_EQ(GetTime(profile, "T1"), time);
+        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
+            if (asked.Name != "UpdateOnlineProfile") continue;
+            for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
+                EXPECT_TRUE(asked.Body.find(std::string(own).substr(0, 4)) == std::string::npos ||
+                            asked.Body.find(own) != std::string::npos)
+                    << asked.Body;
+        }
+    };
+    expectAsBefore();
+    const auto usual = Server.Answers;
+    for (const char* const request : requests)
+        for (const char* const answer : { "<e><v>20</v><m>busy</m></e>", "<c/>", "closed", "no XML" }) {
+            SCOPED_TRACE(std::string(request) + answer);
+            Server.Answers = usual;
+            Server.Mischief.clear();
+            if (answer[0] == '<')
+                Server.Answers[request] = answer;
+            else
+                Server.Mischief[request] =
+                    answer[0] == 'c' ? CStandInMasterServer::Closes : CStandInMasterServer::NoXml;
+            evening(time -= 10);
+            expectAsBefore();
+        }
+}
+
+// The chunks of a title that could not be compared may be the older ones.
+TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
+{
+    CGamePlayerProfile& profile = Start("ann");
+    LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+    Run(App->Flow->GetOnlineProfileFromInternet());
+    constexpr const char* kNoneYet = "<c><rc>-1</rc></c>";
+    for (const char* const answer : { "<e><v>20</v></e>", "<c/>", kNoneYet }) {
+        Server.Answers["GetTitlePlayerInfos"] = answer;
+        Play(profile, "T1", 5000);
+        Server.TakeAsked();
+        Run(DisconnectFromTitle(*App, "T1", 4));
+        bool isSent = false;
+        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked())
+            isSent |= asked.Body.find("<g>T1</g>") != std::string::npos;
+        EXPECT_EQ(isSent, answer == kNoneYet) << answer;
+    }
+}

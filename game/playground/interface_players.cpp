@@ -1,0 +1,93 @@
+// The players of a game, as lists on its pages show them.
+#include "control/frame.h"
+#include "game/application/ctn_app.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/player.h"
+#include "game/players/team_profile.h"
+#include "game/playground/interface_script_handler.h"
+#include "game/playground/playground.h"
+#include "game/scores/league.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "net/master/account_rules.h"
+#include "system/packs/pack_desc.h"
+
+#include <algorithm>
+
+SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
+                                                                                  const CFastString&, EAlignHorizontal,
+                                                                                  EAlignVertical)
+{
+    constexpr GmVec2 kSize{ 0.5f, 0.06f };
+    const struct {
+        const char* Name;
+        u32 ClassId;
+        float Left, Width;
+    } parts[] = {
+        { "Button", ClassIdOf<CControlButton>, 0, kSize.x },
+        { "IconPlayerAvatar", ClassIdOf<CControlLabel>, 0, kSize.y },
+        { "LabelPlayerName", ClassIdOf<CControlLabel>, kSize.y, kSize.x - kSize.y },
+    };
+    const CMwNodRef<CControlFrame> cell = CreateControl<CControlFrame>();
+    for (const auto& [name, classId, left, width] : parts) {
+        const CMwNodRef<CControlBase> part = CreateControl(classId);
+        part->Id = CMwId(name);
+        part->SetSize({ width, kSize.y });
+        cell->AddControl(*part, { -left, 0, 0 });
+    }
+    return { .Cell = cell.Get(), .Origin = {}, .CellSize = kSize };
+}
+
+static CFastStringInt GetCountryName(const CGamePlayerInfo& player)
+{
+    const std::vector<CFastStringInt> zones = Split(std::u16string_view(player.ZonePath), u"|", false);
+    return zones.size() > 1 ? MakeDisplayablePath(zones[1]) : CFastStringInt();
+}
+
+static bool IsWanted(const SDrovalinkPlayerFilter& filter, const SDrovalinkPlayer& player)
+{
+    const bool isWatching = IsWatching(*player.Player);
+    switch (filter.Status) {
+    case SDrovalinkPlayerFilter::Playing:
+        if (isWatching) return false;
+        break;
+    case SDrovalinkPlayerFilter::Spectating:
+        if (!isWatching) return false;
+        break;
+    case SDrovalinkPlayerFilter::PlayingAndAlive:
+        if (isWatching || !player.Status.IsAlive) return false;
+        break;
+    default:
+        break;
+    }
+    if (filter.Team >= 0 && u32(filter.Team) != player.Player->PlaygroundTeamRequested) return false;
+    const std::vector<CFastString> logins = Split(std::string_view(filter.Logins), ",; ", true);
+    return filter.Logins.empty() || std::ranges::any_of(logins, [&](const CFastString& login) {
+               return NormalizeLogin(login, false) == player.Player->GetLogin();
+           });
+}
+
+std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayers(const SDrovalinkPlayerFilter& filter)
+{
+    std::vector<SDrovalinkPlayer> players;
+    const CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;
+    const CGameNetwork* const session = app ? app->Network.Get() : nullptr;
+    const auto* const server = session ? static_cast<CGameCtnNetServerInfo*>(session->ServerInfo.Get()) : nullptr;
+    const auto add = [&](CGamePlayerInfo& info) {
+        const CGamePlayer* const playing = info.PlayerLink.Get();
+        SDrovalinkPlayer player = { .Player = &info, .CountryName = GetCountryName(info) };
+        player.Status.IsAlive = !IsWatching(info) && (!playing || playing->IsParticipating());
+        const u32 team = info.PlaygroundTeamRequested;
+        if (IsTeamMode() && server && (team == 1 || team == 2))
+            player.Color = server->GetTeamProfile(team).GetPrimaryColor();
+        if (IsWanted(filter, player)) players.push_back(std::move(player));
+    };
+    if (session)
+        for (const auto& info : session->PlayerInfos) {
+            const bool isRelay = info->NetFlag5;
+            if (!isRelay) add(static_cast<CGamePlayerInfo&>(*info));
+        }
+    else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
+        add(*local);
+    return players;
+}

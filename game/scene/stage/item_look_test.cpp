@@ -1,0 +1,103 @@
+#include "game/scene/stage/item_look.h"
+
+#include "game/map/object_info.h"
+#include "plug/engine.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
+#include "plug/file/file_dds.h"
+#include "plug/file/file_gen.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/tree_visual_mip.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/resource.h"
+#include "plug/shading/block_shading_resource.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
+#include "scene/objects/mobil.h"
+#include "system/archive_nod.h"
+#include "tests/installation.h"
+#include "tests/program.h"
+#include "tests/write_fbx.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// An artist's rock, finer from near than from afar.
+struct SImportedRock : CProgram {
+    SImportedRock();
+};
+SImportedRock::SImportedRock()
+{
+    const std::string source =
+        WriteFbx(MakeFbxScene({ { .Name = "Rock_LOD0", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Rock" } },
+                                { .Name = "Rock_LOD1", .Mesh = MakeFbxCube(0.9, 2), .Materials = { "_TDSN_Rock" } } },
+                              7400),
+                 {});
+    Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Rock.fbx", source);
+    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+    Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Texture/Rock_D.tga", header + std::string(192, 'x'));
+    EXPECT_EQ(Run({ "Object", "Kyrel\\Rock.fbx" }), 0) << Output;
+}
+
+struct ItemLook : testing::Test {
+    ItemLook()
+    {
+        create_directories(Files.Disk.Host / "user");
+        copy(Rock.Folder.Host / "home/DrovaSphere/Blocks", Files.Disk.Host / "user/Blocks",
+             std::filesystem::copy_options::recursive);
+        Files.Restart();
+        // The template of such materials, with the picture that artists replace.
+        const CMwNodRef<CPlugBlockShadingResource> shading = new CPlugBlockShadingResource;
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+        const CMwNodRef<CPlugFileImg> white = new CPlugFileDds;
+        EXPECT_TRUE(
+            CompressToBlocks(bitmap->InitAsGenerated(8, 8, EPlugImgFormat::Bgra, 3), EPlugImgFormat::Bc1Dxt1, *white));
+        bitmap->SetImage(white);
+        shading->Image_DefaultDiffuse = Store(u"White.dds", bitmap->Image.Get());
+        shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0)->Name.SetName("Diffuse");
+        shading->Material_TDiffSpecNorm = Store(u"TDSN.kvz", new CPlugMaterial(shader.Get()));
+        const CMwNodRef<CPlugResource> all = new CPlugResource;
+        all->BlockShading = Store(u"Blocks.kvz", shading.Get());
+        Engines.RegisterEngine(std::make_unique<CPlugEngine>()).Resource = Store(u"All.kvz", all.Get());
+    }
+    CSystemFid* Store(const CFastStringInt& path, const CMwNodRef<CMwNod>& nod)
+    {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *nod, Files->GetDataFolder()));
+        return nod->Fid;
+    }
+
+    const SImportedRock Rock;
+    CInstallation Files;
+    CMwEngineMain Engines;
+};
+
+} // namespace
+
+TEST_F(ItemLook, IsThatOfItsMaker)
+{
+    CSystemFid* const file = Files->GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Rock.ObjectInfo.kvz");
+    ASSERT_TRUE(file);
+    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+    ASSERT_TRUE(item);
+    std::vector<CMwNodRef<CSceneMobil>> mobils;
+    for (u32 i = 0; i < 200; ++i) mobils.push_back(BuildObjectInfoMobil(*item));
+    const CPlugSolid* const first = mobils[0]->GetSolid();
+    for (const auto& mobil : mobils) EXPECT_EQ(mobil->GetSolid()->Model, first->Model);
+
+    const CPlugTree* const root = mobils.back()->GetTree();
+    ASSERT_EQ(root->GetChilds().size(), 1u);
+    ASSERT_TRUE(root->GetChilds()[0]->IsKindOf(ClassIdOf<CPlugTreeVisualMip>));
+    const auto& levels = static_cast<const CPlugTreeVisualMip&>(*root->GetChilds()[0]);
+    for (const auto& [distance, halfSize] : { std::pair(2.f, 1.f), { 23, 1 }, { 25, 0.9f } }) {
+        const CPlugTree* const level = levels.SelectLevel(distance);
+        ASSERT_TRUE(level && level->GetChilds().size() == 1);
+        const CPlugTree& part = *level->GetChilds()[0];
+        EXPECT_FLOAT_EQ(part.Visual->GetBBox().HalfDiag.x, halfSize) << distance;
+        ASSERT_TRUE(part.Material && part.Material->GetShader());
+        const CPlugBitmapApply* const picture = part.Material->GetShader()->FindSampler("Diffuse");
+        ASSERT_TRUE(picture && picture->Bitmap && picture->Bitmap->Image && picture->Bitmap->Image->Fid);
+        EXPECT_EQ(picture->Bitmap->Image->Fid->FileName, u"Rock_D.dds");
+    }
+}

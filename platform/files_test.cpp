@@ -1,0 +1,56 @@
+#include "platform/ending.h"
+#include "platform/files.h"
+
+#include "tests/temporary_folder.h"
+
+#include <cstddef>
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// As on memory sticks and many network folders.
+static bool ForbidNamelessFiles()
+{
+    constexpr u32 kNameless = O_TMPFILE & ~O_DIRECTORY;
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 3),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[2])),
+        BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, kNameless, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog program = { std::size(rules), rules };
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
+
+TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
+{
+    const CTemporaryFolder folder;
+    for (const int signal : { SIGINT, SIGTERM, SIGHUP }) {
+        folder.Write("Solid", "old");
+        const pid_t child = fork();
+        if (child == 0) {
+            CHostFile file;
+            ::signal(signal, SIG_DFL);
+            RemoveUnfinishedFilesWhenEnded();
+            if (!ForbidNamelessFiles() || !file.Open(folder.Path + u"Solid", CHostFile::Replaces) ||
+                file.Write("new", 3, 0) != 3 || folder.Names().size() != 2)
+                _exit(1);
+            kill(getpid(), signal);
+            for (;;) pause();
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == signal) << status;
+        EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Solid" });
+        EXPECT_EQ(folder.Read("Solid"), "old");
+    }
+}

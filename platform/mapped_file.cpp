@@ -1,0 +1,71 @@
+#include "platform/mapped_file.h"
+
+#include "platform/files.h"
+
+#include <atomic>
+#include <mutex>
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+// The host has no other way to tell that a page of a file is gone than this signal.
+struct SMissingPages {
+    static inline std::mutex s_Mutex;
+    static inline std::atomic<CHostMappedFile*> s_First = nullptr;
+    static inline struct sigaction s_Former;
+
+    static void OnSignal(int, siginfo_t* info, void*)
+    {
+        char* const place = static_cast<char*>(info->si_addr);
+        for (CHostMappedFile* file = s_First; file; file = file->m_Next) {
+            char* const end = file->m_Data + file->m_Size;
+            if (place < file->m_Data || place >= end) continue;
+            char* const page = place - reinterpret_cast<uintptr_t>(place) % size_t(getpagesize());
+            file->m_IsCut = true;
+            mmap(page, size_t(end - page), PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED, -1, 0);
+            return;
+        }
+        sigaction(SIGBUS, &s_Former, nullptr); // who meets it again
+    }
+    static void WatchFor()
+    {
+        struct sigaction action = {};
+        action.sa_sigaction = OnSignal;
+        action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+        sigaction(SIGBUS, &action, &s_Former);
+    }
+};
+
+bool CHostMappedFile::Open(std::u16string_view path)
+{
+    const int file = open(HostPath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return false;
+    const off_t size = lseek(file, 0, SEEK_END);
+    void* const data = size > 0 ? mmap(nullptr, size_t(size), PROT_READ, MAP_PRIVATE, file, 0) : nullptr;
+    close(file);
+    if (size < 0 || data == MAP_FAILED) return false;
+    if (size == 0) return true;
+    madvise(data, size_t(size), MADV_SEQUENTIAL);
+    m_Data = static_cast<char*>(data);
+    m_Size = size_t(size);
+    const std::lock_guard lock(SMissingPages::s_Mutex);
+    if (!SMissingPages::s_First) SMissingPages::WatchFor();
+    m_Next = SMissingPages::s_First;
+    SMissingPages::s_First = this;
+    return true;
+}
+
+CHostMappedFile::~CHostMappedFile()
+{
+    if (!m_Data) return;
+    const std::lock_guard lock(SMissingPages::s_Mutex);
+    if (SMissingPages::s_First == this)
+        SMissingPages::s_First = m_Next;
+    else
+        for (CHostMappedFile* file = SMissingPages::s_First; file; file = file->m_Next)
+            if (file->m_Next == this) file->m_Next = m_Next;
+    if (!SMissingPages::s_First) sigaction(SIGBUS, &SMissingPages::s_Former, nullptr);
+    munmap(m_Data, m_Size);
+}
