@@ -93,6 +93,24 @@ TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
     EXPECT_EQ(Port->Sounds.size(), 1u);
 }
 
+// The menus begin it, and what a page plays comes later.
+TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
+{
+    CAudioSound &menus = Create(*MakeResource(5000)), &page = Create(*Second);
+    Port->InsertInPlayList(&page);
+    Port->InsertInPlayList(&menus, 0);
+    const auto getLoudness = [&] {
+        Port->AdvanceFixedTime(10);
+        return Member<float>(*Port, "CurSoundVolumeRms");
+    };
+    menus.Volume = 0.25f;
+    menus.Play(), page.Play();
+    const float loud = getLoudness();
+    EXPECT_GT(loud, 0);
+    Port->AdvanceFixedTime(1100); // it has ended
+    EXPECT_FLOAT_EQ(getLoudness(), loud / 4);
+}
+
 TEST_F(AudioPort, FadesOutForGood)
 {
     CAudioSound& sound = Create(*MakeResource(5000));

@@ -120,10 +120,12 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end() &&
-        *std::ranges::find_if(m_PlayList, [](const CAudioSound* s) { return s->IsPlaying() && !s->Fade.StopsAtEnd; }) !=
-            &sound)
-        return 0;
+    // Of the play list the last one that plays is heard: the menus begin it, pages and their players follow.
+    const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
+    if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
+        const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
+        if (heard == m_PlayList.rend() || *heard != &sound) return 0;
+    }
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
            (GroupOf(sound) == EAudioBalanceGroup::Music ? MusicVolume : SoundVolume);
 }

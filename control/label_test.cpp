@@ -49,6 +49,23 @@ TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << label;
 }
 
+// Names are nobody's to translate, and what stands between bars belongs to them.
+TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
+{
+    const CClassicI18n before = CClassicI18n::s_Instance;
+    CClassicI18n::s_Instance.SetDictionary({ { u"Open", u"Ouvrir" } }, "fr");
+    const auto label = AddLabel(u"");
+    Frame(), Frame();
+    const auto getShown = [&] { return static_cast<CPlugTreeGenText*>(label->GetTextTree()->GetGenerator())->Text; };
+    for (const char16_t* name : { u"|UD|Ann", u"Open" }) {
+        SetControlText(label.Get(), u"Open");
+        EXPECT_TRUE(getShown().ends_with(u"Ouvrir"));
+        SetControlTypedText(label.Get(), name);
+        EXPECT_TRUE(getShown().ends_with(name));
+    }
+    CClassicI18n::s_Instance = before;
+}
+
 TEST_F(ControlLabels, ShowLongTextsPageByPage)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;
@@ -123,6 +140,7 @@ TEST_F(ControlLabels, ShowPicturesInTheirProportions)
 TEST_F(ControlLabels, OldOnesHaveALookOfTheirOwn)
 {
     const auto label = AddLabel(u"");
+    Frame(), Frame();
     ASSERT_TRUE(Load(*label, "00 60 00 07  FF FF FF FF  00 00 00 3F  00 00 80 3F  00 00 80 3E 00 00 00 3F 00 00 40 3F"
                              "00 00 80 3F  01 60 00 07  02 00 00 00 61 62  01 DE CA FA"));
     EXPECT_EQ(label->GetStyleOrDefault().FontHeight, 0.5f);

@@ -57,9 +57,17 @@ void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive)
     for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, true);
 }
 
-void SetControlText(CControlBase* control, const CFastStringInt& text)
+static void ShowText(CControlBase* control, const CFastStringInt& text, bool isTyped)
 {
-    if (control && control->SetText(text)) control->Draw();
+    if (!control) return;
+    const bool isOther = std::exchange(control->NoTextTranslation, isTyped) != isTyped;
+    if (control->SetText(text) || isOther) control->Draw();
+}
+
+void SetControlText(CControlBase* control, const CFastStringInt& text) { ShowText(control, text, false); }
+void SetControlTypedText(CControlBase* control, const CFastStringInt& text)
+{
+    ShowText(control, FilterText(text), true);
 }
 
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text)

@@ -23,7 +23,10 @@ void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
 // A container stays as it is; its children follow when that is asked for.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
-void SetControlText(CControlBase* control, const CFastStringInt& text); // drawn anew only when it differs
+// Of the game, in the user's language. Drawn anew only when it differs.
+void SetControlText(CControlBase* control, const CFastStringInt& text);
+// Of somebody who has typed it: a name, a comment. Shown as it is.
+void SetControlTypedText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 

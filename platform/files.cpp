@@ -134,7 +134,8 @@ std::string BehindLinks(std::string path)
     return path;
 }
 
-bool IsGone(int error) { return error == ENOENT || error == ENOTDIR; }
+// Also what no disk could hold.
+bool IsGone(int error) { return error == ENOENT || error == ENOTDIR || error == ENAMETOOLONG; }
 
 // Exact names first, each then in any case. What is missing stays as it was written.
 std::string Resolve(const std::string& path)

@@ -210,9 +210,8 @@ TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
             files.Disk.Write(name, whole);
             EXPECT_TRUE(LoadFamily(path));
         }
-    // The next start moves the last damaged file of the user out of the way.
+    // The next start would move the last damaged file of the user out of the way, but that was made anew.
     EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), (files.Disk.Host / "user/A.Kvz").string());
     files.Restart();
-    EXPECT_FALSE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));
-    EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\CorruptedFiles\\A.Kvz"));
+    EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));
 }

@@ -196,6 +196,13 @@ void CControlEnum::Reread()
     UpdateFromBoundValue();
 }
 
+void CControlEnum::SetValueNames(std::span<const char* const> names)
+{
+    ValueNames.clear();
+    for (const char* name : names) ValueNames.push_back(name ? name : "");
+    Reread();
+}
+
 void CControlEnum::Step(u32 index)
 {
     WriteValue(index);
@@ -287,7 +294,5 @@ void BindEnumAndState(CControlEnum* control, CMwNod* owner, std::string_view pat
                       SControlAvailability state)
 {
     BindControlMemberAndState(control, owner, path, state);
-    if (!control) return;
-    control->ValueNames.clear();
-    for (const char* name : names) control->ValueNames.push_back(name ? name : "");
+    if (control) control->SetValueNames(names);
 }

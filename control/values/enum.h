@@ -23,6 +23,7 @@ class CControlEnum : public CControlText {
     void Decr();
     void SetEnumIndex(u32 index); // of what it shows alone
     u32 GetEnumIndex() const { return EnumIndex; }
+    void SetValueNames(std::span<const char* const> names); // the same value may have another one now
 
     CMwNodRef<CFuncEnum> FuncEnum; // the icon of each value
     bool IsLooping = false;

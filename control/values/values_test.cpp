@@ -82,6 +82,17 @@ CMwNodRef<CFuncEnum> NewIcons()
 
 } // namespace
 
+TEST_F(ControlValues, NamesMayChangeUnderAValue)
+{
+    const auto control = Make<CControlEnum>("Count");
+    Values->Count = 1;
+    for (const char* second : { "Desert", "Hard" }) {
+        BindEnumAndState(control.Get(), Values.Get(), "Count", std::array{ "None", second }, {});
+        Frame();
+        EXPECT_EQ(control->GetText(), Widen(second));
+    }
+}
+
 TEST_F(ControlValues, KeysReachEveryEndOfASlider)
 {
     for (u32 last = 1; last <= 30; ++last) {

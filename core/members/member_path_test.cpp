@@ -66,7 +66,7 @@ class CTestMembers : public CMwNod {
 } // namespace
 
 template <> inline constexpr u32 ClassIdOf<CTestMembers> = 0x01FF4000;
-template <> inline constexpr SMwEnum EnumOf<EMobility> = { "EMobility::", { "Static", "Dynamic" } };
+template <> inline constexpr SMwEnum EnumOf<EMobility> = { "EMobility", { "Static", "Dynamic" } };
 
 MW_CLASS_TABLE(CTestMembers) = {
     .ClassId = 0x01FF4000,
@@ -243,7 +243,7 @@ TEST(MemberPaths, CallFunctions)
     const std::span<const SMwArgType> types = path.GetTarget().Member->Call.Types;
     EXPECT_TRUE(types[0].IsOut && !types[1].IsOut && types[2].IsOut);
     EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindMember("Mobility")->Enum);
-    EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindEnum("EMobility::"));
+    EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindEnum("EMobility"));
 }
 
 TEST(MemberPaths, LeadToTheChildrenThatScriptsSee)

@@ -1,5 +1,6 @@
 #include "game/application/drova_sphere.h"
 
+#include "control/lookup.h"
 #include "core/chunk_rows.h"
 #include "game/application/content/scripts.h"
 #include "game/application/module.h"
@@ -7,6 +8,8 @@
 #include "game/application/title_core.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/menus/cover_flow_desc.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/profile.h"
 #include "plug/file/file_img.h"
@@ -112,4 +115,25 @@ void CGameDrovaSphere::OnChallengeEntered()
 {
     CGameCtnApp::OnChallengeEntered();
     if (LoadedCore) LoadedCore->OnChallengeEntered();
+}
+
+// The player wants to see what lies behind the menus, and then the menus again.
+static void ShowOrHideContent(const CGameMenu& menu)
+{
+    CGameMenuFrame* const frame = menu.GetCurrentFrame();
+    if (!frame) return;
+    const auto flip = [](CControlBase* control) { SetControlVisible(control, !control->GetIsVisible()); };
+    if (frame->Id == CMwId("FrameDrovaTitleMain")) {
+        if (CControlBase* const content = FindControlByName(frame, "FrameContent")) flip(content);
+    } else if (frame->Id == CMwId("FrameDialogChallengeResult"))
+        for (const CMwNodRef<CControlBase>& child : std::vector(frame->GetChilds().begin(), frame->GetChilds().end()))
+            flip(child.Get());
+}
+
+bool CGameDrovaSphere::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
+{
+    const auto held = Hold(&menu);
+    if (CGameCtnApp::FilterInputEvent(event, menu)) return true;
+    if (event.Input == Input("_TextChar") && event.Value == u'*') ShowOrHideContent(menu);
+    return false;
 }

@@ -67,6 +67,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
     void MountPack(CSystemFid& file); // that has just come; it may bring a title
+    bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
     // As the menus know it: game/flow/titles/menus_platform.cpp
     FTitle FindTitle(CMwId id) override;

@@ -18,10 +18,10 @@ inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dia
 inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
                                                       CMwNodRef<CGameMasterServerRequest> request)
 {
-    const CShownDialog waiting(*dialogs, dialogs->DoMessage(message, u"Cancel"));
+    const CShownDialog waiting(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
-        if (waiting.GetAnswer() != EDialogAnswer::None) request->Cancel();
+        if (waiting.GetAnswer() == EDialogAnswer::Yes) request->Cancel();
         co_await NextFrame();
     }
     co_return co_await std::move(asking);

@@ -82,7 +82,9 @@ template <u32 Number> const CFastStringInt& CGameControlCardGeneric::GetText() c
         &CControlListItem::StrInt1, &CControlListItem::StrInt2, &CControlListItem::StrInt3, &CControlListItem::StrInt4,
         &CControlListItem::StrInt5, &CControlListItem::StrInt6, &CControlListItem::StrInt7,
     };
-    const std::u16string_view text = CClassicI18n::s_Instance.Translate(GetValue<kTexts[Number - 1]>());
+    std::u16string_view text = GetValue<kTexts[Number - 1]>();
+    if (const CControlListItem* data = GetData(); data && !data->NoTextTranslation)
+        text = CClassicI18n::s_Instance.Translate(text);
     CFastStringInt& shown = m_Texts[Number - 1];
     if (shown != text) shown = FilterText(text);
     return shown;

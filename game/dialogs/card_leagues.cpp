@@ -59,9 +59,16 @@ const CCardLeagues::CLeagues& CCardLeagues::BuildLeagueCycle()
     return m_Cycle;
 }
 
+void CCardLeagues::ChooseLeague(u32 index)
+{
+    const CLeagues& cycle = BuildLeagueCycle();
+    Index = index < cycle.size() ? index : 0;
+    CurrentLeague = cycle.empty() ? nullptr : cycle[Index];
+}
+
+// Also before there is a map: the card keeps it for those to come.
 void CCardLeagues::ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card)
 {
-    if (!card.GetDisplayed()) return;
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
     card.SetLeague(CurrentLeague ? CurrentLeague.Get() : account ? account->League.Get() : nullptr);

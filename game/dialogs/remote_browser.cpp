@@ -47,7 +47,9 @@ void CRemoteBrowser::DialogRemoteBrowser_OnFind()
 {
     constexpr size_t kShortest = 3;
     CGameControlGridCard* const grid = FindGrid();
-    if (grid && DialogRemoteBrowser_ToFind.size() >= kShortest) grid->GoToFirstPage(true);
+    if (!grid || DialogRemoteBrowser_ToFind.size() < kShortest) return;
+    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // of the search before
+    grid->GoToFirstPage(true);
 }
 
 void CRemoteBrowser::OnSelect()

@@ -108,7 +108,7 @@ TEST_F(Aborts, EditingAndPlaying)
     const CMwNodRef<CGameCtnChallengeInfo> info = Menus->SelectedChallengeInfo;
     Game->LocalGameKind = kLocalEditor;
     EndAtEachWait([&] {
-        Statuses = { 3 };
+        Statuses = { 3, 11 };
         Menus->SelectedChallengeInfo = info;
         return GameState_LocalLoop(*Game);
     });
@@ -133,7 +133,7 @@ TEST_F(Aborts, Replays)
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {
-            Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
+            Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
             return Ignore(ShowReplays(*Game));
         };
         EndAtEachWait(show, action != CGameFlow::kVideo); // the player ends the others

@@ -45,7 +45,7 @@ CMwRoutineOf<bool> CHotSeat::BeginTurn()
     if (const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(map->Identifier.Id))
         UpdateChallengeInfoLocalScores(m_App, *info);
     m_TimeLeft = m_TurnTime.value_or(0);
-    co_await ShowMessage(m_App.BasicDialogs, player->EnsureAccountSettings().NickName);
+    co_await ShowMessage(m_App.BasicDialogs, u"||" + player->EnsureAccountSettings().NickName);
     co_return true;
 }
 

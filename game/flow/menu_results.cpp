@@ -28,12 +28,15 @@
 #include "game/menu_pages/inputs_page.h"
 #include "game/menu_pages/local/hot_seat_page.h"
 #include "game/menu_pages/local/split_screen_pages.h"
+#include "game/menu_pages/main_page.h"
 #include "game/menu_pages/online/session_menus.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/solo/campaign_lists.h"
 #include "game/menu_pages/solo/solo_scores.h"
 #include "game/menus/dialog_answers.h"
+#include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
+#include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/identity.h"
@@ -260,6 +263,21 @@ static FNext RemoveBuddy(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
+static FNext JoinBuddy(CGameCtnApp& app)
+{
+    const CFastString login = app.Menus->SelectedName;
+    auto* const account = GetOwnAccount();
+    const CGameBuddy* const buddy = account ? account->FindBuddy(login) : nullptr;
+    const CMwNodRef<CMwNod> server = buddy ? buddy->Server.Get() : nullptr;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) co_return EMenuNext::MainMenu;
+    const CFastStringInt question =
+        FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"),
+                   { static_cast<const CGameCtnNetServerInfo&>(*server).ServerName });
+    if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
+        app.Menus->Part<CMainPage>().PendingBuddy = login; // the menus lead there
+    co_return EMenuNext::MainMenu;
+}
+
 // Of this machine, for the seat that was picked.
 template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
 {
@@ -321,6 +339,7 @@ static FNext AddGroup(CGameCtnApp& app)
 static FNext ManageGroup(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CProfilePage>().Menu_GroupToManage);
+    if (app.Menus->MenuResult == kJoinBuddy) co_return co_await JoinBuddy(app);
     co_return co_await ShowProfilePage(app);
 }
 
@@ -359,6 +378,7 @@ static FNext AddGroupWithCampaign(CGameCtnApp& app)
 static FNext ManageGroupWithCampaign(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().ChosenGroup);
+    if (app.Menus->MenuResult == kJoinBuddy) co_return co_await JoinBuddy(app);
     co_return EMenuNext::MainMenu;
 }
 
@@ -412,6 +432,7 @@ static constexpr struct SMenuTask {
     { 17, kStateMenus, PlayOn },
     { 26, kStateMenus, AddBuddy },
     { 27, kStateMenus, InviteByMail },
+    { kJoinBuddy, kStateMenus, JoinBuddy },
     { 29, kStateMenus, RemoveBuddy },
     { 32, kStateMenus, PlayOnInternet },
     { 33, kStateMenus, PlayOnLan },

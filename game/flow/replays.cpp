@@ -190,7 +190,7 @@ FNext ShowReplays(CGameCtnApp& app)
 {
     using enum CGameFlow::EReplayAction;
     const FReplay replay =
-        co_await LoadMergedReplay(app, { app.Menus->ReplayInfos.begin(), app.Menus->ReplayInfos.end() });
+        co_await LoadMergedReplay(app, { app.Menus->ChosenReplays.begin(), app.Menus->ChosenReplays.end() });
     if (!replay) co_return EMenuNext::MainMenu;
     app.CurrentReplay = replay;
     for (;; co_await NextFrame()) {
@@ -211,7 +211,7 @@ FNext ShowReplays(CGameCtnApp& app)
 FNext OpenReplay(CGameCtnApp& app)
 {
     const FReplay replay =
-        co_await LoadMergedReplay(app, { app.Menus->ReplayInfos.begin(), app.Menus->ReplayInfos.end() });
+        co_await LoadMergedReplay(app, { app.Menus->ChosenReplays.begin(), app.Menus->ChosenReplays.end() });
     if (!replay) co_return EMenuNext::MainMenu;
     const u32 action = co_await app.Flow->DialogReplayLoaded();
     if (action == CGameFlow::kRace) co_return RaceAgainst(app, replay);

@@ -11,6 +11,7 @@
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "hms/view/viewport.h"
+#include "input/port.h"
 #include "platform/text.h"
 #include "plug/file/file_img.h"
 #include "plug/geometry/tree.h"
@@ -145,10 +146,26 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
 
 } // namespace
 
+namespace {
+
+// No pointer lies over the pictures.
+class CHiddenPointer {
+public:
+    explicit CHiddenPointer(CInputPort& port) : m_Port(&port) { port.SetMouseVisibility(EMouseVisibility::ForceHide); }
+    CHiddenPointer(const CHiddenPointer&) = delete;
+    ~CHiddenPointer() { m_Port->SetMouseVisibility(EMouseVisibility::Auto); }
+
+private:
+    const CMwNodRef<CInputPort> m_Port;
+};
+
+} // namespace
+
 CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
 {
     if (!show.Folder || !app.InputPort || app.Game.IsServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
+    const CHiddenPointer hidden(*app.InputPort);
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

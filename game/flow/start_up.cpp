@@ -11,6 +11,7 @@
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
 #include "game/dialogs/player/files_update.h"
+#include "game/drovalink/host.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
@@ -319,6 +320,7 @@ static CMwRoutine Welcome(CGameCtnApp& app)
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
     const bool isOffline = !co_await FindMasterServer(app);
+    if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true); // for pages
     ShowNews(app, "TavokLiveFrameBeforeProfile");
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
     ShowLocalPlayer(app);

@@ -144,8 +144,8 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
-    Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
-    EXPECT_GT(Menus->ReplayInfos[0]->Summary.BestTime, 500u);
+    Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
+    EXPECT_GT(Menus->ChosenReplays[0]->Summary.BestTime, 500u);
     Menus->MenuResult = 4;
     SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();

@@ -93,6 +93,7 @@ void CGamePlaygroundControlBoPlayers::ShowSlot(const SSlot& slot, const SEntry& 
     }
     if (slot.Name) {
         slot.Name->TextMode = entry.IsSelected ? ETextMode::Default : ETextMode::GrayedOut;
+        slot.Name->NoTextTranslation = true;
         slot.Name->Label = entry.Player ? entry.Player->Name : CFastStringInt();
         slot.Name->Draw();
     }

@@ -4,6 +4,7 @@
 #include "game/application/settings.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/menu_pages/solo/campaign_rows.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
@@ -14,6 +15,7 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
+#include "game/titles/title.h"
 #include "system/fids.h"
 
 // clang-format off
@@ -38,6 +40,12 @@ void CMainPage::MenuMain()
     if (!Menus.RunAction("MenuHome")) ShowMainPage();
 }
 
+static bool HasSoloContent(const CGameCtnMenus& menus)
+{
+    const CGameDrovaTitle* const title = CurrentGame().Title.Get();
+    return !title || title->SoloPlaylistFid.Fid || !ListCampaigns(menus.App.Get(), false).empty();
+}
+
 void CMainPage::ShowMainPage()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameMain");
@@ -47,7 +55,7 @@ void CMainPage::ShowMainPage()
         SetControlVisible(FindControlByName(frame, name), false);
     if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
         BindMenuControls(Menus, frame,
-                         { { "CardSolo", "MenuDrovaSphere_OnCardSolo" },
+                         { { "CardSolo", "MenuDrovaSphere_OnCardSolo", { .IsHidden = !HasSoloContent(Menus) } },
                            { "CardGroup", "", { .IsHidden = true } },
                            { "CardMultiplayer", "MenuDrovaSphere_OnCardMultiplayer" },
                            { "CardMultiLocal", "MenuDrovaSphere_OnCardMultiLocal" },

@@ -1,3 +1,4 @@
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/main_page.h"
@@ -287,7 +288,7 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
         EXPECT_TRUE(FileExists(file));
         Run(); // back again
         EXPECT_EQ(FileExists(file), stays);
-        EXPECT_FALSE(Menus->SelectedChallengeInfo || Game->PendingReplayInfo || !Menus->ReplayInfos.empty());
+        EXPECT_FALSE(Menus->SelectedChallengeInfo || Game->PendingReplayInfo || !Menus->ChosenReplays.empty());
     }
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
@@ -373,6 +374,20 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     Menus->RunAction("MenuProfileAdvanced");
     Press(Menus->Menus, "ButtonEnableChat");
     EXPECT_NE(game.EnableChat, hadChat);
+}
+
+TEST_F(MenuPages, OfferWhatTheTitleHas)
+{
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    Game->Game.Title = title.Get();
+    const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
+    for (const bool hasCampaign : { false, true, false }) {
+        Game->OfficialCampaigns.clear();
+        if (hasCampaign) Game->OfficialCampaigns.push_back(campaign);
+        Menus->ShowPage(1);
+        EXPECT_EQ(Find(Menus->Menus, "CardSolo")->GetIsVisible(), hasCampaign);
+    }
+    Game->Game.Title = nullptr;
 }
 
 TEST_F(MenuPages, LeadToTheServersOfFriends)

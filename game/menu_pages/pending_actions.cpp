@@ -101,7 +101,7 @@ static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& 
         return subject.Replay ? 6 : 0;
     case EAction::ViewReplay:
         if (!subject.Replay) return 0;
-        menus.ReplayInfos = { subject.Replay };
+        menus.ChosenReplays = { subject.Replay };
         return 4;
     case EAction::ShowScore:
         return 7;
@@ -168,7 +168,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     const SSubject subject(action);
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;
-    menus.ReplayInfos.clear();
+    menus.ChosenReplays.clear();
     if (!subject.File) return;
     if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File); // that one was installed
     if (subject.File->Exists()) return;

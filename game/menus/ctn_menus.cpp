@@ -31,7 +31,6 @@ MW_CLASS_TABLE(CGameCtnMenus) = {
         FIELD(SelectedAvatarName),
         NODE(SelectedChallengeInfo, CGameCtnChallengeInfo),
         FIELD(NeverAskAgain),
-        NODE(ReplayInfos, CGameCtnReplayRecordInfo, .Access = kReadWrite | kAdd | kRemove),
         ACTION(Dialog_OnValidate),
         ACTION(Dialog_OnCancel),
     },

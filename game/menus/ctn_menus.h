@@ -92,8 +92,8 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
-    SMenuChooseChallengeParams ChallengeChoice;                   // for the action MenuChooseChallenge_Show
-    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ReplayInfos; // to be watched or edited
+    SMenuChooseChallengeParams ChallengeChoice;                     // for the action MenuChooseChallenge_Show
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // to be watched or edited
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

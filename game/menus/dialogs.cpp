@@ -95,8 +95,9 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     const auto held = Hold(this);
     *m_Answer = answer;
     const SShowing showing = std::exchange(m_Showing, {});
-    HideDialogs();
+    if (!IsHideLocked || !IsWaitShown()) Close();
     answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
+    if (!IsDialogShown()) ReturnToWait();
 }
 
 // Others may take the menu down, too.
@@ -105,16 +106,31 @@ void CGameDialogs::CloseUnanswered()
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
 }
 
+void CGameDialogs::Close()
+{
+    CloseUnanswered();
+    if (IsWaitShown()) m_Waits.pop_back();
+    m_Answer = nullptr;
+    if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
+}
+
 void CGameDialogs::HideDialogs()
 {
-    if (!Dialogs || IsHideLocked) return;
-    CloseUnanswered();
-    if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
+    if (!Dialogs || (IsHideLocked && IsWaitShown())) return;
+    Close();
+    if (!IsHideLocked) m_Waits.clear(); // the game goes elsewhere
+    ReturnToWait();
 }
 
 void CGameDialogs::HideDialog(const CAnswer& answer)
 {
-    if (m_Answer && m_Answer == answer && *answer == EDialogAnswer::None) HideDialogs();
+    if (!answer) return;
+    if (m_Answer != answer) {
+        std::erase_if(m_Waits, [&](const SWait& wait) { return wait.Answer.lock() == answer; });
+        return;
+    }
+    Close();
+    ReturnToWait();
 }
 
 bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
@@ -158,9 +174,14 @@ static void SetUpButton(CGameMenuFrame& frame, std::string_view name, const CFas
     BindControlMember(button, &dialogs, action);
 }
 
+// "||Ann" is what somebody has typed, and nothing else.
 static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 {
-    SetControlText(FindControlByName(frame, "LabelMessage"), message);
+    CControlBase* const label = FindControlByName(frame, "LabelMessage");
+    if (message.starts_with(u"||"))
+        SetControlTypedText(label, message.substr(2));
+    else
+        SetControlText(label, message);
 }
 
 CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, const CFastStringInt& button,
@@ -181,37 +202,79 @@ CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, con
     return answer;
 }
 
-CGameDialogs::CAnswer CGameDialogs::DoWaitMessage(const SWaitMessage& values)
+CGameDialogs::CAnswer CGameDialogs::StartWait(SWait wait)
 {
-    const SShowing nobodyWaits = { EDialogAnswer::None, EDialogAnswer::None };
     CAnswer answer;
-    CGameMenuFrame* const frame = StartDialog("FrameWaitMessage", nobodyWaits, &answer);
-    if (!frame) return answer;
-    SetMessage(frame, values.Message);
+    wait.Showing.Unseen = wait.Showing.Replaced = EDialogAnswer::None;
+    if (!StartDialog(wait.IsThrobber ? "FrameThrobber" : "FrameWaitMessage", wait.Showing, &answer)) return answer;
+    wait.Answer = m_Answer;
+    m_Waits.push_back(std::move(wait));
     Progress = 0;
+    ShowWait();
+    return answer;
+}
+
+void CGameDialogs::ShowWait()
+{
+    const SWaitMessage values = m_Waits.back().Message;
+    const bool isThrobber = m_Waits.back().IsThrobber;
+    CGameMenuFrame* const frame = FindDialogFrame(isThrobber ? "FrameThrobber" : "FrameWaitMessage");
+    if (!frame) return;
+    if (isThrobber) {
+        BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
+        return Show(*frame, 0);
+    }
+    SetMessage(frame, values.Message);
     CControlBase* const bar = FindControlByName(frame, "Progress");
     SetControlVisible(bar, values.HasProgress);
     BindControlMember(bar, this, "Progress");
     SetUpButton(*frame, "ButtonAbort", values.Abort, *this, "DoMessage_Ok");
     if (!frame->GetIsVisible()) Show(*frame, 0);
-    m_WaitText = values.HasProgress ? values.Message : CFastStringInt();
     FitDialogFrame(*frame);
-    return answer;
+}
+
+bool CGameDialogs::IsWaitShown() const
+{
+    return m_Answer && !m_Waits.empty() && m_Waits.back().Answer.lock() == m_Answer;
+}
+
+void CGameDialogs::ReturnToWait()
+{
+    for (; !m_Waits.empty(); m_Waits.pop_back()) {
+        const auto answer = m_Waits.back().Answer.lock();
+        if (!answer || (*answer != EDialogAnswer::None && !IsHideLocked)) continue;
+        ReplaceShowing(m_Waits.back().Showing, answer);
+        return ShowWait();
+    }
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoWaitMessage(const SWaitMessage& values) { return StartWait({ {}, values }); }
+
+CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
+{
+    return StartWait({ .Showing = { .OnNo = onCancel }, .IsThrobber = true });
 }
 
 void CGameDialogs::SetProgress(float progress) { Progress = ClampReal(progress, 0, 1); }
 
+// What is covered is shown anew later.
+void CGameDialogs::SetWaitText(const CFastStringInt& text)
+{
+    CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");
+    CControlBase* const label = FindControlByName(frame, "LabelMessage");
+    if (label && label->SetText(text) && frame->GetIsVisible()) FitDialogFrame(*frame);
+}
+
 void CGameDialogs::SetWaitProgress(float progress, const CFastStringInt& detail)
 {
     SetProgress(progress);
-    SetMessage(FindDialogFrame("FrameWaitMessage"), FormatArgs(u"%1 %2", { m_WaitText, detail }));
+    SetWaitText(FormatArgs(u"%1 %2", { m_Waits.empty() ? u"" : m_Waits.back().Message.Message, detail }));
 }
 
 void CGameDialogs::SetWaitMessage(const CFastStringInt& message)
 {
-    CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");
-    SetMessage(frame, message);
-    RefreshControl(frame);
+    if (!m_Waits.empty()) m_Waits.back().Message.Message = message;
+    SetWaitText(message);
 }
 
 void CGameDialogs::SetWaitAbortVisible(bool isVisible)
@@ -259,17 +322,6 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
     Show(*frame, 1);
     FitDialogFrame(*frame);
     FocusControlOrCardContent(entry);
-    return answer;
-}
-
-CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
-{
-    CAnswer answer;
-    CGameMenuFrame* const frame =
-        StartDialog("FrameThrobber", { EDialogAnswer::None, EDialogAnswer::None, {}, onCancel }, &answer);
-    if (!frame) return answer;
-    BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
-    Show(*frame, 0);
     return answer;
 }
 
@@ -338,8 +390,10 @@ CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuesti
 void CGameDialogs::ShowFolder()
 {
     DialogSaveAs_Files = CGameFid::FilterFids(m_AllFiles, { .BasePath = DialogSaveAs_Path });
-    if (auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles"))
-        FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
+    auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
+    if (!list) return;
+    FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
+    list->SetCurrentPage(0); // of another folder
 }
 
 void CGameDialogs::OnPickFile(u32 index)

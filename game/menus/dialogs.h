@@ -20,7 +20,7 @@ enum class EDialogAnswer : u32 { None, Yes, No }; // Yes is any button that goes
 
 // Messages, questions and file dialogs, one at a time, in the frames of a menu. They do not block. Each call gives the
 // answer to that very dialog: it stays None until the user has answered, or somebody else has shown another one. A
-// dialog that cannot be shown is answered at once.
+// dialog that cannot be shown is answered at once. What somebody waits behind comes back when its cover has gone.
 class CGameDialogs : public CMwNod {
     MW_CLASS(CGameDialogs, CMwNod)
 
@@ -44,7 +44,7 @@ class CGameDialogs : public CMwNod {
     void SetWaitProgress(float progress, const CFastStringInt& detail); // shown behind the message
     void SetWaitMessage(const CFastStringInt& message);
     void SetWaitAbortVisible(bool isVisible);
-    bool IsHideLocked = false; // while a long task runs behind a wait message
+    bool IsHideLocked = false; // a wait message stays, while a long task runs behind it
 
     struct SQuestion {
         CFastStringInt Message;
@@ -64,7 +64,7 @@ class CGameDialogs : public CMwNod {
         CMwNodCall<> OnOk = {}, OnCancel = {};
     };
     CAnswer DoAskString(const STextQuestion& question);
-    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // which also closes it
+    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // likewise waits; the call also closes it
 
     struct SFiles {
         s32 Kind;                 // of the user's folders; others hold nothing
@@ -85,7 +85,7 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();
-    void HideDialog(const CAnswer& answer); // if it is that one which waits
+    void HideDialog(const CAnswer& answer); // if it is still there, seen or not
     bool IsDialogShown() const;
 
     // For dialogs of others in the same menu.
@@ -102,6 +102,12 @@ private:
         EDialogAnswer Unseen = EDialogAnswer::No, Replaced = EDialogAnswer::No;
         CMwNodCall<> OnYes = {}, OnNo = {};
     };
+    struct SWait {
+        SShowing Showing;
+        SWaitMessage Message = {};
+        bool IsThrobber = false;
+        std::weak_ptr<EDialogAnswer> Answer = {}; // gone when nobody waits any more
+    };
     enum class EFileMode { ChooseFolder, Open, Save };
 
     void ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer);
@@ -109,6 +115,14 @@ private:
     CGameMenuFrame* StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer);
     void Answer(EDialogAnswer answer);
     void CloseUnanswered();
+    void Close();
+
+    CAnswer StartWait(SWait wait);
+    void ShowWait();
+    void ReturnToWait();
+    bool IsWaitShown() const;
+    void SetWaitText(const CFastStringInt& text);
+
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }
     void AskYesNo_Yes() { Answer(EDialogAnswer::Yes); }
     void AskYesNo_No() { Answer(EDialogAnswer::No); }
@@ -129,7 +143,7 @@ private:
     SShowing m_Showing;
     std::shared_ptr<EDialogAnswer> m_Answer;
     u32 m_Mode = 0;
-    CFastStringInt m_WaitText; // in front of the details
+    std::vector<SWait> m_Waits; // others may cover them
     bool m_AcceptsEmptyName = false;
     CFiles m_AllFiles;
     CMwNodCall<> m_OnPick;

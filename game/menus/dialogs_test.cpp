@@ -27,7 +27,7 @@ struct GameDialogs : ControlScene {
         Dialogs->MenuContext = &Context;
         Dialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
-            FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
+            FrameWaitMessage: Quad QuadBg, Label LabelMessage, UiRange Progress, Button ButtonAbort, Grid GridContent
             FrameAskYesNo: Quad QuadBg, Label LabelMessage, Button ButtonYes, Button ButtonNo, Grid GridContent
             FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel
             FrameThrobber: Button ButtonCancel
@@ -219,23 +219,69 @@ TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
 // A label without a size takes that of each message.
 TEST_F(GameDialogs, FitEachMessage)
 {
-    CGameMenuFrame& frame = *Dialogs->Dialogs->FindFrame(CMwId("FrameAskYesNo"));
-    auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
-    frame.RemoveControl(*FindControlByName(&frame, "LabelMessage"));
-    const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
-    label->Id = CMwId("LabelMessage");
-    label->GetControlStyleForEdit().Font = NewFont();
-    label->MaxLine = 0;
-    grid->AddControl(*label);
-    for (const float clipLength : { -1.f, 1.f })
-        for (const char16_t* message : { u"Short", u"A message of some more words than the first", u"Short" }) {
-            label->ClipLength = clipLength;
-            Dialogs->DoAskYesNo({ .Message = message });
-            Frame();
-            const GmBoxAligned text = label->GetTextBox(), background = Find("QuadBg")->ComputeBox();
-            EXPECT_NEAR(background.HalfDiag.x, clipLength > 0 ? clipLength / 2 : text.HalfDiag.x, 0.01f);
-            EXPECT_NEAR(background.HalfDiag.y, text.HalfDiag.y, 0.01f);
-        }
+    const auto ask = [&](const char16_t* message) { Dialogs->DoAskYesNo({ .Message = message }); };
+    const auto wait = [&](const char16_t* message) {
+        if (!Shown()) Dialogs->DoWaitMessage({ .Message = u"..." });
+        Dialogs->SetWaitMessage(u"...");
+        Dialogs->SetWaitMessage(message);
+    };
+    const std::pair<const char*, std::function<void(const char16_t*)>> cases[] = { { "FrameAskYesNo", ask },
+                                                                                   { "FrameWaitMessage", wait } };
+    for (const auto& [name, show] : cases) {
+        SCOPED_TRACE(name);
+        Dialogs->HideDialogs();
+        CGameMenuFrame& frame = *Dialogs->Dialogs->FindFrame(CMwId(name));
+        auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
+        frame.RemoveControl(*FindControlByName(&frame, "LabelMessage"));
+        const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
+        label->Id = CMwId("LabelMessage");
+        label->GetControlStyleForEdit().Font = NewFont();
+        label->MaxLine = 0;
+        grid->AddControl(*label);
+        for (const float clipLength : { -1.f, 1.f })
+            for (const char16_t* message : { u"Short", u"A message of some more words than the first", u"Short" }) {
+                label->ClipLength = clipLength;
+                show(message);
+                Frame();
+                const GmBoxAligned text = label->GetTextBox(), background = Find("QuadBg")->ComputeBox();
+                EXPECT_NEAR(background.HalfDiag.x, clipLength > 0 ? clipLength / 2 : text.HalfDiag.x, 0.01f);
+                EXPECT_NEAR(background.HalfDiag.y, text.HalfDiag.y, 0.01f);
+            }
+    }
+}
+
+// What somebody waits behind comes back when its cover has gone, until he waits no longer.
+TEST_F(GameDialogs, WaitsComeBack)
+{
+    const auto text = [&] {
+        return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
+    };
+    auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
+    for (const bool isLocked : { false, true }) { // as while shadows are computed
+        Dialogs->IsHideLocked = isLocked;
+        const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
+        Dialogs->SetWaitMessage(u"Still joining");
+        EXPECT_EQ(text(), u"Pay?");
+        Press("ButtonYes");
+        EXPECT_EQ(*question, Yes);
+        EXPECT_EQ(text(), u"Still joining");
+    }
+    Press("ButtonAbort");
+    EXPECT_EQ(*wait, Yes);
+    EXPECT_EQ(text(), u"Still joining") << "the computation ends first";
+    Dialogs->IsHideLocked = false;
+    Dialogs->HideDialog(wait);
+    EXPECT_FALSE(Shown());
+
+    wait = Dialogs->DoWaitMessage({ .Message = u"Adding buddy", .Abort = u"Cancel" });
+    Dialogs->DoThrobber({});
+    Press("ButtonCancel");
+    EXPECT_EQ(*wait, None);
+    EXPECT_EQ(text(), u"Adding buddy");
+    wait = {};
+    Dialogs->DoMessage(u"Done", u"Ok");
+    Press("ButtonOk");
+    EXPECT_FALSE(Shown()) << "nobody waits any more";
 }
 
 TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
@@ -280,6 +326,31 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     }
     Press("ButtonCancel");
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
+}
+
+TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)
+{
+    const CInstallation installation;
+    for (int i = 0; i < 40; ++i)
+        installation.Disk.Write("user/Scripts/F" + std::to_string(10 + i) + "/a.Script.txt"),
+            installation.Disk.Write("user/Scripts/F49/S" + std::to_string(10 + i) + "/a.Script.txt");
+    CreateUserFolders();
+    auto* const list =
+        FindNamed<CControlListCard>(Dialogs->Dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
+    const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+    Add<CControlButton>(*row, "ButtonSelection");
+    list->CardsModels.emplace_back(row.Get());
+    list->NbLinesPerPage = 10;
+    constexpr s32 kScripts = 22;
+    for (int opening = 0; opening < 2; ++opening) {
+        Dialogs->DoDialogOpen({ .Kind = kScripts }, { .Message = u"Open" });
+        EXPECT_EQ(list->GetCurrentPage(), 0u);
+        list->OnLastPage();
+        FindControlByName(list->GetListCard(39), "ButtonSelection")->OnAction();
+        EXPECT_EQ(Dialogs->GetPath(), u"F49\\");
+        EXPECT_EQ(list->GetCurrentPage(), 0u);
+        list->OnLastPage();
+    }
 }
 
 TEST_F(GameDialogs, OpenWhatIsThere)

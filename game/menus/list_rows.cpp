@@ -115,7 +115,7 @@ void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall
     CControlBase* const rank = FindControlByName(&row, "LabelRank");
     SetControlText(rank, values.Rank);
     SetControlVisible(rank, !values.Rank.empty());
-    SetControlText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
+    SetControlTypedText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
     SetControlText(FindControlByName(&row, "LabelScore"), values.Score);
     BindRow(row, nullptr, index, { { "ButtonFocus", {}, focus } });
     CControlBase* const medal = FindControlByName(&row, "QuadMedal");

@@ -195,7 +195,8 @@ TEST_F(ListRows, RankPlayers)
     Click(0, "ButtonFocus");
     EXPECT_EQ(Screen->Clicks, "select 7\n");
 
-    FillRankingRow(row, { {}, u"Ben", u"--" });
+    FillRankingRow(row, { {}, u"|UD|Ben", u"--" });
+    EXPECT_TRUE(FindNamed<CControlLabel>(&row, "LabelPlayerName")->NoTextTranslation);
     EXPECT_FALSE(row.IsSelected || IsVisible(0, "QuadSelected") || IsVisible(0, "QuadMedal") ||
                  IsVisible(0, "LabelRank"));
 }

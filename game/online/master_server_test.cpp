@@ -394,7 +394,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     std::string tooMany = "<c><z>";
     for (int i = 0; i < 20000; ++i) tooMany += "<i><n>World</n></i>";
     for (const std::string& answer :
-         { std::string("<e><v>5</v></e>"), tooMany + "</z></c>", std::string("<c><z><i><n>World</n></i></z></c>") }) {
+         { std::string("<c/>"), std::string("<e><v>5</v></e>"), tooMany + "</z></c>", std::string("<c><z><i><n>World</n></i></z></c>") }) {
         EXPECT_EQ(zones.size(), 3u);
         Server.Answers["GetLeagues"] = answer;
         Ask(Client->GetLeagues());

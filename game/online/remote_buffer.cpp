@@ -199,6 +199,12 @@ void CGameRemoteBuffer::CompletePagesInRange(u32 first, u32 last)
     for (SPage* const page : pages) CompletePage(*page);
 }
 
+void CGameRemoteBuffer::ExpireIfAskedFor(std::string_view param)
+{
+    if (!m_Params.GetBool(param)) return;
+    for (auto& [index, page] : m_Pages) page.FetchTime.reset();
+}
+
 bool CGameRemoteBuffer::IsRangePending(u32 first, u32 last) const
 {
     const auto begin = m_Pages.lower_bound(first / PerPageCount), end = m_Pages.upper_bound(last / PerPageCount);

@@ -56,6 +56,7 @@ class CGameRemoteBuffer : public CMwNod {
     // Items fill their pages from the start. A last one before the first stands for an empty page.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
     void CompletePagesInRange(u32 first, u32 last); // which do not come
+    void ExpireIfAskedFor(std::string_view param);  // what the player has changed himself is old at once
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMostPerPage = 10000;
 

@@ -169,3 +169,8 @@ CGameRemoteBuffer* CGameRemoteBufferPool::FindBuffer(const CGameMasterServerRequ
     const auto found = m_Buffers.find(DataInfo ? DataInfo->GetKey(params) : CFastString());
     return found == m_Buffers.end() ? nullptr : found->second.Get();
 }
+
+void CGameRemoteBufferPool::ExpireBuffers(std::string_view param)
+{
+    for (const auto& [key, buffer] : m_Buffers) buffer->ExpireIfAskedFor(param);
+}

@@ -88,6 +88,7 @@ class CGameRemoteBufferPool : public CMwNod {
     CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params); // null when there can be none
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
+    void ExpireBuffers(std::string_view param); // those that were asked for with it
 
     CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
 

@@ -77,9 +77,10 @@ void CGameAnalyzer::AddLabel(CControlGrid& grid, u32 row, const char* text) cons
 void CGameAnalyzer::AddValue(CControlGrid& grid, u32 row, CMwNod* owner, const char* member) const
 {
     if (!owner) return;
-    const auto value =
-        grid.CreateChild({ .Type = "Label", .Owner = owner, .MemberPath = member, .Style = m_Context.Style.Get() });
-    if (value) Place(grid, *value, 1, row);
+    const auto value = grid.CreateChild({ .Owner = owner, .MemberPath = member, .Style = m_Context.Style.Get() });
+    if (!value) return;
+    value->SetReadOnly(true);
+    Place(grid, *value, 1, row);
 }
 
 CMwNodRef<CControlGrid> CGameAnalyzer::AddGrid(CControlGrid& parent, u32 column, u32 row) const

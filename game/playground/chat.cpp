@@ -84,7 +84,7 @@ CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* sc
     constexpr size_t kLongest = 512;
     const u32 count = u32(newestFirst.size()), shown = std::min(count, kLines);
     *scroll = std::min(*scroll, count - shown);
-    CFastStringInt page;
+    CFastStringInt page = newestFirst.empty() ? u"." : u"";
     for (u32 i = *scroll + shown; i-- > *scroll;)
         page += u"$z$s" + newestFirst[i].substr(0, kLongest) + (i > *scroll ? u"\n" : u"");
     return page;

@@ -14,6 +14,7 @@
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/menu_pages/platform/player_profile.h"
 #include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/chat.h"
@@ -412,6 +413,12 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
                                            CAudioSound::kNoGroup);
     const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
     ShowMessage(notice.Text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
+}
+
+void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
+{
+    CGameCtnMenus* const menus = GetApp() ? GetApp()->Menus.Get() : nullptr;
+    if (menus) menus->Part<CPlayerProfileDialog>().SelectPlayer(player);
 }
 
 void CGamePlaygroundInterface::Watch(CGamePlayerInfo& player)

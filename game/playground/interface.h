@@ -45,8 +45,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 
     CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
 
-    // A click on a player in a page, with either button.
-    void OnPlayerSelected(CGamePlayerInfo& player) override { Watch(player); }
+    // A click on a player in a page; the other button also watches him.
+    void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 
     CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // by EUISound; each kind of game brings its own

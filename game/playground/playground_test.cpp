@@ -1,6 +1,7 @@
 #include "game/playground/playground.h"
 
 #include "audio/sound_kinds.h"
+#include "control/lists/grid.h"
 #include "game/application/media_context.h"
 #include "game/clips/cameras/camera_simple.h"
 #include "game/clips/clip_player.h"
@@ -413,7 +414,7 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     scroll = 100;
     EXPECT_TRUE(MakeChatPage(lines, &scroll).starts_with(u"$z$s" + lines[39]));
     EXPECT_EQ(scroll, 33u);
-    EXPECT_EQ(MakeChatPage({}, &scroll), u"");
+    EXPECT_EQ(MakeChatPage({}, &scroll), u".");
 }
 
 TEST_F(Playground, TheRoomOfTheCarIsHeard)
@@ -478,6 +479,9 @@ TEST_F(Playground, TheAnalyserCountsItsKey)
         return analyzer ? int(analyzer->GetMode()) : 0;
     };
     EXPECT_EQ(mode(), 1);
+    const auto analyzer = Member<CMwNodRef<CGameAnalyzer>>(Running, "Analyzer");
+    const auto grid = Member<CMwNodRef<CControlGrid>>(*analyzer, "ContainerLeft");
+    for (const u32 row : { 0u, 10u, 20u }) EXPECT_TRUE(grid->GetChilds()[grid->FindChildAt(1, row)]->GetOwner()) << row;
     EXPECT_EQ(mode(), 2);
     EXPECT_EQ(mode(), 2);
     EXPECT_EQ(mode(), 0);

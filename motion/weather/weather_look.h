@@ -23,6 +23,7 @@ struct SMotionWeatherLook {
     bool AreStarsVisible;
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
+    static inline float s_FogScale = 1; // how far the player wants to see through it
 
     // For the constants of the sea's shader.
     GmColor WaterColor;

@@ -4,6 +4,7 @@
 #include "motion/weather/day_time.h"
 #include "motion/weather/manager_weathers.h"
 #include "motion/weather/weather.h"
+#include "motion/weather/weather_look.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree_light.h"
@@ -125,6 +126,10 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
+    SMotionWeatherLook::s_FogScale = 2;
+    Manager.SetTimeRemapped(0.3125f, false);
+    EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
+    SMotionWeatherLook::s_FogScale = 1;
     EXPECT_NEAR(light.SpecularPower, 3, 0.001f);
 
     Manager.SetTimeRemapped(0.125f, false);

@@ -4,6 +4,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
 #include "game/online/ctn_server_info.h"
+#include "game/online/remote_buffer_pool.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
@@ -79,8 +80,13 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app)
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds)
 {
-    return AskAndTellError(
-        app.BasicDialogs, new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } }));
+    const CMwNodRef<CGameMasterServerRequest> request =
+        new CGameMasterServerRequest(adds ? "AddFavourite" : "RemoveFavourite", { { "l", server } });
+    if (!co_await AskAndTellError(app.BasicDialogs, request)) co_return false;
+    const CGameMasterServer* const master = app.Game.MasterServer.Get();
+    if (CGameRemoteBufferPool* const lists = master ? master->GetRemotePool("Searchs") : nullptr)
+        lists->ExpireBuffers("y");
+    co_return true;
 }
 
 // From lists.

@@ -119,6 +119,13 @@ static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
     if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
 }
 
+// Nothing is left of "***".
+CFastString MakeProfileName(const CFastStringInt& nickName)
+{
+    const CFastString name = MakeLoginFromName(nickName);
+    return name.empty() ? "player" : name;
+}
+
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
 {
     const auto found = std::ranges::find_if(
@@ -132,7 +139,7 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     profile->Init();
     profile->AccountSettings->SetNickName(nickName);
     profile->AccountSettings->AvatarName = avatarName;
-    const CFastString name = MakeLoginFromName(nickName);
+    const CFastString name = MakeProfileName(nickName);
     profile->ProfileName = name;
     for (u32 number = 2; FindPlayerProfile(app, profile->ProfileName); ++number)
         profile->ProfileName = name + std::to_string(number);
@@ -201,7 +208,7 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
     const CFastStringInt wished = GetWishedNickName(app);
-    CGamePlayerProfile* const known = wished.empty() ? nullptr : FindPlayerProfile(app, MakeLoginFromName(wished));
+    CGamePlayerProfile* const known = wished.empty() ? nullptr : FindPlayerProfile(app, MakeProfileName(wished));
     if (known) return SelectProfile(app, *known);
     const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
     profile->NoSave = true;

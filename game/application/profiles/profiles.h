@@ -7,7 +7,8 @@ class CGameCtnApp;
 
 // The players of this machine. Each has a file, which only its owner can read, and goes by its name.
 
-void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
+void LoadPlayerProfiles(CGameCtnApp& app);                   // the one that was used last comes first
+CFastString MakeProfileName(const CFastStringInt& nickName); // never empty
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 
 // Named after the nickname, perhaps with a number. It is not saved yet.

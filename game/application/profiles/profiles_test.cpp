@@ -76,15 +76,15 @@ TEST_F(Profiles, HaveAFileOfTheirName)
     EXPECT_EQ(status.st_mode & 0777, 0600u);
     Create(u"player");
     EXPECT_EQ(Create(u"Player")->ProfileName, "player2");
-    EXPECT_EQ(Create(u"$f00 $fff ")->ProfileName, "");
-    EXPECT_EQ(ListProfiles(), "[][jc3b6rgc39cnder][player][player2]");
+    EXPECT_EQ(Create(u"***")->ProfileName, "player3") << "nothing is left of it";
+    EXPECT_EQ(ListProfiles(), "[jc3b6rgc39cnder][player][player2][player3]");
     LoadPlayerProfiles(*App);
     EXPECT_EQ(App->PlayerProfiles.size(), 4u);
-    CGamePlayerProfile* const nameless = FindPlayerProfile(*App, "");
-    ASSERT_TRUE(nameless);
-    SelectProfile(*App, *nameless);
-    EXPECT_EQ(App->Game.Profile.Get(), nameless);
-    EXPECT_EQ(nameless->AccountSettings->NickName, u"$f00 $fff ");
+    CGamePlayerProfile* const stars = FindPlayerProfile(*App, "player3");
+    ASSERT_TRUE(stars);
+    SelectProfile(*App, *stars);
+    EXPECT_EQ(App->Game.Profile.Get(), stars);
+    EXPECT_EQ(stars->AccountSettings->NickName, u"***");
 }
 
 TEST_F(Profiles, OfTheCommandLineAreMadeOnce)

@@ -1,5 +1,6 @@
 #include "game/cards/kinds/map.h"
 
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lookup.h"
 #include "control/values/enum.h"
@@ -152,6 +153,9 @@ void CGameControlCardCtnChallengeInfo::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
     BmpMood = BmpMod = BmpBanner = BmpBannerGrey = nullptr;
+    for (const char* name : { "EntryNextMedalTime", "EntryPlayerRecord", "EntryPlayerOfficialRecord", "EntryBronzeTime",
+                              "EntrySilverTime", "EntryGoldTime", "EntryAuthorTime" })
+        if (auto* const entry = GetChild<CControlEntry>(name)) entry->Type = EEntryType::TimeMmSsCc;
     ShowThumbnail();
     ShowAuthorZone();
     if (const CGameCtnChallengeInfo* const map = GetMap()) ShowEnvironment(*map);
@@ -251,8 +255,9 @@ static CMwNodRef<CPlugBitmap> MakeBitmap(CMwNodRef<CPlugFileImg> image)
 
 void CGameControlCardCtnChallengeInfo::ShowThumbnail()
 {
-    if (auto* const label = GetChild<CControlLabel>("LabelThumbnail"))
-        ShowPicture(label, MakeBitmap(GetMap() ? GetDisplayed()->GetThumbnail() : nullptr));
+    auto* const label = GetChild<CControlLabel>("LabelThumbnail");
+    if (!label && !GetChild("EntryComments")) return; // they come with it from the map's file
+    ShowPicture(label, MakeBitmap(GetMap() ? GetDisplayed()->GetThumbnail() : nullptr));
 }
 
 void CGameControlCardCtnChallengeInfo::ShowAuthorZone()
@@ -280,7 +285,7 @@ void CGameControlCardCtnChallengeInfo::ShowEnvironment(const CGameCtnChallengeIn
     if (mood) BmpMood = mood->GetIconBitmap();
     auto* const environment = GetChild<CControlEnum>("EnumEnvironment");
     const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(map.MapIdent.Collection);
-    if (environment && chapter) environment->SetEnumIndex(u32(chapter->Header.SortIndex));
+    if (environment) environment->SetEnumIndex(chapter ? u32(chapter->Header.SortIndex) : CControlEnum::kNone);
 }
 
 // Some controls give way to larger ones while the card has the focus or is selected.

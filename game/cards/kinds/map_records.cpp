@@ -69,6 +69,7 @@ static void ShowScores(CGameControlGridCard* grid, FScores scores)
     for (const CMwNodRef<CGameHighScore>& score : scores) {
         if (!score) continue;
         const CMwNodRef<CControlListItem>& row = rows.emplace_back(new CControlListItem);
+        row->NoTextTranslation = true;
         row->StrInt1 = score->GetName();
         row->StrInt2 = score->Score;
         row->StrInt3 = score->RankText;
@@ -152,6 +153,7 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
     }
     if (map && map->OfficialBestRecord != kNoScore) {
         own = new CControlListItem;
+        own->NoTextTranslation = true;
         own->StrInt1 = account ? account->NickName : u"";
         own->Str1 = login;
         own->StrInt2 = GetOfficialRecordText();

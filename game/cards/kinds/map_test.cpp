@@ -65,6 +65,7 @@ TEST_F(MapCards, TellWhatWasReached)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
+    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // as a screen may have it
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
     card->SetDisplayedNod(replay.Get()); // before its controls are known, too
     EXPECT_FALSE(card->GetDisplayed());
@@ -73,6 +74,7 @@ TEST_F(MapCards, TellWhatWasReached)
     EXPECT_EQ(TextOf(*card, "EntryName"), u"Hills");
     EXPECT_EQ(TextOf(*card, "EntryPlayerRecord"), u"--:--.--");
     EXPECT_EQ(Member<u32>(*card, "NextMedalTime"), 40000u);
+    EXPECT_EQ(TextOf(*card, "EntryNextMedalTime"), u"0:40.00");
     EXPECT_TRUE(IsShown(*card, "FrameNone") && IsShown(*card, "ButtonRemove"));
     EXPECT_FALSE(IsShown(*card, "EntryPlayerLeagueRanking"));
     EXPECT_EQ(Member<CFastStringInt>(*card, "StrGoldScore"), u"0:20.00");

@@ -72,6 +72,7 @@ void CGameControlCardNetTeamInfo::BindActions(CMwNod* nod)
         const CMwNodRef<CControlListItem> row = new CControlListItem;
         row->Str1 = team->MembersLogin[i];
         row->StrInt1 = team->MembersNickName[i];
+        row->NoTextTranslation = true;
         NodsMembers.push_back(row);
     }
     RefreshControl(GetChild("ListMembers")); // which looks for new rows only then

@@ -3,6 +3,7 @@
 #include "control/lists/list_item.h"
 #include "core/text/format.h"
 #include "function/enum.h"
+#include "game/application/content/media.h"
 #include "game/application/content/remove_skin.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
@@ -230,6 +231,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
 CMwRoutineOf<bool> CGameCtnApp::DialogChooseSkin(CMwNodRef<CGameCtnArticle> article)
 {
     if (!Menus) co_return false;
-    const CSkinDialog::SChoice choice = co_await CSkinDialog::DialogChooseSkin(Menus, { .Article = article });
+    const CSkinDialog::SChoice choice =
+        co_await CSkinDialog::DialogChooseSkin(Menus, { .Article = article, .AcceptsExtension = IsZipExtension });
     co_return !choice.IsCancelled;
 }

@@ -153,6 +153,23 @@ TEST_F(ChooseSkin, NewOnesComeFromTheWeb)
     EXPECT_EQ(Looks.back(), 3);
 }
 
+TEST_F(ChooseSkin, OnlyArchivesAreAdded)
+{
+    auto dialog = Game->DialogChooseSkin(Car);
+    dialog.Resume();
+    for (const char16_t* url : { u"http://x/notes.txt", u"http://x/New.zip" }) {
+        Press(Menus->Dialogs, "ButtonAdd");
+        dialog.Resume();
+        Game->BasicDialogs->String = url;
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        dialog.Resume();
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        dialog.Resume();
+    }
+    ASSERT_EQ(Car->SkinPackDescs.size(), 4u);
+    EXPECT_EQ(Car->SkinPackDescs[3]->Name, u"Skins\\Vehicles\\Car\\New.zip");
+}
+
 TEST_F(ChooseSkin, AFileThatCannotBeReplacedKeepsTheDialogOpen)
 {
     std::filesystem::permissions(Disk.Host / "user/Skins/Vehicles/Car/Red.zip", std::filesystem::perms::owner_read);

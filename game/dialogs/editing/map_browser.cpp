@@ -42,6 +42,7 @@ MW_PART_TABLE(CMapBrowser, MenusPart<CMapBrowser>) = { 0x260, {
     ACTION(LoadingChallenge_Show),
     ACTION(LoadingChallenge_Hide),
     ACTION(MenuChooseChallenge_OnDownloadReplay),
+    ACTION(MenuChooseChallenge_OnChangeLeague),
 } };
 // clang-format on
 
@@ -165,11 +166,24 @@ void CMapBrowser::FillGrid(const char* name, const CItems& items)
     grid->AddNodsToDisplay(items, true);
 }
 
+// Maps of old games are shown among those that players have made.
+static EMapKind GetShownKind(EMapKind kind)
+{
+    using enum EMapKind;
+    const bool isKnown = (kind >= InProgress && kind <= Site) || kind == OtherCampaign;
+    return isKnown ? kind : Custom;
+}
+
 void CMapBrowser::MenuChooseChallenge_FillLists()
 {
     MapInfoCache().PruneCache();
     CItems folders, shown;
     if (!m_Choice.FlatOnly) {
+        if (!m_Choice.KindList.empty())
+            for (const CMwNodRef<CGameFid>& info : MapInfoCache().GetInfos()) {
+                EMapKind& kind = static_cast<CGameCtnChallengeInfo&>(*info).Kind;
+                kind = GetShownKind(kind);
+            }
         const auto accept = [](void* self, const CGameFid& map) {
             return static_cast<CMapBrowser*>(self)->MenuChooseChallenge_Filter(map);
         };
@@ -216,14 +230,6 @@ void CMapBrowser::SetFilter(const CFastStringInt& text)
     ShowFound();
 }
 
-// Maps of old games are shown among those that players have made.
-static EMapKind GetShownKind(EMapKind kind)
-{
-    using enum EMapKind;
-    const bool isKnown = (kind >= InProgress && kind <= Site) || kind == OtherCampaign;
-    return isKnown ? kind : Custom;
-}
-
 template <class List, class Value> static bool Allows(const List& list, const Value& value)
 {
     return list.empty() || std::ranges::find(list, value) != list.end();
@@ -236,7 +242,7 @@ bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& item) const
     const bool isOfType =
         m_Choice.MapTypeNames.empty() ||
         std::ranges::any_of(m_Choice.MapTypeNames, [&](const auto& type) { return EqualsNoCase(type, map.MapType); });
-    return Allows(m_Choice.KindList, GetShownKind(map.Kind)) && !(m_Choice.NoSecondFlag && map.HasOldLightMap) &&
+    return Allows(m_Choice.KindList, map.Kind) && !(m_Choice.NoSecondFlag && map.HasOldLightMap) &&
            Allows(m_Choice.CategoryList, map.GetMapTypeCode()) && isOfType &&
            (m_Choice.RequiredName.empty() || GetCollectionName(map.MapIdent.Collection) == m_Choice.RequiredName) &&
            (!m_Choice.StoredOnlyFilter || map.GetFid()->IsKindOf(ClassIdOf<CSystemFidFile>));
@@ -368,13 +374,31 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
 {
     BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
-    if (!card) return;
-    auto& leagues = Menus.Part<CCardLeagues>();
-    card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
-    card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
-    leagues.ShowLeagueOnMapCard(*card);
+    if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
+    m_CardScreen = screen;
+    ShowLeague(Menus.Part<CCardLeagues>().Index);
 }
+
+// The card offers it and those behind it.
+void CMapBrowser::ShowLeague(u32 index)
+{
+    auto& leagues = Menus.Part<CCardLeagues>();
+    leagues.ChooseLeague(index);
+    if (auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(m_CardScreen.Get(), "SelectedChallengeCard")) {
+        card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
+        card->SelectGroup(0);
+        leagues.ShowLeagueOnMapCard(*card);
+    }
+    auto* const next = FindNamed<CGameControlCard>(m_CardScreen.Get(), "CardChangeGroup");
+    SetControlVisible(next, bool(leagues.CurrentLeague));
+    if (!next) return;
+    next->SetDisplayedNod(leagues.CurrentLeague.Get());
+    next->SetSelectionCallback({ *this, &CMapBrowser::MenuChooseChallenge_OnChangeLeague });
+}
+
+void CMapBrowser::OnChangeLeague(u32 card) { ShowLeague(Menus.Part<CCardLeagues>().Index + card); }
+void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeague(Menus.Part<CCardLeagues>().Index + 1); }
 
 // The menus are gone meanwhile, and with them a choice of several maps.
 void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
@@ -385,14 +409,6 @@ void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
     if (!record || !Menus.SelectedChallengeInfo || m_Choice.MultiSelect) return;
     Menus.SelectedName = static_cast<const CControlListItem*>(record)->Str1;
     Menus.MenuResult = kFetchReplay;
-}
-
-void CMapBrowser::OnChangeLeague(u32 index)
-{
-    auto& leagues = Menus.Part<CCardLeagues>();
-    const auto& cycle = leagues.BuildLeagueCycle();
-    leagues.Index = index < cycle.size() ? index : 0;
-    leagues.CurrentLeague = cycle.empty() ? nullptr : cycle[leagues.Index];
 }
 
 void CMapBrowser::LoadingChallenge_Show()
@@ -418,7 +434,6 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 {
     CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
     if (!map || map->IsFolder()) return;
-    Menus.SelectedChallengeInfo = map;
     m_Removed = map;
     Menus.BasicDialogs->DoAskYesNo(
         { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),

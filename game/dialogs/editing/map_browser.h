@@ -55,7 +55,9 @@ private:
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
     void ShowSelection();
     void ShowMapCard(CControlBase* screen);
-    void OnChangeLeague(u32 index);
+    void ShowLeague(u32 index);
+    void OnChangeLeague(u32 card);
+    void MenuChooseChallenge_OnChangeLeague();
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FramePlayChallenge2"); }
     CGameControlGridCard* FindGrid(const char* name) const;
@@ -70,6 +72,7 @@ private:
     CFastStringInt m_SourcePaths[3] = { u"", u"My Maps\\", u"Downloaded\\" };
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
+    CMwNodLink<CControlBase> m_CardScreen;                    // that shows the selected map
     CMapSearch m_Search;                                      // in the maps of the list
     u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // of the list: folders come first
     CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // once the player agrees

@@ -1,9 +1,12 @@
 #include "control/label.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
+#include "game/cards/kinds/league.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/online/master_server.h"
 #include "game/resources.h"
+#include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
@@ -170,6 +173,62 @@ TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_EQ(Shown() + Selected(), u"");
     EXPECT_FALSE(Menus->SelectedChallengeInfo);
+}
+
+TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
+{
+    for (const char16_t* name : { u"A", u"B" }) AddMap(ToUtf8(name) + ".Map.Kvz", name);
+    Open();
+    Pick(u"A");
+    Pick(u"B", "ButtonRemove");
+    Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+    EXPECT_EQ(Menus->SelectedChallengeInfo->Name, u"A");
+}
+
+// World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
+TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
+{
+    const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;
+    Game->Game.MasterServer = server.Get();
+    server->SubscribedGroupsManager = new CGameLeagueManager;
+    for (const char16_t* name : { u"Rocks", u"Seas", u"Winds" }) {
+        const CMwNodRef<CGameLeague> group = new CGameLeague;
+        group->Name = name;
+        server->SubscribedGroupsManager->AddLeague(group);
+    }
+    const CMwNodRef<CGameControlCard> card = NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>,
+                                                            { "ContainerGroups1234", "EntryLeagueName" });
+    card->Id = CMwId("SelectedChallengeCard");
+    auto& container = *FindNamed<CControlContainer>(card.Get(), "ContainerGroups1234");
+    std::vector<CMwNodRef<CGameControlCardLeague>> groups;
+    for (const char* name : { "CardGroup1", "CardGroup2", "CardGroup3", "CardGroup4" }) {
+        groups.push_back(NewCard<CGameControlCardLeague>({ "ButtonSelection" }));
+        groups.back()->Id = CMwId(name);
+        container.AddControl(*groups.back());
+    }
+    Menus->FindPage("FramePlayChallenge2")->AddControl(*card);
+    AddMap("a.Map.Kvz", u"Alp");
+    Open();
+    Pick(u"Alp");
+    const auto shown = [&] {
+        Frame();
+        return TextOf(*card, "EntryLeagueName");
+    };
+    const auto pick = [&](u32 index) {
+        CControlBase* const button = FindControlByName(groups[index].Get(), "ButtonSelection");
+        ASSERT_TRUE(FocusControl(*button));
+        button->OnAction();
+    };
+    EXPECT_EQ(shown(), u"World");
+    pick(2);
+    EXPECT_EQ(shown(), u"Seas");
+    EXPECT_TRUE(groups[0]->IsCardSelected());
+    pick(1);
+    EXPECT_EQ(shown(), u"Winds");
+    EXPECT_FALSE(groups[1]->GetIsVisible()) << "it is the last one";
+    Menus->RunAction("MenuChooseChallenge_OnChangeLeague");
+    EXPECT_EQ(shown(), u"World");
+    Game->Game.MasterServer = nullptr;
 }
 
 TEST_F(MapBrowser, ReplaysOfListedRecordsAreAskedFor)

@@ -1,5 +1,6 @@
 #include "game/dialogs/editing/map_editor_dialogs.h"
 
+#include "game/application/content/media.h"
 #include "game/application/maps/translated.h"
 #include "game/dialogs/editing/card_decks.h"
 #include "game/dialogs/editing/choose_skin.h"
@@ -73,7 +74,7 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
         editor && editor->Challenge ? editor->Challenge->Collection.Get() : nullptr;
     CGameCtnArticle* const article = collection ? collection->FindBlockInfoArticle(block.Identifier) : nullptr;
     if (!article || article->SkinPackDescs.empty()) return;
-    CSkinDialog::SQuestion question{ .Article = article };
+    CSkinDialog::SQuestion question{ .Article = article, .AcceptsExtension = IsMediaFileExtension };
     if (block.Skin && block.Skin->PackDesc) question.Skin = block.Skin->PackDesc->Checksum;
     m_Task.Start([](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CSkinDialog::SQuestion question,
                     CMwNodLink<CGameCtnBlock> block) -> CMwRoutine {

@@ -85,6 +85,7 @@ TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
     const auto before = getTimes();
     auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Aa.Script.txt" });
     EXPECT_TRUE(dialog.Resume());
+    EXPECT_TRUE(Editor->HasFocus());
     Press(Menus->SystemDialogs, "ButtonCompile");
     EXPECT_EQ(GetMessage(), u"Script compilation ended successfully.\r\n");
     EXPECT_EQ(getTimes(), before);

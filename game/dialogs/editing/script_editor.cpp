@@ -76,6 +76,9 @@ private:
     void WriteChanges();
     static CMwRoutine Save(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
     static CMwRoutine SaveAndClose(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
+    void DialogEditScript_Save_Done() { RunMemberAction(*Menus.BasicDialogs, "DialogSaveAs_OnValidate"); }
+    CFastStringInt GetEdited() const;
+    void SetEdited(const CFastStringInt& text);
 
     bool Compile(bool tellsSuccess);
     void ShowMessage(const SScriptCompilationMessage& message);
@@ -116,7 +119,7 @@ private:
 };
 
 // clang-format off
-MW_PART_TABLE(CScriptEditorDialog, MenusPart<CScriptEditorDialog>) = { 0x294, {
+MW_PART_TABLE(CScriptEditorDialog, MenusPart<CScriptEditorDialog>) = { 0x2D0, {
     ACTION(DialogEditScript_Ok),
     ACTION(DialogEditScript_Cancel),
     ACTION(DialogEditScript_Compile),
@@ -125,6 +128,8 @@ MW_PART_TABLE(CScriptEditorDialog, MenusPart<CScriptEditorDialog>) = { 0x294, {
     ACTION(DialogEditScript_Find_Ok),
     ACTION(DialogEditScript_ToggleIncludes),
     FIELD(DialogEditScript_TempSearchText),
+    VALUE(CFastStringInt, DialogEditScript_TempText, GET(GetEdited), SET(SetEdited)),
+    ACTION(DialogEditScript_Save_Done),
 } };
 // clang-format on
 
@@ -135,6 +140,7 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
+    FocusControlOrCardContent(self.m_Editor.Get());
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {
         self.Watch();
@@ -264,6 +270,16 @@ void CScriptEditorDialog::SelectFile(u32 include)
         if (file.Script && file.Script->CursorLine != 0) m_Editor->GoToLine(file.Script->CursorLine, 1);
     }
     if (m_AreIncludesShown) ShowIncludes(true);
+}
+
+CFastStringInt CScriptEditorDialog::GetEdited() const
+{
+    return m_Editor && !m_Includes.empty() ? m_Editor->GetText() : CFastStringInt();
+}
+
+void CScriptEditorDialog::SetEdited(const CFastStringInt& text)
+{
+    if (m_Editor && !m_Includes.empty() && !IsReadOnly(GetCurrent())) m_Editor->SetText(text);
 }
 
 // Changes go to the disk, and stay there whatever follows. What cannot be written stays changed.

@@ -24,6 +24,7 @@ class CLeagueChooser : public CGameMenusPart {
 private:
     void Enter(CGameLeague& league);
     void DialogChooseLeague_OnSelect();
+    void DialogChooseLeague_Clean();
     CGameControlGridCard* FindGrid() const
     {
         return FindNamed<CGameControlGridCard>(Menus.FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
@@ -39,6 +40,7 @@ MW_PART_TABLE(CLeagueChooser, MenusPart<CLeagueChooser>) = { 0x314, {
     ACTION(DialogChooseLeague_OnSelect),
     ANSWER_AND_CLOSE(DialogChooseLeague_OnOk, kChosen),
     ANSWER_AND_CLOSE(DialogChooseLeague_OnCancel, kCancelled),
+    ACTION(DialogChooseLeague_Clean),
 } };
 // clang-format on
 
@@ -47,6 +49,7 @@ CGameMenuFrame* CLeagueChooser::SetUp(bool canCancel)
     Chosen = {};
     DialogChooseLeague_CurrentPath.clear();
     DialogChooseLeague_DisplayableCurrentPath.clear();
+    DialogChooseLeague_Clean();
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseSubscriptionLeague");
     BindMenuControls(Menus, frame,
                      { { "ButtonCancel", "DialogChooseLeague_OnCancel", { .IsHidden = !canCancel } },
@@ -54,6 +57,11 @@ CGameMenuFrame* CLeagueChooser::SetUp(bool canCancel)
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectCallback({ *this, &CLeagueChooser::DialogChooseLeague_OnSelect });
     return frame;
+}
+
+void CLeagueChooser::DialogChooseLeague_Clean()
+{
+    if (CGameControlGridCard* const grid = FindGrid()) grid->SetSelectedIndex(kNoPlace);
 }
 
 void CLeagueChooser::Enter(CGameLeague& league)
@@ -95,11 +103,12 @@ CMwRoutineOf<bool> UpdateZones(CMwNodRef<CGameCtnMenus> menus)
     CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (server && !server->LeaguesManager->IsCacheExpired()) co_return true;
     const SGameMasterEnd end = co_await AskBehindMessage(menus->BasicDialogs, server ? server->GetLeagues() : nullptr);
-    if (!end)
-        co_await ShowMessage(menus->BasicDialogs, end.Error == kNetNotConnected
+    const bool areThere = end && server && !server->LeaguesManager->GetLeagues().empty();
+    if (!areThere)
+        co_await ShowMessage(menus->BasicDialogs, end || end.Error == kNetNotConnected
                                                       ? Translated(u"Sorry, an unknown error occurred.")
                                                       : end.Text);
-    co_return bool(end);
+    co_return areThere;
 }
 
 } // namespace

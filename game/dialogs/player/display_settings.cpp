@@ -2,15 +2,19 @@
 #include "control/lists/list_item.h"
 #include "control/values/enum.h"
 #include "control/values/slider.h"
+#include "core/gm/gm_real.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/broadcast_settings.h"
+#include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/viewport.h"
+#include "motion/weather/weather_look.h"
+#include "scene/effects/fx.h"
 #include "scene/scene3d.h"
 #include "system/config/config.h"
 #include "system/machine/graphics_adapter.h"
@@ -77,6 +81,8 @@ private:
     {
         return IsDeferred() ? &CSystemConfigDisplay::DeferredAA : &CSystemConfigDisplay::Antialiasing;
     }
+    float GetFogScale() const { return SMotionWeatherLook::s_FogScale; }
+    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = ClampReal(scale, 0.25f, 4); } // at once
     void Load(const CSystemConfigDisplay& display);
     void Bind(CGameMenuFrame* frame);
     void BindChoice(CControlBase* frame, const std::string& control, const char* member,
@@ -140,6 +146,7 @@ MW_PART_TABLE(CDisplaySettings, MenusPart<CDisplaySettings>) = { 0x380, {
     FIELD(DialogGraphicSettings_MotionBlur),
     FIELD(DialogGraphicSettings_MotionBlurIntens, .Max = 1),
     FIELD(DialogGraphicSettings_SSAO),
+    VALUE(float, DialogGraphicSettings_FogScale, .Min = 0.25f, .Max = 4, GET(GetFogScale), SET(SetFogScale)),
     FIELD(DialogGraphicSettings_WaterReflect),
     FIELD(DialogGraphicSettings_CarReflect),
     ACTION(DialogGraphicSettings_OnApply),
@@ -205,7 +212,9 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
           { "EntryWindowSizeY", "DialogGraphicSettings_WindowSizeY", ofWindow },
           { "ButtonWindowBorder", "DialogGraphicSettings_WindowBorder", ofWindow },
           { "SliderMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly },
-          { "EntryMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly } });
+          { "EntryMotionBlurIntens", "DialogGraphicSettings_MotionBlurIntens", deferredOnly },
+          { "SliderFogScale", "DialogGraphicSettings_FogScale" },
+          { "EntryFogScale", "DialogGraphicSettings_FogScale" } });
     for (const char* control : { "ButtonStereoscopy", "SliderStereoscopy" })
         BindControlMember(FindControlByName(frame, control), Menus.App.Get(), "StereoscopyEnable");
 }
@@ -326,8 +335,14 @@ void CDisplaySettings::Store(CSystemConfig& config)
     if (viewport) viewport->AmbientOcc = CHmsViewport::EAmbientOcc(DialogGraphicSettings_SSAO);
     if (viewport && isChanged[kScreen]) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
     StoreWindow();
-    CScene3d* const scene = Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr;
-    if (scene && isChanged[kEffects]) scene->RefreshFx();
+    CScene3d* const scenes[] = { Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr,
+                                 Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr };
+    for (CScene3d* scene : scenes) {
+        if (!scene || !isChanged[kEffects]) continue;
+        if (CSceneFx* const blur = scene->GetSceneFx(ClassIdOf<CSceneFxMotionBlur>))
+            blur->SetIntensity(display.FxMotionBlurIntens);
+        scene->RefreshFx();
+    }
     config.Flush();
 }
 

@@ -1,6 +1,9 @@
 #include "control/lists/list_item.h"
 #include "control/values/enum.h"
 #include "game/profile/chunks/account_settings.h"
+#include "scene/effects/depth/motion_blur.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/scene3d.h"
 #include "system/machine/graphics_adapter.h"
 #include "tests/online_menus.h"
 
@@ -59,6 +62,20 @@ TEST_F(DisplaySettings, AreKeptInTheFileUnlessTheModeIsSafe)
         ASSERT_TRUE(read);
         EXPECT_EQ(read->Display->WaterReflect, isSafe ? 0u : 2u);
     }
+}
+
+TEST_F(DisplaySettings, ChangeTheBlurAtOnce)
+{
+    const CMwNodRef<CSceneFxMotionBlur> blur = new CSceneFxMotionBlur;
+    const CMwNodRef<CSceneFxNod> effects = new CSceneFxNod;
+    effects->SetFx(blur.Get());
+    const CMwNodRef<CScene3d> scene = new CScene3d;
+    scene->SetFxRoot(effects.Get());
+    Menus->Menus->BackgroundScene.Nod = scene;
+    Game->OnGraphicSettings();
+    WriteMember(*Menus, "DialogGraphicSettings_MotionBlurIntens", 0.9f);
+    PressHere("ButtonApply");
+    EXPECT_EQ(blur->Intensity, 0.9f);
 }
 
 TEST_F(DisplaySettings, ChangeTheWindow)

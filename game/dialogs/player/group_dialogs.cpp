@@ -34,6 +34,7 @@ class CGroupDialogs : public CGameMenusPart {
         kUnsubscribe,
         kViewPlayers,
         kSetDefault,
+        kJoinPlayer,
     };
     void ClearFields();
     CGameMenuFrame* SetUpCreate();
@@ -285,9 +286,10 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
         const u32 answer = co_await Ask(app, app.Menus->Part<CGroupDialogs>().SetUpManage(*group));
         if (answer == CGroupDialogs::kInvite)
             co_await DialogInviteToGroup(app, group);
-        else if (answer == CGroupDialogs::kViewPlayers)
+        else if (answer == CGroupDialogs::kViewPlayers) {
             co_await DialogViewPlayersInGroup(app, group);
-        else if (answer == CGroupDialogs::kSetDefault)
+            if (app.Menus->MenuResult == kJoinBuddy) co_return;
+        } else if (answer == CGroupDialogs::kSetDefault)
             co_await SetAsDefaultGroup(app, group);
         else if (answer != CGroupDialogs::kUnsubscribe)
             co_return;
@@ -303,18 +305,30 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 namespace {
 
 struct SMemberCards : CMwNod {
+    // Nobody is removed here. Who is offline writes to nobody either.
     void OnCardCreated(CControlBase* card)
     {
-        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>) || !CurrentGame().IsConnectedToMasterServer)
-            return;
-        static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
+        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
+        const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+        for (const char* name : { "ButtonRemove", isOnline ? "" : "ButtonSendMessage" })
+            if (CControlBase* button = FindControlByName(card, name)) button->GetParent()->RemoveControl(*button);
+        if (isOnline)
+            static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
     }
     void WriteToPlayer(CGameBuddy* player)
     {
         if (player && App) App->OpenMessenger(player->Login);
     }
+    void OnPick()
+    {
+        const CMwNod* const player = GetPicked(Grid.Get());
+        if (!player || !App || !static_cast<const CGameBuddy*>(player)->Server) return;
+        App->Menus->SelectedName = static_cast<const CGameBuddy*>(player)->Login;
+        App->Menus->Answer(CGroupDialogs::kJoinPlayer);
+    }
 
     CMwNodLink<CGameCtnApp> App;
+    CMwNodLink<CGameControlGridCard> Grid;
 };
 
 // The grid asks the master server for its pages as long as this lives.
@@ -326,10 +340,12 @@ public:
         const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
         if (!m_Grid || !server) return;
         m_Cards->App = &app;
+        m_Cards->Grid = m_Grid;
         const auto cards = MakeCardManager([](CMwNod* nod) -> CFastString {
             return nod && nod->IsKindOf(ClassIdOf<CGameBuddy>) ? "PlayerInGroup" : "";
         });
         cards->CardCreatedCallback = { *m_Cards, &SMemberCards::OnCardCreated };
+        m_Grid->SetSelectCallback({ *m_Cards, &SMemberCards::OnPick });
         m_Grid->Setup(CGameControlGrid::kRemoteItems, cards.Get());
         m_Grid->SetRemoteParams({ { "g", group.Login } });
         m_Grid->SetRemotePool(server->GetRemotePool("PlayersInGroup"));
@@ -355,5 +371,5 @@ CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gro
     CGameMenuFrame* const frame = app.Menus->FindDialog("FrameDialogViewPlayersInGroup");
     BindMenuControls(*app.Menus, frame, { { "ButtonOk", "DialogViewPlayersInGroup_Ok" } });
     const CMemberList members(app, frame, *group);
-    co_await Ask(app, frame);
+    if (co_await Ask(app, frame) == CGroupDialogs::kJoinPlayer) app.Menus->MenuResult = kJoinBuddy;
 }

@@ -1,5 +1,6 @@
 #include "game/dialogs/player/group_dialogs.h"
 
+#include "game/cards/kinds/buddy.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -17,6 +18,7 @@ struct Groups : testing::Test, SOnlineMenus {
             FrameDialogSelectGroup: Button ButtonCreate, Button ButtonCancel
             FrameDialogManageGroup: Button ButtonInvite, Button ButtonUnsubscribe, Button ButtonSetDefault,
             FrameDialogInviteToGroup: Button ButtonAdd, Button ButtonCancel
+            FrameDialogViewPlayersInGroup: Button ButtonOk
             FrameDialogAddBuddy: Button ButtonAdd, Button ButtonCancel, Entry EntryLogin)");
         AddCardType("Group", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
         Grid = &AddGrid(Menus->FindDialog("FrameDialogSelectGroup"), "GridGroups");
@@ -105,6 +107,25 @@ TEST_F(Groups, AreLeftAndInvitedTo)
     Reply("ButtonOk");
     EXPECT_EQ(GoOn(dialog), "");
     EXPECT_TRUE(Client.SubscribedGroupsManager->GetLeagues().empty());
+}
+
+TEST_F(Groups, MembersAreWrittenToAndJoined)
+{
+    AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
+                { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
+    CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
+    Server.Answers["GetPlayersInGroup"] =
+        "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
+    auto dialog = DialogViewPlayersInGroup(*Game, AddGroup("club"));
+    EXPECT_EQ(GoOn(dialog), "FrameDialogViewPlayersInGroup");
+    FramesUntil([&] { return players.GetItemCount() == 1; });
+    Frame();
+    EXPECT_FALSE(FindControlByName(players.GetCard(0), "ButtonRemove"));
+    EXPECT_TRUE(FindControlByName(players.GetCard(0), "ButtonSendMessage"));
+    PressOnCard(players, 0);
+    EXPECT_EQ(GoOn(dialog), "");
+    EXPECT_EQ(Menus->MenuResult, kJoinBuddy);
+    EXPECT_EQ(Menus->SelectedName, "bob");
 }
 
 TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)

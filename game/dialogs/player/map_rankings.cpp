@@ -41,6 +41,7 @@ static FRows MakeRows(std::span<const SRankedPlayer> players, std::string_view o
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = isOwn ? u"$08f" + Widen(Grouped(rank)) + u"$z" : Widen(Grouped(rank));
         row.StrInt2 = players[i].Name;
+        row.NoTextTranslation = true;
         row.StrInt3 = Widen(FormatScoreValue(players[i].Score, isByTime));
         row.Str2 = players[i].Login;
         row.IsSelected = isOwn;
@@ -74,7 +75,8 @@ static std::span<const CMwNodRef<CGameHighScore>> FindScores(const CGameCtnChall
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     const auto* const listed = records && zone ? records->FindZone(zone->GetPathAndName()) : nullptr;
     if (listed) return listed->Scores;
-    return zone ? std::span<const CMwNodRef<CGameHighScore>>() : map.SoloScores; // of the players here
+    const bool isWhole = !zone || zone->Path.empty();
+    return isWhole ? map.SoloScores : std::span<const CMwNodRef<CGameHighScore>>(); // of the players here
 }
 
 void CMapRankings::RankingsGrid_Fill()

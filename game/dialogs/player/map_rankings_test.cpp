@@ -75,6 +75,9 @@ TEST_F(MapRankings, AreThoseOfTheChosenZone)
     EXPECT_EQ(Zones->GetItemCount(), 2u);
     EXPECT_EQ(Rankings->GetItemCount(), 0u);
     EXPECT_TRUE(Find(Menus->Dialogs, "LabelNotAvailable")->GetIsVisible());
+    map->SoloScores = { NewScores({ 30 })[0] };
+    PressOnCard(*Zones, 0);
+    EXPECT_EQ(Rankings->GetItemCount(), 1u) << "who plays here, in the whole world";
     PressOnCard(*Zones, 1);
     EXPECT_EQ(Rankings->GetItemCount(), 2u);
     EXPECT_FALSE(Find(Menus->Dialogs, "LabelNotAvailable")->GetIsVisible());
@@ -99,4 +102,5 @@ TEST_F(MapRankings, ZonesAreChosenToBeginWith)
         EXPECT_EQ(grid.ZoneGrid_GetSelected()->Name, chosen);
     }
     EXPECT_FALSE(grid.ZoneGrid_Fill(nullptr, {}, {}));
+    EXPECT_FALSE(grid.ZoneGrid_GetSelected()) << "that was on another screen";
 }

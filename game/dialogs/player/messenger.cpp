@@ -58,6 +58,8 @@ private:
     void DialogMessenger_OnShowOutbox() { ShowList(EMode::Outbox); }
     void DialogMessenger_Update();
     void DialogMessenger_UpdateButtons();
+    void DialogMessenger_Clean();
+    void DialogMessenger_NotifyNewMessages();
     void OnCardCreated(CControlBase* card);
     void OnPick();
     void OnCheckReceiver() { Menus.AnswerSystem(kCheckReceiver); }
@@ -96,6 +98,8 @@ MW_PART_TABLE(CMessenger, MenusPart<CMessenger>) = { 0x368, {
     SYSTEM_ANSWER(DialogMessenger_OnRemove, kRemove),
     SYSTEM_ANSWER(DialogMessenger_OnRemoveAll, kRemoveAll),
     SYSTEM_ANSWER(DialogMessenger_OnQuit, CDialogLayer::kCancel),
+    ACTION(DialogMessenger_Clean),
+    ACTION(DialogMessenger_NotifyNewMessages),
 } };
 // clang-format on
 
@@ -172,6 +176,7 @@ void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
 {
     constexpr size_t kMost = 1000;
     const FMessages arrived = std::exchange(account.InboxMessages, {});
+    for (const FMessage& message : arrived) message->Flag = true;
     FMessages& read = account.ReadMessages;
     read.insert(read.begin(), arrived.rbegin(), arrived.rend());
     if (read.size() > kMost) read.resize(kMost);
@@ -198,6 +203,17 @@ void CMessenger::DialogMessenger_Update()
     grid->SetSelectCallback({ *this, &CMessenger::OnPick });
     const FMessages* const list = GetList();
     grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), list ? *list : FMessages{ m_Draft });
+}
+
+void CMessenger::DialogMessenger_Clean()
+{
+    if (CGameControlGridCard* const grid = FindGrid()) grid->SetSelectedIndex(kNoPlace);
+}
+
+// What the player writes or reads stays as it is.
+void CMessenger::DialogMessenger_NotifyNewMessages()
+{
+    m_Mode == EMode::Inbox ? DialogMessenger_Update() : DialogMessenger_UpdateButtons();
 }
 
 void CMessenger::ShowList(EMode mode)
@@ -349,7 +365,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
     for (auto dialog = show();; dialog = show()) {
         while (dialog->GetAnswer() == CDialogLayer::kNoAnswer && app.IsMessengerAvailable()) {
             app.SystemOverlay->SetToolBarForced(false, kNewMessages);
-            if (HasNews()) m_Mode == EMode::Inbox ? DialogMessenger_Update() : DialogMessenger_UpdateButtons();
+            if (HasNews()) DialogMessenger_NotifyNewMessages();
             co_await NextFrame();
         }
         const u32 answer = dialog->GetAnswer();

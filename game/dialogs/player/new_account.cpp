@@ -44,6 +44,11 @@ private:
     void ToggleNews(const bool&) { DialogOnlineAccountPersonnal_OnReceiveNews(); }
     void OnZoneCard() { Menus.Answer(kChooseZone); }
     void DialogOnlineAccountInfo_OnCopyToClipboard();
+    CFastStringInt GetClipboardText() const;
+    template <u32 Index> bool IsProposalChosen() const { return m_Proposal == Index; }
+    template <u32 Index> void ChooseProposal(const bool&) { m_Proposal = Index; }
+
+    u32 m_Proposal = 0; // of three logins; nobody proposes any yet
     void Tell(const CFastStringInt& message) { Menus.BasicDialogs->DoMessage(message, u"OK"); }
     bool TellFaults(const CFastStringInt& faults);
 };
@@ -59,6 +64,10 @@ MW_PART_TABLE(CNewAccountDialogs, MenusPart<CNewAccountDialogs>) = { 0x340, {
     ACTION(DialogOnlineAccountPersonnal_OnOk),
     ANSWER_AND_CLOSE(DialogOnlineAccountPersonnal_OnCancel, CDialogLayer::kCancel),
     ACTION(DialogOnlineAccountInfo_OnCopyToClipboard),
+    VALUE(CFastStringInt, AccountInfoClipboardText, .Access = kRead, GET(GetClipboardText)),
+    VALUE(bool, DialogOnlineAccount_ChooseLogin1, GET(IsProposalChosen<0>), SET(ChooseProposal<0>)),
+    VALUE(bool, DialogOnlineAccount_ChooseLogin2, GET(IsProposalChosen<1>), SET(ChooseProposal<1>)),
+    VALUE(bool, DialogOnlineAccount_ChooseLogin3, GET(IsProposalChosen<2>), SET(ChooseProposal<2>)),
 } };
 // clang-format on
 
@@ -189,10 +198,15 @@ CGameMenuFrame* CNewAccountDialogs::SetUpInfo()
     return frame;
 }
 
+CFastStringInt CNewAccountDialogs::GetClipboardText() const
+{
+    return Translated(u"Your Drovasphere account information:\n\n") + Translated(u"Your login:") + u" " +
+           Widen(Info.Login) + u"\n" + Translated(u"Your password:") + u" " + Widen(Info.Password) + u"\n";
+}
+
 void CNewAccountDialogs::DialogOnlineAccountInfo_OnCopyToClipboard()
 {
-    SetClipboardText(Translated(u"Your Drovasphere account information:\n\n") + Translated(u"Your login:") + u" " +
-                     Widen(Info.Login) + u"\n" + Translated(u"Your password:") + u" " + Widen(Info.Password) + u"\n");
+    SetClipboardText(GetClipboardText());
     Tell(Translated(u"This information has now been copied to the clipboard.\n"
                     u"Press Control+V in any text editor to paste it."));
 }

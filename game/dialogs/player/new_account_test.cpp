@@ -154,11 +154,13 @@ TEST_F(NewAccount, LoginsAreCheckedWithTheMasterServer)
             EXPECT_EQ(ResultOf(std::move(check)), isFine);
         }
 
+    Game->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Button ButtonAbort, Label LabelMessage\n"
+                                          "FrameMessage: Button ButtonOk, Label LabelMessage");
     Server.Mischief["CheckLogin"] = CStandInMasterServer::Silence;
     auto check = DoCheckLogin(Menus.Get(), "eve", ELoginWanted::Free, true);
     for (int i = 0; i < 5; ++i) check.Resume(), PerformWebTransfers(1), Frame();
     EXPECT_EQ(GetMessage(), "Checking the login eve\nPlease wait ...");
-    Reply("ButtonOk"); // which reads "Cancel"
+    Reply("ButtonAbort");
     EXPECT_EQ(GoOn(check), "");
     EXPECT_FALSE(ResultOf(std::move(check)));
 

@@ -51,8 +51,8 @@ void COfficialTags::OfficialTags_ShowTag(const u32& index)
     MenuProfile_TagsAdmin_CurTag = index;
     const CGamePlayerTagData& tag = *m_Player->GetTags()[index];
     const auto find = [this](const char* name) { return FindControlByName(m_Frame.Get(), name); };
-    SetControlText(find("LabelTagComment"), tag.Comment);
-    SetControlText(find("LabelTagDeliverer"), tag.Deliverer);
+    SetControlTypedText(find("LabelTagComment"), tag.Comment);
+    SetControlTypedText(find("LabelTagDeliverer"), tag.Deliverer);
     for (const auto& [name, image] :
          { std::pair("LabelTag", tag.GetImage()), std::pair("LabelTagDelivererIcon", tag.DelivererImage.Get()) })
         if (auto* const label = FindNamed<CControlLabel>(m_Frame.Get(), name)) {

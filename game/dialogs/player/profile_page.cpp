@@ -37,6 +37,7 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
     ACTION(MenuProfile_OnDisconnectAccount),
     ACTION(MenuProfile_OnDisconnectAccountConfirmed),
     ACTION(ShowInGamePlayerPage),
+    MENU_RESULT(MenuProfile_RemoveGroup, 41),
 } };
 // clang-format on
 

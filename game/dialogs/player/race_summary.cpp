@@ -333,10 +333,8 @@ CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
 {
     if (!Menus) co_return;
-    if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty()) {
+    if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
-        co_return;
-    }
     if (run.HasReplay && run.HasCustomRankings) co_return;
     if (!run.HasReplay && run.FormerMedal >= run.Medal) {
         if (IsPlayMode(LocalGameKind) && run.Record < run.FormerRecord)

@@ -1,4 +1,5 @@
 #include "control/quad.h"
+#include "game/application/flow.h"
 #include "game/application/local_game.h"
 #include "game/application/online_scores.h"
 #include "game/map/document/challenge_parameters.h"
@@ -112,6 +113,16 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
         EXPECT_EQ(GetText("LabelRankInc"), u"+2");
         EXPECT_EQ(FindNamed<CGameControlCardGeneric>(Frame(), "CardRanking")->GetDisplayed()->StrInt3, u"6th");
     }
+}
+
+TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
+{
+    Game->LocalGameKind = kLocalScoreRequest;
+    Game->Flow->OpponentResult = { u"Ben", 60000 };
+    CMwRoutine summary = Game->DialogEndRaceSummary(kBronze);
+    EXPECT_EQ(GoOn(summary), "You beat the score of Ben!");
+    Reply("ButtonOk");
+    EXPECT_EQ(GoOn(summary), "FrameDialogReward");
 }
 
 TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)

@@ -35,9 +35,9 @@ static FZones ListZones(const CZoneGrid::SZones& wanted)
 bool CZoneGrid::ZoneGrid_Fill(CControlBase* root, const SZones& wanted, const CMwNodCall<>& onChosen)
 {
     auto* const grid = FindNamed<CGameControlGridCard>(root, "GridZones");
-    if (!grid) return false;
     m_Grid = grid;
     m_OnChosen = onChosen;
+    if (!grid) return false;
     const FZones zones = ListZones(wanted);
     const auto chosen = std::ranges::find(zones, wanted.Chosen, &CGameLeague::GetPathAndName);
     const u32 index =

@@ -191,6 +191,7 @@ void CGameDrovalinkPlayerList::Show(SCell& cell, const SRow& row)
     }
     if (CControlLabel* name = cell.Name.Get()) {
         name->TextMode = status.IsAlive ? ETextMode::Default : ETextMode::GrayedOut;
+        name->NoTextTranslation = true;
         name->SetText(row.Name);
         name->Draw();
     }

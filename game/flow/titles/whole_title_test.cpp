@@ -80,7 +80,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
-    Game->Menus->ReplayInfos = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
+    Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
     Choose(4);
     ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
     Answer(Game->Menus->Dialogs, "ButtonWatch");

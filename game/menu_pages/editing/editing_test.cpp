@@ -278,6 +278,7 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
         if (labels.empty()) {
             EXPECT_EQ(std::ranges::count(shown, ' '), 6 + 4 * 10 + 8 + 3 + 6);
             EXPECT_TRUE(FindControlByName(&container, "Volume_Speed.Xs[0]"));
+            EXPECT_TRUE(FindControlByName(&container, "Volume_Speed.Reals[0]"));
             EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
         } else
             EXPECT_EQ(shown, labels);

@@ -67,13 +67,16 @@ struct SValueControls {
     }
 
     // Nothing for a member that the object does not have, such as the third key of a curve with two.
-    void AddValue(CControlGrid& grid, CMwNod& object, const CFastString& member, u32 column, u32 row) const
+    void AddValue(CControlGrid& grid, CMwNod& object, const CFastString& member, u32 column, u32 row,
+                  const CFastString& id = {}) const
     {
         SMwMemberPath path;
         if (path.SetFromText(object, member) != 0) return;
         SMwParamValue value;
         if (path.GetTarget().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
-        Add(grid, grid.CreateChild({ .Id = member, .Owner = &object, .MemberPath = member, .Style = Style.Get() }),
+        Add(grid,
+            grid.CreateChild(
+                { .Id = id.empty() ? member : id, .Owner = &object, .MemberPath = member, .Style = Style.Get() }),
             column, row);
     }
 
@@ -91,7 +94,7 @@ struct SValueControls {
         AddLabel(grid, name, WidenLatin1(name), 0, 0);
         for (u32 key = 0; key < 3; ++key) {
             AddValue(grid, engine, name + Format(".Xs[%u]", key), key, 1);
-            AddValue(grid, engine, name + Format(".Reals[%u]", key), key, 2);
+            AddValue(grid, engine, name + Format(".Ys[%u]", key), key, 2, name + Format(".Reals[%u]", key));
         }
     }
 

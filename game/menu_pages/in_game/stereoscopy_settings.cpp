@@ -11,7 +11,7 @@
 
 // clang-format off
 MW_PART_TABLE(CStereoscopyDialog, MenusPart<CStereoscopyDialog>) = { 0x180, {
-    FIELD(DialogStereoscopySettings_DisplaySize_cm, SET(SetDisplaySize)),
+    VALUE(float, DialogStereoscopySettings_DisplaySize_cm, GET(GetDisplaySize), SET(SetDisplaySize)),
     VALUE(float, DialogStereoscopySettings_DisplaySize_inch, GET(GetInches), SET(SetInches)),
     VALUE(float, DialogStereoscopySettings_Strength, .Min = 0, .Max = 1, GET(Get<&SSettings::Strength>), SET(Set<&SSettings::Strength>)),
     VALUE(u32, DialogStereoscopySettings_StrengthPercent, .Min = 0, .Max = 100, GET(GetPercent), SET(SetPercent)),
@@ -91,12 +91,16 @@ void CStereoscopyDialog::DialogStereoscopySettings_DefaultValues() { Change({ .I
 
 u32 CStereoscopyDialog::GetPercent() const { return u32(std::lround(GetSettings().Strength * 100)); }
 
+float CStereoscopyDialog::GetDisplaySize() const
+{
+    const CHmsViewport* const viewport = Menus.App ? Menus.App->Viewport.Get() : nullptr;
+    return viewport ? viewport->Stereo.GetScreenDiagonal(viewport->GetSize()) * 100 : 0;
+}
+
 void CStereoscopyDialog::SetDisplaySize(float centimetres)
 {
-    if (!(centimetres > 0)) return;
-    DialogStereoscopySettings_DisplaySize_cm = centimetres;
     CHmsViewport* const viewport = Menus.App ? Menus.App->Viewport.Get() : nullptr;
-    if (viewport) viewport->Stereo.SetScreenDiagonal(centimetres / 100, viewport->GetSize());
+    if (viewport && centimetres > 0) viewport->Stereo.SetScreenDiagonal(centimetres / 100, viewport->GetSize());
 }
 
 void CStereoscopyDialog::DialogStereoscopySettings_OnQuit()

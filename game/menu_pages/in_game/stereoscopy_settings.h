@@ -42,9 +42,9 @@ private:
 
     static constexpr float kCentimetresPerInch = 2.54f;
     void SetDisplaySize(float centimetres);
-    float GetInches() const { return DialogStereoscopySettings_DisplaySize_cm / kCentimetresPerInch; }
+    float GetDisplaySize() const; // in cm; 0 without a viewport
+    float GetInches() const { return GetDisplaySize() / kCentimetresPerInch; }
     void SetInches(float inches) { SetDisplaySize(inches * kCentimetresPerInch); }
 
-    float DialogStereoscopySettings_DisplaySize_cm = 0;
     CFastString m_OnLeave;
 };

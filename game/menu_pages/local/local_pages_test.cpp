@@ -89,7 +89,7 @@ struct ReplayPages : LocalPages {
     std::string GetChosen() const
     {
         std::string names;
-        for (const auto& replay : Menus->ReplayInfos) names += ToUtf8(replay->Name) + ' ';
+        for (const auto& replay : Menus->ChosenReplays) names += ToUtf8(replay->Name) + ' ';
         return names;
     }
     std::string GetMarked() const

@@ -33,6 +33,7 @@ MW_PART_TABLE(CReplayBrowser, MenusPart<CReplayBrowser>) = { 0x15F, {
     NODE(ReplayList, CGameFid, .Access = kRead),
     NODE(ReplayDirsList, CGameFid, .Access = kRead),
     AtNumber(0x4E4, ACTION(MenuReplayEditor)),
+    AtNumber(0x111, NODE(ReplayInfos, CGameFid, .Access = kRead)),
 } };
 // clang-format on
 
@@ -83,8 +84,9 @@ void CReplayBrowser::MenuReplay_Clear()
 {
     for (const char* const grid : { kReplayGrid, kFolderGrid }) EmptyPageGrid(FindGrid(grid));
     for (const CMwNodRef<CGameFid>& info : ReplayRecordInfos().GetInfos()) info->Selected = false;
-    Menus.ReplayInfos.clear();
+    Menus.ChosenReplays.clear();
     m_Single = {};
+    ReplayInfos.clear();
     ReplayList.clear();
     ReplayDirsList.clear();
 }
@@ -101,8 +103,9 @@ void CReplayBrowser::MenuReplay_FilterAndRedraw()
     const auto accept = [](void*, const CGameFid& replay) {
         return !static_cast<const CGameCtnReplayRecordInfo&>(replay).IsOfCampaign;
     };
+    ReplayInfos = ReplayRecordInfos().GetInfos();
     ReplayList = CGameFid::FilterFids(
-        ReplayRecordInfos().GetInfos(),
+        ReplayInfos,
         { .BasePath = m_Folder, .IsFlat = MenuReplay_Flatten, .DropsEmptyFolders = true, .Accept = { this, accept } });
     MenuReplay_CurPath = m_Folder;
     if (!m_HasFolderGrid) FillPageGrid(FindGrid(kReplayGrid), ReplayList);
@@ -195,7 +198,7 @@ void CReplayBrowser::MenuReplay_OnOk()
     MenuReplay_Clear();
     if (IsForOpponent() && Menus.App) Menus.App->PendingReplayInfo = chosen[0];
     Menus.MenuResult = IsForOpponent() ? 6 : 3;
-    Menus.ReplayInfos = std::move(chosen);
+    Menus.ChosenReplays = std::move(chosen);
 }
 
 void CReplayBrowser::MenuReplay_OnRollingDemo()

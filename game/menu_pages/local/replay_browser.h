@@ -37,8 +37,8 @@ private:
     bool MenuReplay_Flatten = false;
     CFastStringInt MenuReplay_CurPath; // that of the replay which the player looks at
     u32 MenuReplay_ReplaysCount = 0;
-    CGameFid::List ReplayList, ReplayDirsList;
-    CFastStringInt m_Folder; // that is listed
+    CGameFid::List ReplayInfos, ReplayList, ReplayDirsList; // all, and those of the folder
+    CFastStringInt m_Folder;                                // that is listed
     bool m_IsMultiple = false, m_HasFolderGrid = false;
     CMwNodLink<CGameFid> m_Single; // that is marked, where only one may be
 };

@@ -26,6 +26,9 @@ MW_PART_TABLE(CInternetLists, MenusPart<CInternetLists>) = { 0x4A8, {
     AtNumber(0x130, ACTION(MenuInternetLeague_BrowsePlayers)),
     AtNumber(0x133, ACTION(MenuInternetLeague_SwitchServersPlayers)),
     MENUS_ACTION(MenuInternetLeague_OnSimpleServerSelected, OnPicked<kSimpleServers>),
+    ROW(MenuInternetLeague_OnChangeBuddyState, EMwParam::Proc, .FixedId = 0x030C9131, .Access = kWrite,
+        .Call = CallOf<&Self::MenuInternetLeague_OnChangeBuddyState>(&Self::MenuInternetLeague_OnChangeBuddyState),
+        .ArgNames = {"Player", "IsBuddy"}),
 } };
 // clang-format on
 

@@ -1,5 +1,6 @@
 #include "control/label.h"
 #include "core/text/i18n.h"
+#include "game/application/account/buddies.h"
 #include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/server.h"
@@ -147,8 +148,17 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     }
 
     // One that is found is joined as soon as the player picks it.
-    Server.Answers["Find"] = "<c><n>1</n><i><i><lo>s1</lo><r>1</r><i>Home</i></i></i></c>";
-    Menus->RunAction("DialogRemoteBrowser_OnFind");
+    const auto find = [&](const char16_t* text, const char* answer) {
+        Server.Answers["Find"] = answer;
+        WriteMember(*Menus, "DialogRemoteBrowser_ToFind", CFastStringInt(text));
+        Menus->RunAction("DialogRemoteBrowser_OnFind");
+    };
+    constexpr const char* kFound = "<c><n>1</n><i><i><lo>s1</lo><r>1</r><i>Home</i></i></i></c>";
+    find(u"Hom", kFound);
+    AwaitItems(lists.Searched, 1);
+    find(u"Homes", "<e><v>5</v></e>");
+    EXPECT_EQ(lists.Searched->GetItemCount(), 0u) << "that was found before";
+    find(u"Home", kFound);
     AwaitItems(lists.Searched, 1);
     const CMwNodRef<CMwNod> server = lists.Searched->GetNodToDisplay(0);
     static_cast<CGameCtnNetServerInfo&>(*server).SetAddress({ 1, 2350 });
@@ -187,6 +197,40 @@ TEST_F(OnlinePages, BeginInTheCountryOfThePlayer)
     Account.LeagueSteps = { u"World", u"France", u"Bretagne", u"Rennes" };
     EXPECT_EQ(Open().MenuInternet_BrowseZonePath, u"World|France|Bretagne|Rennes");
     EXPECT_EQ(Menus->Part<CLadderLists>().MenuInternet_LadderZonePath, u"World|Asia");
+}
+
+TEST_F(OnlinePages, FollowThePlayerToAnotherCountry)
+{
+    AddLists();
+    Server.Answers["MoveFromLeague"] = "<c/>";
+    Client.LadderZonePath = u"World|France";
+    Client.BrowseZoneKey = u"World|France|Bretagne";
+    auto moving = AskMasterServer(Client.MoveFromLeague(u"World|Spain|Madrid"));
+    EXPECT_EQ(GoOn(moving), "");
+    Account.LeagueSteps = { u"World", u"Spain", u"Madrid" };
+    EXPECT_EQ(Open().MenuInternet_BrowseZonePath, u"World|Spain");
+    EXPECT_EQ(Menus->Part<CLadderLists>().MenuInternet_LadderZonePath, u"World|Spain");
+}
+
+TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
+{
+    AddLists();
+    Server.Answers["AddFavourite"] = "<c/>";
+    Server.Answers["Search"] = "<c><n>0</n></c>";
+    Open();
+    const auto look = [&] {
+        Server.TakeAsked();
+        Menus->RunAction("MenuInternetLeague_OnFavorites");
+        for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
+        return std::ranges::count(Server.TakeNames(), "Search");
+    };
+    look(); // for the first time
+    EXPECT_EQ(look(), 0) << "nothing has changed";
+    const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
+    server->NetHostName = "home";
+    StartFavouriteSwitch(*Game, server);
+    FramesUntil([&] { return server->IsFavourite; });
+    EXPECT_EQ(look(), 1);
 }
 
 TEST_F(OnlinePages, LeadFromZoneToZone)

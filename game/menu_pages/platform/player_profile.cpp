@@ -142,6 +142,13 @@ CMwRoutineOf<bool> CPlayerProfileDialog::SendAway(CMwNodRef<CGamePlayerInfo> pla
 
 // The card.
 
+void CPlayerProfileDialog::SelectPlayer(const CGamePlayerInfo& player)
+{
+    const CGameCtnNetwork* const session = Menus.Network.Get();
+    for (u32 i = 0; session && i < session->PlayerInfos.size(); ++i)
+        if (session->PlayerInfos[i].Get() == &player) m_Index = s32(i);
+}
+
 void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
 {
     const CGameCtnNetwork* const session = Menus.Network.Get();
@@ -178,7 +185,7 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
                                            { "EntryLogin", isLoggedIn },
                                            { "LabelLogin", isLoggedIn } })
         SetControlVisible(Find(button), isShown);
-    SetControlText(Find("LabelPlayerName"), u"|PlayerName|" + player.Name);
+    SetControlTypedText(Find("LabelPlayerName"), player.Name);
     BindControlMember(Find("EntryDescription"), &player, "Description");
     BindControlMember(Find("EntryLogin"), &player, "Login");
     Menus.Part<COfficialTags>().OfficialTags_Bind(m_Frame.Get(), &player, true);

@@ -12,6 +12,7 @@ class CPlayerProfileDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void DialogPlayerProfile() { m_Task.Start(Run()); }
+    void SelectPlayer(const CGamePlayerInfo& player); // whom the dialog opens with
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
     static float GetTurn(u32 elapsedMs); // of the vehicle: once round in 20 seconds
 

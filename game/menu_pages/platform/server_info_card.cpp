@@ -33,7 +33,7 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
         const CMwNodRef<CControlBase> row = static_cast<CControlBase*>(copy.Get());
         const auto& map = maps[index];
         const bool hasGold = map.GoldTime != kNoPlace;
-        SetControlText(FindControlByName(row.Get(), "LabelName"), map.Name);
+        SetControlTypedText(FindControlByName(row.Get(), "LabelName"), map.Name);
         SetControlText(FindControlByName(row.Get(), "LabelCopper"), Widen(std::to_string(map.CopperPrice)));
         SetControlText(FindControlByName(row.Get(), "LabelGoldTime"),
                        hasGold ? Widen(FormatTimeWithHundredths(s32(map.GoldTime))) : u"   ");
@@ -66,7 +66,6 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
     const auto& places = server.Places;
     const bool hasPing = server.RoundTrip != CGameNetServerInfo::kNoRoundTrip;
     const std::pair<const char*, CFastStringInt> texts[] = {
-        { "LabelServerName", server.ServerName },
         { "LabelServerVersion", Widen(server.ServerVersionBuild) },
         { "LabelPlayersCur", toText(places.Players + places.PlayerOffset) },
         { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.PlayerOffset) },
@@ -75,10 +74,11 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
         { "EntryGameMode", server.SettingsName },
         { "LabelModeVersion", server.SettingsValue },
         { "EntryPing", toText(hasPing ? server.RoundTrip : 999) },
-        { "LabelComments", server.Comment },
         { "LabelZoneName", MakeDisplayablePath(server.Description) },
     };
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
+    SetControlTypedText(FindControlByName(card, "LabelServerName"), server.ServerName);
+    SetControlTypedText(FindControlByName(card, "LabelComments"), server.Comment);
     ShowTitle(card, server.TitleIdName.empty() ? CMwId() : CMwId(server.TitleIdName), GetTitles(menus));
     const std::pair<const char*, u32> values[] = {
         { "EnumIsPrivate", server.IsPrivate() },

@@ -110,8 +110,8 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
         if (campaign) Menus.App->Scores->RequestCampaignScores(campaign->CampaignId);
     }
     CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
-    Menus.SetupCardHeader(
-        frame, form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"), {}, {});
+    SetCardTitleByName(frame, "CardHeader",
+                       form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"));
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? 17 : 34;
     BindMenuControls(
         Menus, frame,

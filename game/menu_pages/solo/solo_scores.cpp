@@ -153,6 +153,7 @@ std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign
     const auto add = [&rows](const CFastStringInt& name) -> CControlListItem& {
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt2 = name;
+        row.NoTextTranslation = true;
         return row;
     };
     const auto count = [](CControlListItem& row, u32 medals) {
@@ -186,6 +187,7 @@ static void ShowSkillRow(CControlListItem& row, const CGameHighScore& score, con
 {
     row.StrInt1 = Widen(Grouped(score.GetRank()));
     row.StrInt2 = name;
+    row.NoTextTranslation = true;
     row.Str1 = login;
     row.StrInt3 = Widen(std::to_string(s32(score.Time)));
 }

@@ -44,8 +44,9 @@ static void ReadZones(const CGameMasterAnswer& answer, CGameLeagueManager& zones
 
 CGameMasterServer::FRequest CGameMasterServer::GetLeagues()
 {
-    return new CGameMasterServerRequest(
-        "GetLeagues", {}, [](const CGameMasterAnswer& answer) { ReadZones(answer, *answer.Server.LeaguesManager); });
+    return new CGameMasterServerRequest("GetLeagues", {}, [](const CGameMasterAnswer& answer) {
+        if (!answer.List("z").empty()) ReadZones(answer, *answer.Server.LeaguesManager); // there always are some
+    });
 }
 
 CGameMasterServer::FRequest CGameMasterServer::GetSubscribedGroups()
@@ -60,5 +61,9 @@ CGameMasterServer::FRequest CGameMasterServer::GetSubscribedGroups()
 CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringInt& path)
 {
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
-                                        [path](const CGameMasterAnswer& answer) { answer.Server.CurrentPath = path; });
+                                        [path](const CGameMasterAnswer& answer) {
+                                            answer.Server.CurrentPath = path;
+                                            answer.Server.LadderZonePath.clear(); // they were those of the login
+                                            answer.Server.BrowseZoneKey.clear();
+                                        });
 }

@@ -102,9 +102,10 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     {
         const SContact contact{ session };
         std::optional<CShownDialog> shown;
-        if (!isQuiet) shown.emplace(*dialogs, dialogs->DoMessage(Translated(u"Contacting server..."), u"Cancel"));
-        const bool canCancel = shown && shown->GetAnswer() == EDialogAnswer::None;
-        const auto isCancelled = [&] { return canCancel && shown->GetAnswer() != EDialogAnswer::None; };
+        if (!isQuiet)
+            shown.emplace(*dialogs, dialogs->DoWaitMessage(
+                                        { .Message = Translated(u"Contacting server..."), .Abort = u"Cancel" }));
+        const auto isCancelled = [&] { return shown && shown->GetAnswer() == EDialogAnswer::Yes; };
         co_await MeasureServer(session, server, isCancelled);
         if (isCancelled()) co_return std::nullopt;
     }
