@@ -73,6 +73,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
     ghost->Driver.Vehicle = Car;
     ghost->Driver.Skins = { NewSkin(1, u"Red.zip", WriteSkin("Red.zip")), NewSkin(2, u"Stripes.zip", nullptr) };
+    ghost->Driver.Skins[0]->IsValid = false; // it came by a link some days ago, and nobody has asked since
     CSceneGhosts& ghosts = CSceneGhosts::Of(*Scene);
     CGameCtnGhost& shown = ghosts.Add(*ghost, kMobilOfGhost);
     ASSERT_TRUE(shown.SceneGhost);

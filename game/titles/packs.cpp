@@ -109,6 +109,15 @@ static auto IsOf(const CSystemFid& file)
     return [&file](const CGamePacks::FPack& pack) { return pack->Fid && &pack->Fid->GetMaster() == &file.GetMaster(); };
 }
 
+bool CGamePacks::CanInstall(CSystemFid& file)
+{
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack; // what is loaded already stays as it is
+    return IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file) &&
+           !IsOfData(*pack);
+}
+
+bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges::any_of(m_Packs, IsOf(file)); }
+
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
     // A base stays open as it was, until its title is closed.
