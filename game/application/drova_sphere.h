@@ -79,7 +79,6 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     STitleRequest GetTitleRequest() override;
     void RefuseTitleRequest() override;
-    CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;
     CMwRoutine InviteBuddy(CFastString address) override;

@@ -169,7 +169,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
+    if (!Command || Command->Kind != SGameServerRequest::Start) Maps->Reset(); // these were chosen before
     MapFile->Forget();
     PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
@@ -211,6 +211,12 @@ void CGameCtnNetwork::OnRoundEnded()
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
     if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnAnswer(const SGameAnswerData& answer)
+{
+    CGameNetwork::OnAnswer(answer);
+    GetCtnServerInfo().ServerVersionBuild = answer.ExeBuild;
 }
 
 void CGameCtnNetwork::OnDisconnected(const CFastString& reason)

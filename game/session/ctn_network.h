@@ -50,16 +50,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    // Asked for beforehand: the menus do it without the player.
-    struct SCommand {
-        enum EKind : u32 { Join, Host } Kind = Join;
-        CFastString Server = {}; // its name, its address, or "##BestServer##"
-        CFastString Login = {}, Password = {};
-        EGameRole Role = EGameRole::Player;
-        bool IsQuiet = false;
-        CMwNodRef<CGameNetServerInfo> Info = {}; // where it is known already
-    };
-    std::optional<SCommand> Command;
+    std::optional<SGameServerRequest> Command; // asked for beforehand: the menus do it without the player
 
     // The steps of the main loop
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
@@ -110,6 +101,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void UpdatePlayerCounts();
 
     void OnServerInfoUpdated(CGameNetServerInfo& server, bool isNew) override;
+    void OnAnswer(const SGameAnswerData& answer) override;
     void OnDisconnected(const CFastString& reason) override;
 
     bool OnGameFormReceived(CGameNetForm& form) override;

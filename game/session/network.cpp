@@ -24,6 +24,7 @@
 #include "game/session/tools/methods.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
+#include "game/session/visit.h"
 #include "net/http/upnp.h"
 #include "system/file.h"
 
@@ -191,6 +192,7 @@ void CGameNetwork::ShutdownNetwork()
         IsInNetworkGame = false;
         EnableNetwork(*this, false);
     }
+    Visit = nullptr;
     ForgetPlayers(*this);
     if (std::exchange(m_HasLists, false)) {
         Lists->Black.SaveUsual();

@@ -159,7 +159,14 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
 {
     const CFastString& server = action.Login.empty() ? action.Ip : action.Login;
     if (!server.empty())
-        Queue(run, { .Kind = EPending(action.Kind), .Value = 1, .Texts = { server, action.Password } });
+        Queue(run, { .Kind = EPending::Join,
+                     .Value = 1,
+                     .Server = { .Kind = SGameServerRequest::Join,
+                                 .IsLan = false,
+                                 .Server = server,
+                                 .Password = action.Password,
+                                 .Role = EGameRole(action.Kind - EKind::JoinServer + u32(EGameRole::Player)),
+                                 .IsQuiet = false } });
     co_return true;
 }
 

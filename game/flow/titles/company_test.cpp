@@ -1,10 +1,12 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "game/application/links.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/session/drova_sphere_network.h"
+#include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
@@ -142,14 +144,14 @@ struct SCompany : STitleGame {
             FrameNetworkCreate: Button CardBack, Button CardOk
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
             FrameLoadingChallengeInfo:)";
-        Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonCancel
+        Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
             FrameDialogInGameMenu: Button ButtonQuit)";
         Config->NetworkServerPort = port;
         Config->NetworkP2PServerPort = port + kPorts;
         Config->NetworkServerBroadcastLength = kPorts - 1;
     }
 
-    void OpenTitle()
+    void OpenNetwork()
     {
         Open();
         Game->Network->Config.BindAddress = { kLoopbackAddress };
@@ -161,6 +163,10 @@ struct SCompany : STitleGame {
         AddGrid("FramePlayChallenge2", "GridChallenges");
         BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
                          { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+    }
+    void OpenTitle()
+    {
+        OpenNetwork();
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
@@ -349,6 +355,48 @@ void JoinMode(u16 port, int host)
     game.ComeBack();
 }
 
+void HostWatchers(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    const auto isWatched = [&] {
+        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->NetFlag3; });
+    };
+    for (int visit = 0; visit < 2; ++visit) {
+        ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
+    }
+    game.QuitServer();
+}
+
+// The first time the program has just started: the server says which title it plays.
+void FollowLinks(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenNetwork();
+    for (const char* link : { "#qspectate=", "#spectate=" }) {
+        SCOPED_TRACE(link);
+        game.Frames(300); // until there is a server
+        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)));
+        if (link == std::string("#spectate=")) {
+            ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); }));
+            game.Answer(game.Game->Menus->Dialogs, "ButtonSpectator");
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
+        EXPECT_EQ(game.Game->LoadedDrovaTitle, game.Title);
+        EXPECT_FALSE(game.Game->Network->LocalPlayer->NetFlag3);
+        game.Frames(300);
+        game.Game->Network->Client->Disconnect();
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameMessage"; })) << game.GetState();
+        game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonOk");
+    }
+}
+
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
@@ -374,4 +422,5 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 } // namespace
 
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }

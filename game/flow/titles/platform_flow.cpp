@@ -21,7 +21,17 @@ CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
 }
 
 // Results of the start page and the title's own.
-enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kEditPacks, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
+enum ETitleResult : u32 {
+    kJoin = 39,
+    kLeave = 60,
+    kEditPacks,
+    kUseTitle = 62,
+    kSolo,
+    kLocal,
+    kOnline,
+    kEditors,
+    kProfile
+};
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
@@ -56,6 +66,10 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
     }
     if (result != kJoin && (result < kUseTitle || result > kProfile))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
+    // The session asks the server, and comes back for its title.
+    const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
+    if (result == kJoin && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
+        co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
         m_App.RefuseTitleRequest();

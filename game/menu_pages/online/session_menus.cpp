@@ -118,16 +118,16 @@ private:
 } // namespace
 
 CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
-                                                                   bool isOnInternet)
+                                                                   EGameRole wanted, bool isOnInternet)
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
-    if (!frame) co_return EGameRole::Player;
+    if (!frame) co_return wanted;
     const CShownServer shown(frame, *server);
     if (server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
         FillServerInfoCard(static_cast<const CGameCtnNetServerInfo&>(*server), *menus, frame.Get(), isOnInternet);
     BindMenuControls(*menus, frame.Get(),
-                     { { "ButtonJoin", "Dialog_OnValidate" },
+                     { { "ButtonJoin", "Dialog_OnValidate", { .IsHidden = wanted == EGameRole::Spectator } },
                        { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },
                        { "ButtonCancel", "Dialog_OnCancel" } });
     menus->LastString.clear();

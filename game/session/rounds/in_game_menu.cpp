@@ -9,6 +9,7 @@
 #include "game/menus/in_game/vote_dialog.h"
 #include "game/menus/menu_answers.h"
 #include "game/players/player_info.h"
+#include "game/players/team_profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/players.h"
@@ -74,6 +75,10 @@ template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 STeamsToJoin ListTeams(const CGameCtnNetwork& session)
 {
     STeamsToJoin choice;
+    for (u32 team : { 1, 2 }) {
+        const CFastStringInt& name = session.GetCtnServerInfo().GetTeamProfile(team).GetName();
+        choice.Teams[team - 1].Name = choice.Teams[team - 1].DisplayName = name;
+    }
     for (const auto& player : session.PlayingPlayers) {
         const u32 team = static_cast<const CGamePlayerInfo&>(*player).PlaygroundTeamRequested;
         if (team == 1 || team == 2) choice.Teams[team - 1].Players.push_back({ player->Name });
@@ -115,9 +120,12 @@ FAction KeepMap(FSession session)
 FAction Vote(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
-    if (menus && session->CallVote.IsOpen)
-        co_await CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session),
-                                         { *session, &CGameCtnNetwork::CastVote });
+    if (!menus || !session->CallVote.IsOpen) co_return EInGameAction::None;
+    // It closes with its vote: the next one asks something else.
+    const u16 id = session->CallVote.Id;
+    CMwRoutine dialog =
+        CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session), { *session, &CGameCtnNetwork::CastVote });
+    while (session->CallVote.IsOpen && session->CallVote.Id == id && dialog.Resume()) co_await NextFrame();
     co_return EInGameAction::None;
 }
 

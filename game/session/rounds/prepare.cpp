@@ -174,10 +174,12 @@ static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> serve
     const auto request = server->GetBannedCryptedChecksumsList();
     const SGameMasterEnd end =
         co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
-    for (const SDownloadedData& list : request->Answer)
-        if (downloads && !list.IsPresent())
-            co_await downloads->DownloadOrUpdateFile(list.File, { list.Url, list.Checksum }, {}, 0,
-                                                     { .IsQuiet = true });
+    for (const SDownloadedData& list : request->Answer) {
+        if (!downloads || list.IsPresent()) continue;
+        const SGameDownloadEnd fetched = co_await downloads->DownloadOrUpdateFile(
+            list.File, { list.Url, list.Checksum }, {}, 0, { .IsQuiet = true, .IsAwaited = true });
+        if (fetched.IsCancelled || fetched.IsStuck) break;
+    }
     if (end) server->PrepareForPlaying(request->Answer);
     if (!server->IsLadderEnabled && !CurrentGame().IsServer)
         co_await ShowMessage(GetDialogs(),
@@ -229,7 +231,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     ValidationMode = GetCtnServerInfo().ValidationMode;
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
-    if (App && !IsHosting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
+    if (App && !CurrentGame().IsServer) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }
 

@@ -80,9 +80,9 @@ template <class Session> struct SPlayerOf : SNetPlayer<Session> {
     void StartHosting(std::vector<CGameServerMaps::SMap> maps)
     {
         Do([&] { Machine->Maps->Set(std::move(maps)); });
-        Start({ .Kind = CGameCtnNetwork::SCommand::Host });
+        Start({ .Kind = SGameServerRequest::Start });
     }
-    void Start(CGameCtnNetwork::SCommand command)
+    void Start(SGameServerRequest command)
     {
         Do([&] {
             IsPlaying = true;
@@ -120,7 +120,7 @@ struct NetRounds : testing::Test {
     {
         Host.Step(), Host.Step();
         ASSERT_TRUE(StepUntil([&] { return IsServerStateIn(*Host.Machine, kNetAnyGame & ~kNetMenus); }));
-        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
     }
 
     CLogCapture Log;
@@ -251,14 +251,14 @@ TEST_F(NetRounds, NobodyIsLeftInAWait)
     Join();
     for (int frames = 0; frames < 200; frames += 23) {
         SCOPED_TRACE(frames);
-        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
         for (int i = 0; i < frames; ++i) {
             Host.Step();
             Guest.Step();
         }
         Guest.Stop();
     }
-    Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+    Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
     StepUntil([&] { return IsPlaying(*Guest.Machine); });
     Host.Stop();
     for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {

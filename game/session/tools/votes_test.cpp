@@ -244,3 +244,19 @@ TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
     EXPECT_EQ(Ask(host, CallVoteOn(&*host, "NextMap", NoParameters())), "");
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
+
+// All watch until the round starts, and their machines let go of them one by one.
+TEST_F(GameVotes, CountWhoWaitsForTheStart)
+{
+    CGameNetPlayerInfo& first = AddPlayer("ada", 1);
+    CGameNetPlayerInfo& second = AddPlayer("bob", 2);
+    second.ForcedSpectator = true;
+    Host->Do([&] { (*Host)->UpdatePlayingPlayers(second); });
+    ASSERT_TRUE(Has(CallVoteEx(Echo, "0.5"), kAnswersTrue));
+    Vote(first, true);
+    Run(2);
+    EXPECT_TRUE((*Host)->CallVote.IsOpen);
+    Vote(second, true);
+    Run(2);
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+}
