@@ -15,6 +15,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
 #include "game/session/title_module.h"
+#include "game/session/tools/server_settings.h"
 #include "system/file.h"
 #include "tests/fixtures.h"
 #include "tests/net_players.h"
@@ -145,6 +146,21 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
         ASSERT_TRUE(kept && kept->GetFid());
         EXPECT_TRUE(Guest.Packs->IsInCacheFolder(*kept) || kept->GetFid()->Folder == Guest.Machine->CacheFolder.Get());
     }
+}
+
+TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
+{
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"),
+                        Host.AddMap("SecondMapOfThisServer000002", u"Second") });
+    Join();
+    ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 1; })) << Log.Text;
+    Host.Do([&] {
+        EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, 9), "");
+        EXPECT_EQ(ApplyServerName(*Host.Machine, u"Hall"), "");
+    });
+    ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 2; })) << Log.Text;
+    EXPECT_EQ(Guest.Machine->GetCtnServerInfo().Places.MaxPlayers, 9u);
+    EXPECT_EQ(Guest.Machine->GetCtnServerInfo().ServerName, u"Hall");
 }
 
 // A map of the same name may differ by a letter, or be damaged.
