@@ -173,14 +173,17 @@ CMwRoutine RecordGhost(FEditor editor)
     GmIso4 start;
     const bool isReady = editor->MapModes->TakeStart(&start);
     editor->MapModes->Leave();
-    if (!isReady || !Editor::RecordGhostHook) co_return;
+    if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
+    editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 }; // to go on with
+    editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
         const CRestingPlayer resting(*editor);
-        ghost = co_await Editor::RecordGhostHook(*editor->App, start, time);
+        ghost = co_await editor->RecordGhostHook();
     }
+    editor->RecordingStart = {};
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
@@ -245,9 +248,11 @@ CMwRoutine ChooseSound(FEditor editor)
                                                  [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
                                                      block.SoundFile = file;
                                                      block.OnParamsModified();
-                                                     const auto [clip, track, index, key] = editor->GetSelection();
-                                                     if (editor->GetSelectedBlock() == &block)
-                                                         ShortenBlockToFit(*editor->GetSelectedTrack(), u32(index));
+                                                     if (editor->GetSelectedBlock() != &block) return;
+                                                     const auto selection = editor->GetSelection();
+                                                     ShortenBlockToFit(*editor->GetSelectedTrack(),
+                                                                       u32(selection.Block));
+                                                     editor->SetSelection(selection); // keys may have gone
                                                  });
 }
 
@@ -255,7 +260,6 @@ CMwRoutine ChooseSound(FEditor editor)
 CMwRoutine ChooseSkin(FEditor editor)
 {
     CGameCtnApp& app = *editor->App;
-    const CMwNodRef<CGameCtnMediaBlockGhost> block = editor->GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
     const CMwNodRef<CGameCtnGhost> ghost = editor->GetSelectedGhost();
     CGameCtnArticle* const article =
         ghost && app.GlobalCatalog ? app.GlobalCatalog->FindArticle(ghost->Driver.Vehicle) : nullptr;
@@ -270,8 +274,7 @@ CMwRoutine ChooseSkin(FEditor editor)
     article->SetCurrentSkin(skins.empty() ? nullptr : skins[0].Get());
     if (!co_await app.DialogChooseSkin(car.Nod)) co_return;
     ghost->Driver.SetSkin(car.Nod->GetCurrentSkin());
-    block->Reattach();
-    editor->OnClipChanged();
+    editor->ReattachGhost();
 }
 
 // What is seen now becomes the picture of the block, which lays it over the scene from there.
@@ -312,6 +315,7 @@ constexpr struct SMediaTask {
     { MediaTask::ChooseSound, ChooseSound },
     { MediaTask::ChooseSkin, ChooseSkin },
     { MediaTask::ShootCameraMap, ShootCameraMap },
+    { MediaTask::ExportClip, ExportClip },
 };
 constexpr EEditorStatus kEnds[] = { EEditorStatus::Quit, EEditorStatus::SaveSimple, EEditorStatus::LeaveCutScene };
 
