@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/commands/routine.h"
+#include "core/id.h"
 #include "core/nod.h"
 #include "core/text/text.h"
 

@@ -678,7 +678,7 @@ TEST_F(GameMasterServer, KeepsItsKeysFresh)
     EXPECT_TRUE(Client->FindKey(7));
     EXPECT_TRUE(Server.TakeNames().empty());
     pass(12);
-    const auto hasAsked = [names = FStrings(), this]() mutable {
+    auto hasAsked = [names = FStrings(), this]() mutable {
         for (const std::string& name : Server.TakeNames()) names.push_back(name);
         return names == FStrings{ "Connect" };
     };

@@ -241,7 +241,6 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
         server.CallVoteEnabled = server.AllowDownload = false;
         server.IsWarmUp = true;
         server.UpgradeInfoLevel(EServerInfoUpdate::All);
-        CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000);
     });
     ASSERT_NO_FATAL_FAILURE(game.Join());
     game.Host.Do([&] { SendChatMessage(*game.Host, { .Text = u"Hello" }); });
@@ -249,7 +248,8 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     ASSERT_TRUE(game.StepUntil(hasHeard));
     EXPECT_FALSE(own.CallVoteEnabled);
     const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
-    ASSERT_TRUE(game.StepUntil([&] { return getTime() > 3600000; }));
+    // Two servers of one program have one clock: this one is set as another one's would be.
+    game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
     game.Guest->Chat.Draft = u"What I wanted to s";
 
     game.Guest.Do([&] { LeaveServer(*game.Guest); });

@@ -58,6 +58,7 @@ enum class EServerInfoUpdate : u8;
 //   server_lists.h  who may not
 //   browser.h       the servers that a player can choose from
 //   main_loop.cpp   one step after the other
+//   visit.h         what the server of somebody else changes for as long as he is there
 //   tools/          what programs beside the game may do
 class CGameNetwork : public CMwNod {
     MW_CLASS(CGameNetwork, CMwNod)

@@ -394,8 +394,7 @@ void FollowLinks(u16 port, int host)
         EXPECT_FALSE(game.Game->Network->LocalPlayer->NetFlag3);
         game.Frames(300);
         game.Game->Network->Client->Disconnect();
-        ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameMessage"; })) << game.GetState();
-        game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonOk");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     }
 }
 
