@@ -77,8 +77,9 @@ void CTrackerScreen::RefreshDetails() const
         SetControlText(FindControlByName(frame, "LabelReplayTime"),
                        Translated(m_Editor.SnapTimeToFrames ? u"|TimelineUnit|Frames" : u"|TimelineUnit|Time"));
         auto* const time = FindNamed<CControlEntry>(frame, "EntryReplayTime");
-        if (!time) continue;
-        time->Type = m_Editor.SnapTimeToFrames ? EEntryType::Integer : EEntryType::TimeMmSsCc;
+        const EEntryType type = m_Editor.SnapTimeToFrames ? EEntryType::Integer : EEntryType::TimeMmSsCc;
+        if (!time || time->Type == type) continue;
+        time->Type = type;
         time->UpdateFromBoundValue();
     }
     const bool canImport = m_Editor.ZizuzUzevedaContext->CanImport, isCameraClip = m_Editor.IsCameraClip;
