@@ -41,6 +41,7 @@ struct Aborts : SLocalPlay {
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
         const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // within the clip, as an editor saves it
+        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // something that is there
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });
@@ -133,7 +134,8 @@ TEST_F(Aborts, PlayingTogether)
 TEST_F(Aborts, Replays)
 {
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"a.Replay.kvz");
-    for (const u32 action : { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kEdit, CGameFlow::kSimpleEdit, CGameFlow::kVideo }) {
+    for (const u32 action :
+         { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kEdit, CGameFlow::kSimpleEdit, CGameFlow::kVideo }) {
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {

@@ -46,7 +46,8 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         GhostList.insert(GhostList.end(), ghosts.begin(), ghosts.end());
     };
     const auto takeOwnGhost = [&] { // of who has validated the map just now
-        CMwNodRef<CGameCtnGhost> ghost = map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
+        CMwNodRef<CGameCtnGhost> ghost =
+            map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
         if (!ghost) ghost = LoadDefaultGhost(map, true);
         if (!ghost) ghost = LoadDefaultGhost(map, false);
         if (ghost) GhostList.push_back(ghost);

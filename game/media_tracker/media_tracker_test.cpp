@@ -308,13 +308,13 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
 
     Set("ButExportClip");
     Answer("ButtonSave");
+    Editor->RemoveTrack(0); // there can be one track of cameras
     Set("ButImportClip");
     Game->BasicDialogs->String = u"Clip.Clip.Kvz";
     Answer("ButtonSave");
     const auto cameras = Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
-    ASSERT_EQ(cameras.size(), 2u);
-    EXPECT_EQ(camera.Keys.Keys[0].Target, 2);
-    EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[1])->Keys.Keys[0].Target, 4);
+    ASSERT_EQ(cameras.size(), 1u);
+    EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
 }
 
 TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)

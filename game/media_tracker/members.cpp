@@ -121,7 +121,10 @@ template <class T> void StepTarget(Editor& editor, T& target, bool isNext)
     editor.MarkModified();
 }
 
-CFastStringInt GetFileName(const CSystemPackDesc* file) { return file ? PathGetFileName(file->Name) : CFastStringInt(); }
+CFastStringInt GetFileName(const CSystemPackDesc* file)
+{
+    return file ? PathGetFileName(file->Name) : CFastStringInt();
+}
 
 void OnSoundChanged(Editor& editor)
 {

@@ -132,14 +132,20 @@ EMediaSampleCount CGameDialogShootParams::ToIndex(u32 perAxis)
     const auto* const found = std::ranges::find(kSampleCounts, perAxis);
     return EMediaSampleCount(found == std::end(kSampleCounts) ? u32(-1) : u32(found - kSampleCounts));
 }
-u32 CGameDialogShootParams::ToCount(EMediaSampleCount index) { return kSampleCounts[std::min<size_t>(size_t(index), 6)]; }
+u32 CGameDialogShootParams::ToCount(EMediaSampleCount index)
+{
+    return kSampleCounts[std::min<size_t>(size_t(index), 6)];
+}
 
 void CGameDialogShootParams::SetVideoHqSampleCount(EMediaSampleCount index)
 {
     m_Params->HqSampleCountPerAxe = ToCount(index);
     Refresh();
 }
-void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index) { m_Params->DofSampleCount = std::max(ToCount(index), 2u); }
+void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
+{
+    m_Params->DofSampleCount = std::max(ToCount(index), 2u);
+}
 
 // By what usual machines need for a frame.
 CFastStringInt CGameDialogShootParams::GetEstimatedTime() const

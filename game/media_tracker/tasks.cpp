@@ -243,17 +243,16 @@ CMwRoutine ChooseImage(FEditor editor)
 
 CMwRoutine ChooseSound(FEditor editor)
 {
-    return ChooseFileOf<CGameCtnMediaBlockSound>(editor, editor->App->SoundFids.Get(), u"Select a sound",
-                                                 u"Default sound",
-                                                 [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
-                                                     block.SoundFile = file;
-                                                     block.OnParamsModified();
-                                                     if (editor->GetSelectedBlock() != &block) return;
-                                                     const auto selection = editor->GetSelection();
-                                                     ShortenBlockToFit(*editor->GetSelectedTrack(),
-                                                                       u32(selection.Block));
-                                                     editor->SetSelection(selection); // keys may have gone
-                                                 });
+    return ChooseFileOf<CGameCtnMediaBlockSound>(
+        editor, editor->App->SoundFids.Get(), u"Select a sound", u"Default sound",
+        [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
+            block.SoundFile = file;
+            block.OnParamsModified();
+            if (editor->GetSelectedBlock() != &block) return;
+            const auto selection = editor->GetSelection();
+            ShortenBlockToFit(*editor->GetSelectedTrack(), u32(selection.Block));
+            editor->SetSelection(selection); // keys may have gone
+        });
 }
 
 // Of the car that the ghost drives. The player's own one keeps its skin.

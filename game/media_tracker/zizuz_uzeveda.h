@@ -39,7 +39,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
-    bool GetView(SView* view) const override; // where somebody drives for a clip
+    bool GetView(SView* view) const override;                           // where somebody drives for a clip
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // frame.cpp
     bool OnInputEvent(const SInputValue& event) override;               // commands.cpp

@@ -256,7 +256,8 @@ u32 CGameCtnReplayRecord::GetReplayFormat() const
 u32 CGameCtnReplayRecord::GetCommonGhostFormat() const
 {
     const u32 format = GetReplayFormat();
-    const bool isCommon = std::ranges::all_of(GetGhosts(), [=](const auto& ghost) { return ghost->GhostFormat == format; });
+    const bool isCommon =
+        std::ranges::all_of(GetGhosts(), [=](const auto& ghost) { return ghost->GhostFormat == format; });
     return isCommon ? format : kNone;
 }
 

@@ -83,7 +83,8 @@ TEST_F(Flocks, AreSeenAlsoWhenTheTimeIsSetBack)
     for (u32 now = 200; now <= 60600; now += 200) scene->Update(now, 0.2f);
     scene->Update(59900, 0);
     for (const CPlugTree* const bird : birds)
-        EXPECT_EQ(std::ranges::count_if(bird->GetChilds(), [](const auto& child) { return child->Flags.IsVisible; }), 1);
+        EXPECT_EQ(std::ranges::count_if(bird->GetChilds(), [](const auto& child) { return child->Flags.IsVisible; }),
+                  1);
 }
 
 TEST_F(Flocks, ComeAndGoWithTheirEmitter)

@@ -15,8 +15,8 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     ~CGameCtnMediaBlockGhost() override;
     void Apply(const SMediaBlockTime& time) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    void Reattach();                   // after the model has changed
-    CGameMobil* GetSceneGhost() const; // null while none is shown
+    void Reattach();                     // after the model has changed
+    CGameMobil* GetSceneGhost() const;   // null while none is shown
     CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
 
     CMwNodRef<CGameGhost> GhostModel;

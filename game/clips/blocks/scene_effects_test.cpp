@@ -89,9 +89,9 @@ TEST(MediaBlur, FadesInAndOut)
         film.SeeAt(time);
         EXPECT_EQ(film.Fx->Intensity, intensity);
     }
-    film.Fx->Intensity = 0.25f;
+    film.SeeAt(2);
     film.SeeAt(5);
-    EXPECT_EQ(film.Fx->Intensity, 1) << "as without the clip";
+    EXPECT_EQ(film.Fx->Intensity, CSystemConfig::s_Instance->ActiveDisplay().FxMotionBlurIntens) << "the player's";
 }
 
 TEST(MediaColors, GoFromKeyToKey)

@@ -222,8 +222,9 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     Frames(3);
     ASSERT_EQ(tracker->EditionMode, tracker->kRecordGhost);
     WriteMember(*tracker, "RecordGhostModeStopWait", static_cast<CMwNod*>(nullptr));
-    ASSERT_TRUE(FramesUntil([&] { return bool(Game->CurrentPlayground); }, 20));
-    ASSERT_TRUE(FramesUntil([&] { return !Game->CurrentPlayground; }));
+    using enum CGameSwitcher::EMode;
+    for (const CGameSwitcher::EMode mode : { Playground, Editor })
+        ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == mode; }));
     Frames(3);
     EXPECT_EQ(tracker->EditedClip, map->ClipIntro) << "he goes on";
     ASSERT_EQ(map->ClipIntro->Tracks.size(), 1u);
