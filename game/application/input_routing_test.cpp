@@ -1,6 +1,7 @@
 #include "game/application/input_routing.h"
 
 #include "control/button.h"
+#include "control/entry.h"
 #include "game/clips/clip_viewer.h"
 #include "hms/item.h"
 #include "tests/application.h"

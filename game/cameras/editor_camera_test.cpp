@@ -73,10 +73,11 @@ TEST(EditorCamera, ScrollsAtOneSpeed)
             // The border counts after 40 ms. A step takes 30 ms, or one slow frame.
             const float speed = isSimple ? 8 * 32 : 4 * 32, step = speed * float(std::max(frameMs, 30u)) * 0.001f;
             EXPECT_NEAR(Member<GmVec3>(*stage.Camera, "TargetedPosition").x, speed * 1.96f, step * 1.5f);
-            EXPECT_TRUE(stage.Camera->IsMoving());
+            EXPECT_TRUE(stage.Camera->IsScrolling());
+            EXPECT_FALSE(stage.Camera->IsMoving()) << "the mouse is heard further";
             stage.Point({});
             stage.Frame(frameMs);
-            EXPECT_FALSE(stage.Camera->IsMoving());
+            EXPECT_FALSE(stage.Camera->IsScrolling());
         }
 }
 

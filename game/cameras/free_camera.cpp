@@ -136,7 +136,7 @@ bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
 
 void CGameControlCameraFree::Update(u32, float period)
 {
-    if (!GetIsActive()) return;
+    if (!GetIsActive()) return m_Held.Release();
     m_Held.Update();
     if (IgnoreInputs) {
         m_Held.Release();

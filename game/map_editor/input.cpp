@@ -133,7 +133,12 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
         EraserMode,    UndergroundMode, Help,      EMapAction::SwitchGrid, Undo, Redo, ModePlugins,
         ModeCopyPaste, ModeOffZone,     DebutTest, HideNonEditedBlocks
     };
-    return std::ranges::count(kLetters, action) != 0 && IsDown(action) && (IsDown(kControl) || IsDown(kAlt));
+    const CInputPort* const port = m_Editor.GetInputPort();
+    if (!port || std::ranges::count(kLetters, action) == 0 || !(IsDown(kControl) || IsDown(kAlt))) return false;
+    SInputEvent event; // a button of the screen does the same without a key
+    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
+        if (event.Input == GetInput(action)) return true;
+    return false;
 }
 
 // Place modes. Where there is nothing to place, a message says so.

@@ -238,7 +238,7 @@ static bool IsSecondPress(const SDL_MouseButtonEvent& event)
 bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
 {
     if (event.state != SDL_PRESSED) return false;
-    const std::pair listener(CurrentActionMap, InputsMode);
+    const std::pair<const SInputActionMap*, EInputsMode> listener(CurrentActionMap, InputsMode);
     if (IsSecondPress(event)) return listener != m_ListenerAtClick;
     m_ListenerAtClick = listener;
     return false;

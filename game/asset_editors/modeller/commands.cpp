@@ -42,6 +42,7 @@ enum EKeyCondition : u32 {
     kNoShift = 8,
     kWithO = 16,
     kWithoutO = 32,
+    kAnyCtrl = 64, // the command itself asks for it
     kPlain = kNoCtrl | kNoShift
 };
 enum class ETextEdit : u32 { Copy = 0x950000, Paste = 0x960000, Undo = 0x970000, Redo = 0x980000 };
@@ -170,15 +171,15 @@ constexpr SCommand SModellerCommands::kTable[] = {
     { "Paste", kIdle, ETextEdit::Paste, kMesh, [](Model& m) { m.Paste(); } },
     { "Undo", kIdle, { ETextEdit::Undo, kNoShift }, kNoMesh, [](Model& m) { m.Undo(m.m_Undo); } },
     { "Redo", kIdle, { ETextEdit::Redo, kNoShift }, kNoMesh, [](Model& m) { m.Redo(m.m_Undo); } },
-    { "SelectGroup1", kIdle, "_1", kNoMesh, [](Model& m) { m.SelectGroup(1); } },
-    { "SelectGroup2", kIdle, "_2", kNoMesh, [](Model& m) { m.SelectGroup(2); } },
-    { "SelectGroup3", kIdle, "_3", kNoMesh, [](Model& m) { m.SelectGroup(3); } },
-    { "SelectGroup4", kIdle, "_4", kNoMesh, [](Model& m) { m.SelectGroup(4); } },
-    { "SelectGroup5", kIdle, "_5", kNoMesh, [](Model& m) { m.SelectGroup(5); } },
-    { "SelectGroup6", kIdle, "_6", kNoMesh, [](Model& m) { m.SelectGroup(6); } },
-    { "SelectGroup7", kIdle, "_7", kNoMesh, [](Model& m) { m.SelectGroup(7); } },
-    { "SelectGroup8", kIdle, "_8", kNoMesh, [](Model& m) { m.SelectGroup(8); } },
-    { "SelectGroup9", kIdle, "_9", kNoMesh, [](Model& m) { m.SelectGroup(9); } },
+    { "SelectGroup1", kIdle, { "_1", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(1); } },
+    { "SelectGroup2", kIdle, { "_2", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(2); } },
+    { "SelectGroup3", kIdle, { "_3", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(3); } },
+    { "SelectGroup4", kIdle, { "_4", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(4); } },
+    { "SelectGroup5", kIdle, { "_5", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(5); } },
+    { "SelectGroup6", kIdle, { "_6", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(6); } },
+    { "SelectGroup7", kIdle, { "_7", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(7); } },
+    { "SelectGroup8", kIdle, { "_8", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(8); } },
+    { "SelectGroup9", kIdle, { "_9", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(9); } },
     { "ShowHideVertexNormals", kAlways, {}, kNoMesh, [](Model& m) { m.ShowVertexNormals = !m.ShowVertexNormals; } },
     { "SnapObjectToGrid", kIdle, {}, kNoMesh, [](Model&) {} },
     { "AlignVertex", kIdle, {}, kMesh, [](Model& m) { m.Align(false); } },
@@ -263,7 +264,7 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     if (EditPos3D->OnInputEvent(event)) return true;
 
     const u32 held = (IsHeld(Input("_LControl")) ? kCtrl : kNoCtrl) | (IsHeld(Input("_LShift")) ? kShift : kNoShift) |
-                     (IsHeld(Input("_O")) ? kWithO : kWithoutO);
+                     (IsHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
     if (!QueueCommandsOf(event, held)) QueueCommandsOf(AsClick(event), held); // a double click may mean nothing else
     return false;
 }
@@ -276,7 +277,7 @@ bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
         const bool isPressed =
             key.Value ? event.Value == key.Value
                       : key.Input != SCommandKey::kNone && event.Input == &g_Inputs[key.Input] && event.Value != 0;
-        const bool isOther = IsKey(event.Input) && (held & kCtrl & ~key.Conditions) != 0; // that of undo, for one
+        const bool isOther = IsKey(event.Input) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl)); // of undo
         if (isPressed && !isOther && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
     }
     return m_Queue.size() != before;

@@ -64,6 +64,8 @@ TEST(Modeller, UndoStartsNoTool)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
+    stage.Run({ "ComponentModeFace" });
+    stage.Select(stage.Mesh().Faces, { kCubeTop });
     stage.Press("_LControl");
     for (const SInputName key : { SInputName("_Z"), SInputName("_X") }) {
         stage.Tap(key);

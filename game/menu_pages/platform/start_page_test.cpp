@@ -245,12 +245,10 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 {
     CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
     Menus->ShowPageFrame(page), Play();
-    Menus->CurrentPage = 0; // it stays, though the menus run anew
-    Routine = {};
-    const auto* const former = page->Scene;
-    Start();
-    EXPECT_NE(page->Scene, former);
-    EXPECT_EQ(GetScene().View.GetCurrentGroup()->Card, page);
+    Routine = {}; // it stays, though the menus do not run
+    const auto scene = CPlatformScene::Create(*Menus);
+    EXPECT_EQ(page->Scene, scene->View.GetScene());
+    EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
 }
 
 TEST_F(StartPage, FollowsTheWordsOfPages)
