@@ -85,7 +85,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     };
     EXPECT_TRUE(isWorn({ ghost->Driver.Skins[0] }));
     CGameCtnGhost& second = ghosts.Add(*ghost, kMobilOfGhost);
-    EXPECT_EQ(Events, "want Stripes.zip\n");
+    EXPECT_EQ(Events, "want Red.zip\nwant Stripes.zip\n") << "there may be a newer one";
 
     car.SetLocation({ {}, { 7, 0, 0 } });
     ghost->Driver.Skins[1]->SetFid(WriteSkin("Stripes.zip"));

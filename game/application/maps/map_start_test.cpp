@@ -241,7 +241,10 @@ TEST_F(MapStart, SignsThatComeLaterAreShown)
     };
     EXPECT_EQ(shown(), "Wall.Solid.kvz");
     house->Skin->PackDesc->SetFid(store(u"Red.Solid.kvz"));
-    for (int i = 0; i < 100; ++i) Core->Frame();
+    for (int i = 0; i < 100; ++i) {
+        Core->Frame();
+        App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
+    }
     EXPECT_EQ(shown(), "Red.Solid.kvz");
     App->UnloadChallenge();
 }

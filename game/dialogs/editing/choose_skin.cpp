@@ -151,7 +151,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
     if (const auto downloads = Menus.App ? GetDownloads(*Menus.App) : nullptr)
-        co_await downloads->DownloadOrUpdatePackDesc(skin, PathGetFileName(skin->Name), 0, {});
+        downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }
 
 // It comes back unless the player has chosen another one. Its place among the skins may change.
