@@ -117,15 +117,28 @@ FAction KeepMap(FSession session)
     co_return EInGameAction::None;
 }
 
+// It counts for the vote that he was asked about: the next one asks something else.
+class CBallot : public CMwNod {
+public:
+    explicit CBallot(FSession session) : m_Session(std::move(session)), m_Vote(m_Session->CallVote.Id) {}
+    bool IsDue() const { return m_Session->CallVote.IsOpen && m_Session->CallVote.Id == m_Vote; }
+    void Cast(bool isYes)
+    {
+        if (IsDue()) m_Session->CastVote(isYes);
+    }
+
+private:
+    const FSession m_Session;
+    const u16 m_Vote;
+};
+
 FAction Vote(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
-    if (!menus || !session->CallVote.IsOpen) co_return EInGameAction::None;
-    // It closes with its vote: the next one asks something else.
-    const u16 id = session->CallVote.Id;
-    CMwRoutine dialog =
-        CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session), { *session, &CGameCtnNetwork::CastVote });
-    while (session->CallVote.IsOpen && session->CallVote.Id == id && dialog.Resume()) co_await NextFrame();
+    const CMwNodRef<CBallot> ballot = new CBallot(session);
+    if (!menus || !ballot->IsDue()) co_return EInGameAction::None;
+    CMwRoutine dialog = CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session), { *ballot, &CBallot::Cast });
+    while (ballot->IsDue() && dialog.Resume()) co_await NextFrame();
     co_return EInGameAction::None;
 }
 
