@@ -110,6 +110,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
                 browser.ExtraMaps.emplace_back(new CGameCtnChallengeInfo)->Name = name;
         }
         Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true };
+        Menus->ChallengeChoice.CheckPlayable = true; // on a server
         Menus->RunAction("MenuChooseChallenge_Show");
         WriteMember(*Menus, "SelectAll", true);
         ASSERT_EQ(browser.GetSelection().size(), 2u);
