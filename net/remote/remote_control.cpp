@@ -38,10 +38,10 @@ public:
         constexpr size_t kList = 8192; // the library's own lists of methods are not measured
         CRpcRequest& request = *s_Current;
         const std::string_view name = method;
-        if (name == "system.listMethods" || name == "system.methodHelp") request.Take(kList);
         const bool isSecondLogin = name == "Authenticate" && std::exchange(request.m_HasLogin, true);
         if (request.m_CallsLeft == 0 || request.m_IsTooLong || isSecondLogin) return Refuse(fault);
         --request.m_CallsLeft;
+        if (name == "system.listMethods" || name == "system.methodHelp") request.Take(kList);
     }
     void Take(size_t size)
     {

@@ -161,6 +161,7 @@ TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
     ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 2; })) << Log.Text;
     EXPECT_EQ(Guest.Machine->GetCtnServerInfo().Places.MaxPlayers, 9u);
     EXPECT_EQ(Guest.Machine->GetCtnServerInfo().ServerName, u"Hall");
+    EXPECT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; }));
 }
 
 // A map of the same name may differ by a letter, or be damaged.

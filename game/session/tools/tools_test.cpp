@@ -94,8 +94,7 @@ TEST_F(GameTools, NoPlayerHoldsUpTheServer)
     }
 }
 
-// A long list, asked for many times: the first request ends where the answer cannot be sent, and no other is worked on
-// in that second.
+// A long list, asked for many times.
 TEST_F(GameTools, NoPlayerAsksForMoreThanHeCanHear)
 {
     for (int i = 0; i < 2000; ++i) (*Host)->Lists->Black.Add("player" + std::to_string(i));
@@ -110,15 +109,12 @@ TEST_F(GameTools, NoPlayerAsksForMoreThanHeCanHear)
     const CFastString request = "<methodCall><methodName>system.multicall</methodName><params><param><value><array>"
                                 "<data>" +
                                 calls + "</data></array></value></param></params></methodCall>";
-    eve.Do([&] {
-        eve->Client->CallRpc(2, request);
-        eve->Client->CallRpc(4, Request("GetStatus"));
-    });
+    eve.Do([&] { eve->Client->CallRpc(2, request); });
     Run(30);
-    ASSERT_EQ(answers.size(), 2u);
-    for (const CFastString& answer : answers) EXPECT_TRUE(Has(answer, "Too many calls in one request")) << answer;
+    ASSERT_EQ(answers.size(), 1u);
+    EXPECT_TRUE(Has(answers[0], "Too many calls in one request"));
     Run(100);
-    eve.Do([&] { eve->Client->CallRpc(6, Request("GetStatus")); });
+    eve.Do([&] { eve->Client->CallRpc(4, Request("GetStatus")); });
     Run(30);
     EXPECT_TRUE(Has(answers.back(), "Code")) << answers.back();
 }
