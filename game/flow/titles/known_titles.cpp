@@ -1,5 +1,6 @@
 #include "game/flow/titles/known_titles.h"
 
+#include "game/application/content/start_up.h"
 #include "game/application/title_core.h"
 #include "game/flow/titles/load.h"
 #include "game/map/catalog/catalog.h"
@@ -80,13 +81,18 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
     return isAnyNew;
 }
 
+// As deep as they are based on each other; circles end, too.
+static void RenewTitles(CGameDrovaSphere& app)
+{
+    for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
+    }
+}
+
 void AddTitlesFromPacks(CGameDrovaSphere& app)
 {
     for (const CGamePacks::FPack& pack : app.Packs.Get())
         if (FTitle title = ReadTitle(app, *pack)) app.DrovaTitles.push_back(std::move(title));
-    // As deep as they are based on each other; circles end, too.
-    for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
-    }
+    RenewTitles(app);
     SortTitles(app);
 }
 
@@ -99,6 +105,7 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
     if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false; // it has no content
     std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);
+    RenewTitles(app);
     SortTitles(app);
     return true;
 }
@@ -118,7 +125,12 @@ static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
 void CGameDrovaSphere::MountPack(CSystemFid& file)
 {
     RemoveTitleOfPack(*this, file.GetMaster());
-    if (CPlugFilePack* const pack = Packs.Install(&file)) AddTitleFromPack(*this, *pack);
+    CPlugFilePack* const pack = Packs.Install(&file);
+    if (!pack) return;
+    if (IsTitlePack(*pack))
+        AddTitleFromPack(*this, *pack);
+    else
+        AddContent(*this, pack->ListFids());
 }
 
 // What they are good for.

@@ -10,6 +10,13 @@
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 
+// His stations may have come with it.
+CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
+{
+    co_await CGameFlow::GetOnlineProfileFromInternet();
+    if (!m_App.Stations.empty()) m_App.RefreshStations();
+}
+
 // The title's own looks of environments are for maps that are played here; a server has its own.
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
@@ -28,7 +35,17 @@ void CPlatformFlow::LocalLoopClose()
 }
 
 // Results of the start page and the title's own.
-enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kEditPacks, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
+enum ETitleResult : u32 {
+    kJoin = 39,
+    kLeave = 60,
+    kEditPacks,
+    kUseTitle = 62,
+    kSolo,
+    kLocal,
+    kOnline,
+    kEditors,
+    kProfile
+};
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
