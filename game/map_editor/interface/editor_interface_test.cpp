@@ -181,16 +181,19 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
 
 TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
 {
-    const CMwNodRef<CGameCtnArticle> van = CGameCtnArticle::CreateFromCollector(*AddItem("Van", {}));
-    van->Ident.Collection = CMwId("Common");
-    van->Desc.IsInternal = false;
+    const auto item = AddItem("Lamp", {});
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Lamp.Item.Kvz", *item, Environment.Files->GetDataFolder()));
+    const CMwNodRef<CGameCtnArticle> lamp = CGameCtnArticle::CreateFromCollector(*item);
+    ASSERT_TRUE(lamp);
+    lamp->Ident.Collection = CMwId("Common");
+    lamp->Desc.IsInternal = false;
     const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
-    common->AddArticleSorted(*van);
+    common->AddArticleSorted(*lamp);
     Environment.Catalog->Chapters.push_back(common);
     for (const bool isCommon : { false, true }) {
         Environment.Catalog->CommonCollectionId = isCommon ? CMwId("Common") : CMwId();
         Show("");
-        EXPECT_EQ(Edit->HasArticles(EInventory::Traffic), isCommon);
+        EXPECT_EQ(Edit->HasArticles(EInventory::Items), isCommon);
     }
 }
 
