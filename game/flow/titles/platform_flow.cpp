@@ -35,17 +35,7 @@ void CPlatformFlow::LocalLoopClose()
 }
 
 // Results of the start page and the title's own.
-enum ETitleResult : u32 {
-    kJoin = 39,
-    kLeave = 60,
-    kEditPacks,
-    kUseTitle = 62,
-    kSolo,
-    kLocal,
-    kOnline,
-    kEditors,
-    kProfile
-};
+enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kEditPacks, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
