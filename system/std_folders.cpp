@@ -30,7 +30,7 @@ CSystemFids* SSystemStdFolders::GetFolder(EPlace place, s32 kind) const
     return !found ? nullptr : place == kOfUser ? found->User.Get() : found->Data.Get();
 }
 
-void SSystemStdFolders::Refresh(s32 kind)
+void SSystemStdFolders::Refresh(s32 kind, bool isWanted)
 {
     using namespace std::chrono_literals;
     const auto now = std::chrono::steady_clock::now();
@@ -41,7 +41,7 @@ void SSystemStdFolders::Refresh(s32 kind)
         readAt->second = now;
         folder->Browse(true);
     };
-    refresh(GetFolder(kOfUser, kind), [&](auto readAt) { return readAt + 30s < now; });
+    refresh(GetFolder(kOfUser, kind), [&](auto readAt) { return isWanted || readAt + 30s < now; });
     if (kind != kRoots) refresh(GetFolder(kInData, kind), [](auto) { return false; });
 }
 

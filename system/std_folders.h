@@ -22,8 +22,8 @@ public:
 
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 
-    // Reads the disk again: data once, what the user may change every 30 seconds.
-    void Refresh(s32 kind);
+    // Reads the disk again: data once, what the user may change every 30 seconds, or at once when he wants that.
+    void Refresh(s32 kind, bool isWanted = false);
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}); // by name
     // Created: in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;

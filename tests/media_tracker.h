@@ -141,6 +141,9 @@ struct SMediaTrackerStage : SGameProgram {
         add(*row, "EntryName", CreateControl(ClassIdOf<CControlEntry>));
         clips->CardsModels.emplace_back(row.Get());
         add(addFrame("FrameClipList"), "ListCardClip", clips.Get());
+        const CMwNodRef<CControlListCard> tracks = CreateControl<CControlListCard>();
+        tracks->CardsModels.emplace_back(row.Get());
+        add(addFrame("FrameTrackList"), "ListCardTrack", tracks.Get());
         add(addFrame("FrameClipInfo"), "EnumClipTriggerCond", CreateControl(ClassIdOf<CControlEnum>));
         CControlContainer& editing = addFrame("FrameEditing");
         for (const char* const name : { "ButtonInsertKey", "ButtonRemoveKey" })

@@ -49,7 +49,8 @@ class CControlTimeLine2 : public CControlBase {
     void SetSelection(const SElement& element) { m_Selected = element; }
     bool GetSelectedRange(float* start, float* end) const; // of times; false when there is none
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook(); // of a single track
+    void SetCompactLook();                                // of a single track
+    void SetFirstTrack(u32 track) { TrackStart = track; } // that is shown
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }

@@ -101,7 +101,7 @@ public:
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
     CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
 
-    virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { return {}; } // true: it is driven for the cut scenes
+    virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { co_return true; } // it is driven for the cut scenes
 
     // Replays: game/menu_pages/local/replay_dialogs.cpp. Without a renderer there are no videos.
     enum EReplayAction : u32 {

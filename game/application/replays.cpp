@@ -26,9 +26,10 @@ using FReplay = CMwNodRef<CGameCtnReplayRecord>;
 CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
 {
     const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };
+    const auto ghosts = replay.GetGhosts();
     u32 version = CGameCtnGhost::kCurrentFormat;
-    for (size_t i = 0; i < replay.Ghosts.size(); ++i) {
-        const u32 each = replay.Ghosts[i]->GhostFormat;
+    for (size_t i = 0; i < ghosts.size(); ++i) {
+        const u32 each = ghosts[i]->GhostFormat;
         if (i > 0 && each != version)
             return FormatArgs(Translated(u"Cannot merge replays in versions %1 and %2."),
                               { nameOf(each), nameOf(version) });
@@ -41,7 +42,7 @@ CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRec
         return FormatArgs(Translated(u"Replay version %1\nis not compatible with the current\ngame version %2."),
                           { nameOf(version), nameOf(CGameCtnGhost::kCurrentFormat) });
     CFastStringInt missing = CheckChallengeContent(app, *map, true);
-    for (const auto& ghost : replay.Ghosts) {
+    for (const auto& ghost : ghosts) {
         if (!missing.empty()) break;
         missing = CheckVehicle(app, ghost->Driver.Vehicle);
         if (!missing.empty()) missing.insert(0, u"\n");

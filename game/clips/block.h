@@ -62,12 +62,19 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void OnKeysChanged() {}
 
     virtual void TransformPositions(const SMediaPlacement&) {}
+    // Players are numbered by their ghosts' blocks. What each number of the clip has become: -1 for who is gone.
+    virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 
     bool KeepPlaying = false; // on, even after its end
     float TimeOffset = 0;     // by which its player shows it later
 
 protected:
+    template <class T> static void RenumberGhost(std::span<const s32> numbers, T& ghost)
+    {
+        if (u32(ghost) < numbers.size()) ghost = T(numbers[u32(ghost)]);
+    }
+
     virtual void OnAttach() {}
     virtual void OnDetach() {}
     virtual void OnInstall() {}

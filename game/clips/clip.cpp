@@ -135,6 +135,12 @@ void CGameCtnMediaClip::TransformPositions(const SMediaPlacement& place)
     for (const auto& track : Tracks) track->TransformPositions(place);
 }
 
+void CGameCtnMediaClip::RenumberGhosts(std::span<const s32> numbers)
+{
+    for (CGameCtnMediaBlock* const block : CollectBlocks()) block->RenumberGhosts(numbers);
+    if (LocalPlayerGhostId < numbers.size()) LocalPlayerGhostId = u32(numbers[LocalPlayerGhostId]);
+}
+
 void CGameCtnMediaClip::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
 {
     TransformPositions(
@@ -156,4 +162,14 @@ void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghos
         };
         if (std::ranges::none_of(shown, shows)) AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), 0, end).Get());
     }
+}
+
+std::vector<CMwNodRef<CGameCtnGhost>> CGameCtnMediaClip::GetGhosts() const
+{
+    std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
+    for (const CGameCtnMediaBlock* const block : CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>)) {
+        const CMwNodRef<CGameCtnGhost> ghost = static_cast<const CGameCtnMediaBlockGhost*>(block)->GetRaceGhost();
+        if (ghost && std::ranges::find(ghosts, ghost) == ghosts.end()) ghosts.push_back(ghost);
+    }
+    return ghosts;
 }

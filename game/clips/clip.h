@@ -26,9 +26,11 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
+    void RenumberGhosts(std::span<const s32> numbers); // as blocks have it
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;
+    std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const override;
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;

@@ -186,12 +186,11 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
 void CGameCtnMediaClipPlayer::ChooseLocalPlayerGhost()
 {
     const CBlocks& ghosts = m_Buckets[kGhosts];
-    if (!Clip) {
+    if (!Clip || Clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) {
         LocalPlayerGhost = nullptr;
         return;
     }
     u32& id = Clip->LocalPlayerGhostId;
-    if (id == CGameCtnMediaClip::kNone) return;
     if (id > ghosts.size()) id = 0;
     if (ghosts.empty()) id = CGameCtnMediaClip::kNone;
     LocalPlayerGhost =

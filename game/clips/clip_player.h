@@ -49,7 +49,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // camera effects begin anew
     void Stop();
-    bool IsPlaying() const { return m_PlaySpeed > 0; }
+    bool IsPlaying() const { return m_PlaySpeed != 0; } // also backwards
     struct SMoment {
         u64 TimeMs;
         float Period;

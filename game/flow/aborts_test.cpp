@@ -40,6 +40,11 @@ struct Aborts : SLocalPlay {
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // within the clip, as an editor saves it
+        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // something that is there
+        ghost->EditSamples().Period = 100;
+        for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
+        replay->Clip->AddGhosts({ &ghost, 1 });
         for (const char16_t* const name : { u"Replays\\a.Replay.kvz", u"Slides\\a.Replay.kvz" })
             CSystemArchiveNod::SaveNodToFile(name, *replay, CSystemEngine::s_Instance->GetUserFolder());
         Files.Write("user/Slides/b.tga", TinyPicture());
@@ -129,7 +134,8 @@ TEST_F(Aborts, PlayingTogether)
 TEST_F(Aborts, Replays)
 {
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"a.Replay.kvz");
-    for (const u32 action : { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kEdit, CGameFlow::kVideo }) {
+    for (const u32 action :
+         { CGameFlow::kWatch, CGameFlow::kWatchAsBench, CGameFlow::kEdit, CGameFlow::kSimpleEdit, CGameFlow::kVideo }) {
         SCOPED_TRACE(action);
         static_cast<CReplayFlow&>(*Game->Flow).Action = action;
         const auto show = [&] {

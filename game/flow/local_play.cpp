@@ -255,7 +255,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
             if (played.NextMap) place = { *played.NextMap, true };
-            if (isEdited) KeepValidation(app);
+            if (isEdited) KeepValidation(app), KeepRunForCutScenes(app);
             state = isEdited ? kStateLocalEditor : played.Next; // whose undo steps are kept
         }
     }

@@ -164,7 +164,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     } stage{ app };
     app.Sounds->StopMenuMusic();
     std::vector<SMediaRun> runs;
-    for (const auto& ghost : replay->Ghosts) runs.push_back(MakeMediaRun(*ghost));
+    for (const auto& ghost : replay->GetGhosts()) runs.push_back(MakeMediaRun(*ghost));
     const CMwNodRef<CGameCtnMediaClip> clip =
         isSimple ? CreateClipFromGhosts(runs, { .WithCamera = true }) : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;

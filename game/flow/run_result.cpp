@@ -2,6 +2,7 @@
 
 #include "game/application/flow.h"
 #include "game/application/local_game.h"
+#include "game/application/maps/default_ghosts.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
@@ -11,6 +12,8 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
 #include "system/fids.h"
 
 #include <algorithm>
@@ -66,4 +69,17 @@ void KeepValidation(CGameCtnApp& app)
     map->IsModified = true;
     map->IsModifiedSinceValidation = false;
     editor->OnValidationChanged();
+}
+
+void KeepRunForCutScenes(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnEditor> editor = app.Editor;
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
+    if (!editor || editor->GetStatus() != EEditorStatus::EditEndRaceReplay || !map || !run) return;
+    CSystemFid* const file =
+        UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map->MapName, true), true);
+    if (!file) return;
+    CSystemArchiveNod::SaveNodToFid(*file, *run, kSaveCompressed | kSaveForReading);
+    file->UnlinkNod();
 }

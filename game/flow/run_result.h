@@ -10,3 +10,4 @@ bool HasPlayerFinished(const CGameCtnApp& app); // the game that runs, at least 
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
 // Whoever drives an edited map from start to finish to validate it shows that others can, too.
 void KeepValidation(CGameCtnApp& app);
+void KeepRunForCutScenes(CGameCtnApp& app); // if he has driven it for them

@@ -310,11 +310,17 @@ static CMwRoutine LoadContent(CGameCtnApp& app)
 static CMwRoutine Welcome(CGameCtnApp& app)
 {
     constexpr u32 kOnStartUp = 31;
-    co_await ShowIntroSlides(app);
     if (app.Game.IsServer) co_return;
     app.Sounds->PlayInterfaceSound(kOnStartUp);
     app.Menus->Part<CMainPage>().MenuStartUp();
     app.Menus->Part<CFilesUpdateDialog>().BecomeUpdatePage();
+}
+
+// Replays among the slides need maps, which need the content.
+static CMwRoutine ShowIntro(CGameCtnApp& app)
+{
+    app.CloseMenus();
+    co_await ShowIntroSlides(app);
 }
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
@@ -354,6 +360,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(LoadContent(app));
     ShowLocalPlayer(app); // in the skins that there are now
     if (isOnline) co_await run(GoOnline(app));
+    co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);
     app.Links->StartCmdLineUrlProcessing();
 }

@@ -10,5 +10,6 @@ public:
     virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
     virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // for as long as the scene lasts
+    virtual std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const { return {}; }
     virtual std::vector<GmNat3> GetTriggerCells(std::u16string_view /*clipName*/) const { return {}; }
 };

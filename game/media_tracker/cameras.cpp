@@ -189,7 +189,7 @@ void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
     FollowFreeBlock();
 }
 
-void CTrackerCameras::Show(const SEditorHelperDrawContext& context)
+void CTrackerCameras::Show()
 {
     if (!ControlCamFree || !m_Editor.GameCamera) return;
     SGameCameraState view;
@@ -197,7 +197,8 @@ void CTrackerCameras::Show(const SEditorHelperDrawContext& context)
     SMediaBlockContext& clip = m_Editor.MediaClipPlayer->GetBlockContext();
     if (!IsFree() && clip.HasCameraShot) {
         view = clip.CameraShot;
-        clip.CameraMaster->Update(context.TimeMs, context.Period);
+        const auto [timeMs, period] = m_Editor.MediaClipPlayer->GetTimeMsAndStep();
+        clip.CameraMaster->Update(u32(timeMs), period);
         clip.CameraMaster->ApplyGlobalEffects(&view);
     }
     m_Editor.GameCamera->SetCameraState(view);

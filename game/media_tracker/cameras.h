@@ -18,7 +18,7 @@ public:
 
     void Start(const SCameraOrbital& view); // with the editor
     void Update(const SEditorHelperDrawContext& context);
-    void Show(const SEditorHelperDrawContext& context); // the view, once the clip has moved on
+    void Show(); // the view, once the clip has moved on
     bool OfferToText(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 

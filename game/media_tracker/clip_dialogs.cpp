@@ -1,14 +1,17 @@
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/maps/translated.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/cells.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/clip_files.h"
+#include "game/media_tracker/tasks.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/dialogs.h"
 #include "game/replays/race_ghost.h"
 #include "game/user_folders.h"
+#include "system/fid.h"
 
 // The user chooses a file; the members with "_OnOk" go on when he has.
 
@@ -39,11 +42,17 @@ void CGameCtnZizuzUzeveda::ButExportClip()
 
 void CGameCtnZizuzUzeveda::ButExportClip_OnOk()
 {
-    const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
-    if (!CanEdit() || !dialogs) return;
-    const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*EditedClip, GetClipPlace(*this));
-    if (!clip || !SaveClipFile(*clip, dialogs->GetPath(), dialogs->GetChosenName()))
-        ShowMessage(u"Could not export clip");
+    if (CanEdit()) SetStatus(MediaTask::ExportClip);
+}
+
+CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*editor);
+    if (!editor->EditedClip || !dialogs) co_return;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipPlace(*editor));
+    const CMwNodRef<CSystemFid> file = GetNewClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    if (file && !co_await MayOverwrite(dialogs, file, file->FileName)) co_return;
+    if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
 }
 
 void CGameCtnZizuzUzeveda::ButImportClip()
@@ -61,7 +70,9 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
     const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
     if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
-    for (const auto& track : CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this))) {
+    const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this));
+    TakeGhostsOf(tracks);
+    for (const auto& track : tracks) {
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
         if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());
     }

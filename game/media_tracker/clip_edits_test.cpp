@@ -178,7 +178,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
 
     const auto file = MakeClipForFile(*clip, FindClipPlace(from.Get(), EMapClip::Intro));
     for (const char16_t* const name : { u"A.CLIP.KVZ", u"B" }) {
-        ASSERT_TRUE(SaveClipFile(*file, u"Clips\\", name));
+        ASSERT_TRUE(SaveClipFile(*file, *GetNewClipFile(u"Clips\\", name)));
         const CFastStringInt full = name == std::u16string_view(u"B") ? u"B.Clip.Kvz" : name;
         const auto loaded = LoadClipFile(u"Clips\\", full);
         ASSERT_TRUE(loaded) << ToUtf8(full);

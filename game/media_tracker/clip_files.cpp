@@ -46,10 +46,7 @@ std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod)
 {
     std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
     if (nod.IsKindOf(ClassIdOf<CGameCtnGhost>)) ghosts = { &static_cast<CGameCtnGhost&>(nod) };
-    if (nod.IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) {
-        const auto& all = static_cast<CGameCtnReplayRecord&>(nod).Ghosts;
-        ghosts.assign(all.begin(), all.end());
-    }
+    if (nod.IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) ghosts = static_cast<CGameCtnReplayRecord&>(nod).GetGhosts();
     for (auto& ghost : ghosts) ghost = CloneNodViaArchive(*ghost);
     return ghosts;
 }
@@ -61,14 +58,17 @@ static CFastStringInt GetPath(std::u16string_view folder, std::u16string_view na
     return PathCanonical(CFastStringInt(folder), true) + PathSanitize(CFastStringInt(name), 0);
 }
 
-bool SaveClipFile(CGameCtnMediaClip& clip, std::u16string_view folder, std::u16string_view name)
+CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name)
 {
     CFastStringInt path = GetPath(folder, name);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
-    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
-    if (!file) return false;
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, clip, kSaveCompressed | kSaveForReading, true);
-    file->UnlinkNod(); // whoever opens it gets a clip of his own
+    return UserFolders().FindFid(kReplaysFolder, path, true);
+}
+
+bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
+{
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveForReading, true);
+    file.UnlinkNod(); // whoever opens it gets a clip of his own
     return isSaved;
 }
 

@@ -19,5 +19,6 @@ std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& c
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // of a ghost or a replay
 
 // Folders are those below the user's replays.
-bool SaveClipFile(CGameCtnMediaClip& clip, std::u16string_view folder, std::u16string_view name);
+CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name); // null: there can be none
+bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
 CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null for none

@@ -67,23 +67,23 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     const CMwNodRef<CGameCtnMediaClipPlayer> player = MediaClipPlayer;
     const CMwNodRef<CGameScene> scene = GameScene.Get();
     player->Update(context.Period);
-    if (!player->IsStarted()) return Cameras->Show(context);
+    if (!player->IsStarted()) return Cameras->Show();
     const auto [timeMs, period] = player->GetTimeMsAndStep();
     if (scene) scene->BeginFrame(u32(timeMs), period);
     player->UpdateGhosts();
     if (scene) scene->UpdateManagers();
+    if (scene) scene->UpdateMapColoring(); // blocks change what the map gives
     player->ApplyRest();
-    Cameras->Show(context);
+    Cameras->Show();
     if (!scene) return;
     if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // its helpers may come and go
-    scene->UpdateMapColoring();
     scene->UpdateVisuals();
 }
 
 // In simple mode the user does not select: he sees which camera it is.
 void CGameCtnZizuzUzeveda::SelectShownBlock()
 {
-    if (!EditedClip || EditedClip->Tracks.empty() || MediaClipPlayer->IsPlaying()) return;
+    if (!EditedClip || EditedClip->Tracks.empty()) return;
     const auto& blocks = EditedClip->Tracks[0]->Blocks;
     const auto isShown = [time = GetTime()](const auto& block) { return time < block->GetEnd(); };
     const s32 shown = std::min(s32(std::ranges::find_if(blocks, isShown) - blocks.begin()), s32(blocks.size()) - 1);

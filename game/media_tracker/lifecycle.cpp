@@ -41,10 +41,14 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
     const CGameCtnZizuzUzevedaContext& context = *ZizuzUzevedaContext;
     CGameCtnChallenge* const map = context.Map.Get();
     const auto takeGhosts = [this](const CGameCtnReplayRecord* replay) {
-        if (replay) GhostList.insert(GhostList.end(), replay->Ghosts.begin(), replay->Ghosts.end());
+        if (!replay) return;
+        const auto ghosts = replay->GetGhosts();
+        GhostList.insert(GhostList.end(), ghosts.begin(), ghosts.end());
     };
-    const auto takeOwnGhost = [&] {
-        CMwNodRef<CGameCtnGhost> ghost = LoadDefaultGhost(map, true);
+    const auto takeOwnGhost = [&] { // of who has validated the map just now
+        CMwNodRef<CGameCtnGhost> ghost =
+            map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
+        if (!ghost) ghost = LoadDefaultGhost(map, true);
         if (!ghost) ghost = LoadDefaultGhost(map, false);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
@@ -134,8 +138,16 @@ void CGameCtnZizuzUzeveda::Deactivate()
     EditedClip = {};
     EditedClipGroup = {};
     GhostList.clear();
+    m_Ghosts.clear();
     m_Selection = { -1 };
     if (GetMap() && GetMap()->Grid) GetMap()->Grid->SetBlockHelpers(false, false);
+}
+
+bool CGameCtnZizuzUzeveda::GetView(SView* view) const
+{
+    if (!RecordingStart || !GameCamera) return false;
+    *view = { *RecordingStart, GameCamera->GetCameraState().Desc };
+    return true;
 }
 
 // Others show the scene then, or take pictures of it: nothing of the editor is in their way.

@@ -118,7 +118,8 @@ void CMapModes::TakePickedLevel()
 {
     const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
     if (!viewport || !viewport->Picker->Result.Corpus) return;
-    const GmVec3 point = viewport->Picker->Result.PickPosZ;
+    GmVec3 point = viewport->Picker->Result.PickPosZ;
+    point.y += GetMap().Grid->GetCells().SquareHeight / 4; // what lies on a level, or a hair below it, belongs to that
     if (GetMap().Grid->IsWorldPosInMap(point)) m_Level = GetMap().Grid->WorldToCoord(point).y;
 }
 

@@ -3,12 +3,14 @@
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/blocks/camera_map.h"
+#include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
+#include "game/clips/cameras/effect_shake.h"
 #include "game/clips/clip_viewer.h"
 #include "game/hud/hud3d.h"
 #include "game/map/grid/map_grid.h"
@@ -233,6 +235,114 @@ TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)
     EXPECT_FALSE(Game->GameScene->Hud3d->Settings.Players);
     Close();
     EXPECT_FALSE(Game->GameScene->Hud3d) << "it was the editor's own";
+}
+
+TEST_F(MediaTracker, TheTimeLineGoesAlongWithTheListOfTracks)
+{
+    for (u32 i = 0; i < 8; ++i) Add<CGameCtnMediaBlockText>(0, 4);
+    Open();
+    auto& list = static_cast<CControlListCard&>(*Find("ListCardTrack"));
+    list.OnNextPage();
+    EXPECT_EQ(Member<u32>(*Find("TimeLine2"), "TrackStart"), list.GetPageSize());
+    Editor->Select(7, 0, 1);
+    EXPECT_EQ(Member<u32>(*Find("TimeLine2"), "TrackStart"), list.GetPageSize()) << "it is on that page";
+}
+
+TEST_F(MediaTracker, AKeyIsSeenOnceItIsSelected)
+{
+    Add<CGameCtnMediaBlockTime>(0, 100);
+    Open();
+    WriteMember(*Find("TimeLine2"), "TimeMax", 10.f);
+    Editor->Select(0, 0, 1);
+    EXPECT_EQ(Member<float>(*Find("TimeLine2"), "TimeMax"), 100);
+}
+
+TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
+{
+    const auto addGhost = [this] { Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = NewGhost().Get(); };
+    auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
+    for (u32 i = 0; i < 3; ++i) addGhost();
+    camera.Keys.Keys[0].Anchor = 1, camera.Keys.Keys[0].Target = 3, camera.Keys.Keys[1].Target = 2;
+    Clip->LocalPlayerGhostId = 3;
+    Open();
+    Editor->Select(0, 0, 1);
+    Editor->RemoveTrack(1);
+    Frame();
+    EXPECT_EQ(camera.Keys.Keys[0].Anchor, -1);
+    EXPECT_EQ(camera.Keys.Keys[0].Target, 2);
+    EXPECT_EQ(camera.Keys.Keys[1].Target, 1);
+    EXPECT_EQ(Clip->LocalPlayerGhostId, 2u);
+
+    Set("ButExportClip");
+    Answer("ButtonSave");
+    Editor->RemoveTrack(0); // there can be one track of cameras
+    Set("ButImportClip");
+    Game->BasicDialogs->String = u"Clip.Clip.Kvz";
+    Answer("ButtonSave");
+    const auto cameras = Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
+    ASSERT_EQ(cameras.size(), 1u);
+    EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
+}
+
+TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    for (const float speed : { 1.f, -1.f }) {
+        Editor->SetTime(2);
+        WriteMember(*Editor, "EntryPlaySpeed", speed);
+        Do({ "TimePlay" });
+        Frame();
+        ASSERT_EQ(Editor->GetTime() > 2, speed > 0);
+        Do({ "TimeStop" });
+        const float time = Editor->GetTime();
+        Frames(3);
+        EXPECT_EQ(Editor->GetTime(), time);
+    }
+}
+
+// Whether it has been played or was chosen.
+TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
+{
+    Add<CGameCtnMediaBlockCameraCustom>(0, 10);
+    Add<CGameCtnMediaBlockCameraEffectShake>(0, 10);
+    Open();
+    const auto seeAt = [this](float time) {
+        Editor->SetTime(time);
+        Frame();
+        return Game->GameCamera->GetCameraState().Desc.Location;
+    };
+    const GmIso4 first = seeAt(5);
+    Frames(3);
+    EXPECT_EQ(Game->GameCamera->GetCameraState().Desc.Location, first);
+    EXPECT_NE(seeAt(6), first);
+    Do({ "TimePlay" });
+    Frames(3);
+    EXPECT_EQ(seeAt(5), first);
+}
+
+TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
+{
+    const auto open = [this] { Open([](auto& context) { context.Clip = EMapClip::Intro; }); };
+    open();
+    EXPECT_TRUE(Editor->GhostList.empty());
+    Answer("ButtonOk"); // that he has to
+    Map->ChallengeParameters->RaceValidateGhost = NewGhost();
+    open();
+    EXPECT_EQ(Editor->GhostList.size(), 1u);
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
+}
+
+TEST_F(MediaTracker, AnotherClipIsOverwrittenOnceItsUserIsSure)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    for (const bool isThere : { false, true }) {
+        Set("ButExportClip");
+        Answer("ButtonSave");
+        EXPECT_EQ(Game->BasicDialogs->IsDialogShown(), isThere);
+    }
+    Answer("ButtonNo");
 }
 
 TEST_F(MediaTracker, ColorsAreEditedNearOrFar)

@@ -24,6 +24,7 @@
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "system/packs/pack_desc.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -120,14 +121,18 @@ template <class T> void StepTarget(Editor& editor, T& target, bool isNext)
     editor.MarkModified();
 }
 
-CFastStringInt GetFileName(const CSystemPackDesc* file) { return file ? file->Name : CFastStringInt(); }
+CFastStringInt GetFileName(const CSystemPackDesc* file)
+{
+    return file ? PathGetFileName(file->Name) : CFastStringInt();
+}
 
 void OnSoundChanged(Editor& editor)
 {
     editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->OnParamsModified();
     ShortenBlockToFit(*editor.GetSelectedTrack(), u32(editor.GetSelection().Block));
-    editor.Refresh();
+    editor.SetSelection(Editor::SSelection(editor.GetSelection())); // keys may have gone
 }
+void ShowGhostAnew(Editor& editor) { editor.ReattachGhost(); }
 void KeepAsIs(Editor&) {}
 
 void Rename(Editor& editor, const char* list, s32 row)
@@ -294,15 +299,15 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, OnSoundChanged),
     OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, OnSoundChanged),
     EDITS(CFastStringInt, GhostName, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.Nickname : CFastStringInt(),
-        if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.MarkModified()),
+        if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.ReattachGhost()),
     READS(CFastStringInt, GhostSkin, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.GetSkinName() : CFastStringInt()),
     READS(s32, GhostRaceTime, e.GetSelectedGhost() ? s32(e.GetSelectedGhost()->Result.RaceTime) : -1),
     OF_BLOCK(float, GhostStartOffset, CGameCtnMediaBlockGhost, StartOffset),
     OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
-    OF_BLOCK(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight),
+    OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, ShowGhostAnew),
     OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
     OF_BLOCK(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url),
-    OF_BLOCK(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName),
+    OF_BLOCK_THEN(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName, CFastStringInt(), ReloadPicture),
     DOES(ButFxCameraMapReloadFile, ReloadPicture(e)),
     OF_BLOCK(u32, ColoringCapturableIndex, CGameCtnMediaBlockColoringCapturable, CapturableIndex),
     OF_BLOCK(u32, ColoringBaseBaseIndex, CGameCtnMediaBlockColoringBase, BaseIndex),

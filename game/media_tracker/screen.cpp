@@ -434,8 +434,14 @@ void CTrackerScreen::RefreshLists()
     if (!m_Tracks) return;
     const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> none;
     FillNamedRows(*m_Tracks, m_Editor.EditedClip ? m_Editor.EditedClip->Tracks : none,
-                  { m_Editor, &CGameCtnZizuzUzeveda::OnTrackRow }, {});
+                  { m_Editor, &CGameCtnZizuzUzeveda::OnTrackRow }, { m_Editor, &CGameCtnZizuzUzeveda::OnTrackPage });
     if (track >= 0) m_Tracks->SelectCard(u32(track));
+    ShowTrackPage(m_Tracks->GetCurrentPage());
+}
+
+void CTrackerScreen::ShowTrackPage(u32 page)
+{
+    if (m_TimeLine && m_Tracks) m_TimeLine->SetFirstTrack(page * m_Tracks->GetPageSize());
 }
 
 void CTrackerScreen::Update()

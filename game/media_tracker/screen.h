@@ -22,6 +22,7 @@ public:
     void Update();  // each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();
+    void ShowTrackPage(u32 page); // beside the list of tracks
     bool OnInputEvent(const SInputValue& event);
     bool HasFocus() const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }

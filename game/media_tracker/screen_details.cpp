@@ -1,7 +1,9 @@
 #include "control/editors/color_chooser2.h"
+#include "control/entry.h"
 #include "control/values/enum.h"
 #include "game/application/maps/translated.h"
 #include "game/clips/blocks/fade.h"
+#include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/screen.h"
@@ -26,17 +28,28 @@ bool HasTriggerCondition(const CGameCtnZizuzUzeveda& editor)
     return trigger && trigger->Condition != 0;
 }
 
+bool CanRecordGhost(const CGameCtnZizuzUzeveda& editor) { return bool(editor.RecordGhostHook); }
+bool HasPlacedSound(const CGameCtnZizuzUzeveda& editor)
+{
+    const auto* const sound = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>();
+    return sound && sound->IsPlaced();
+}
+
 bool Never(const CGameCtnZizuzUzeveda&) { return false; }
 
 constexpr SDetail kDetails[] = {
     { "FrameTimeButtons", "ButtonPrevFrame", SnapsToFrames },
     { "FrameTimeButtons", "ButtonNextFrame", SnapsToFrames },
     { "FrameClipInfo", "EntryClipTriggerCondValue", HasTriggerCondition },
+    { "FrameTrackListButtons", "ButtonRecordGhost", CanRecordGhost },
     { "FrameBlockFxColors", "FrameBlockFxColorsNearZ", ShowsNearColors },
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
     { "FrameBlockSound", "SliderPan", Never }, // the position tells it
+    { "FrameBlockSound", "EntryPosX", HasPlacedSound },
+    { "FrameBlockSound", "EntryPosY", HasPlacedSound },
+    { "FrameBlockSound", "EntryPosZ", HasPlacedSound },
 };
 
 } // namespace
@@ -59,9 +72,16 @@ void CTrackerScreen::BindDetails()
 
 void CTrackerScreen::RefreshDetails() const
 {
-    for (const char* const frame : { "FrameTimeLine", "FrameSimpleTimeLine" })
-        SetControlText(FindControlByName(FindControlByName(m_Root.Get(), frame), "LabelReplayTime"),
+    for (const char* const name : { "FrameTimeLine", "FrameSimpleTimeLine" }) {
+        CControlBase* const frame = FindControlByName(m_Root.Get(), name);
+        SetControlText(FindControlByName(frame, "LabelReplayTime"),
                        Translated(m_Editor.SnapTimeToFrames ? u"|TimelineUnit|Frames" : u"|TimelineUnit|Time"));
+        auto* const time = FindNamed<CControlEntry>(frame, "EntryReplayTime");
+        const EEntryType type = m_Editor.SnapTimeToFrames ? EEntryType::Integer : EEntryType::TimeMmSsCc;
+        if (!time || time->Type == type) continue;
+        time->Type = type;
+        time->UpdateFromBoundValue();
+    }
     const bool canImport = m_Editor.ZizuzUzevedaContext->CanImport, isCameraClip = m_Editor.IsCameraClip;
     for (const auto& [control, hasUse] : { std::pair("ButtonCamClip", !isCameraClip),
                                            { "ButtonCamFree", isCameraClip },
@@ -99,10 +119,10 @@ void CTrackerScreen::OnFadeColor(GmColor color, bool)
     m_Editor.MarkModified();
 }
 
-void CTrackerScreen::OnTrailColor(GmColor color, bool)
+void CTrackerScreen::OnTrailColor(GmColor color, bool isDragging)
 {
     CGameCtnGhost* const ghost = m_Editor.GetSelectedGhost();
     if (!ghost) return;
     ghost->SetLightTrailColor(color);
-    m_Editor.MarkModified();
+    isDragging ? m_Editor.MarkModified() : m_Editor.ReattachGhost();
 }

@@ -12,10 +12,6 @@
 #include <cmath>
 
 constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // of an axis
-#define SAMPLE_NAMES                                                                                                   \
-    {                                                                                                                  \
-        "1x", "4x", "9x", "25x", "49x", "100x", "196x"                                                                 \
-    }
 
 // clang-format off
 #define PARAM(type, name, field) VALUE(type, name, GET(Get<&CGameCtnMediaShootParams::field>), \
@@ -33,11 +29,11 @@ MW_CLASS_TABLE(CGameDialogShootParams) = {
         COUNT(TileCountY),
         PARAM(bool, TileSplit, TileSplit),
         PARAM(bool, VideoHq, Hq),
-        VALUE(u32, VideoHqSampleCount, .Values = SAMPLE_NAMES, GET(GetVideoHqSampleCount), SET(SetVideoHqSampleCount)),
+        VALUE(EMediaSampleCount, VideoHqSampleCount, GET(GetVideoHqSampleCount), SET(SetVideoHqSampleCount)),
         PARAM(bool, Sharpen, Sharpen),
         PARAM(bool, VideoHqMB, HqMB),
         PARAM(bool, VideoHqDOF, HqDof),
-        VALUE(u32, DofSampleCount, .Values = SAMPLE_NAMES, GET(GetDofSampleCount), SET(SetDofSampleCount)),
+        VALUE(EMediaSampleCount, DofSampleCount, GET(GetDofSampleCount), SET(SetDofSampleCount)),
         PARAM(bool, VideoHqCarReflects, HqCarReflects),
         PARAM(bool, VideoReflectSubSample, ReflectSubSample),
         PARAM(bool, VideoReflectRayCast, ReflectRayCast),
@@ -131,19 +127,25 @@ void CGameDialogShootParams::SetHeight(u32 height)
     if (!IsFullScreen()) m_Params->SizeY = m_Kind == EKind::Video ? RoundUpForVideo(height) : height;
 }
 
-u32 CGameDialogShootParams::ToIndex(u32 count)
+EMediaSampleCount CGameDialogShootParams::ToIndex(u32 perAxis)
 {
-    const auto* const found = std::ranges::find(kSampleCounts, count);
-    return found == std::end(kSampleCounts) ? u32(-1) : u32(found - kSampleCounts);
+    const auto* const found = std::ranges::find(kSampleCounts, perAxis);
+    return EMediaSampleCount(found == std::end(kSampleCounts) ? u32(-1) : u32(found - kSampleCounts));
 }
-u32 CGameDialogShootParams::ToCount(u32 index) { return kSampleCounts[std::min<size_t>(index, 6)]; }
+u32 CGameDialogShootParams::ToCount(EMediaSampleCount index)
+{
+    return kSampleCounts[std::min<size_t>(size_t(index), 6)];
+}
 
-void CGameDialogShootParams::SetVideoHqSampleCount(u32 index)
+void CGameDialogShootParams::SetVideoHqSampleCount(EMediaSampleCount index)
 {
     m_Params->HqSampleCountPerAxe = ToCount(index);
     Refresh();
 }
-void CGameDialogShootParams::SetDofSampleCount(u32 index) { m_Params->DofSampleCount = std::max(ToCount(index), 2u); }
+void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
+{
+    m_Params->DofSampleCount = std::max(ToCount(index), 2u);
+}
 
 // By what usual machines need for a frame.
 CFastStringInt CGameDialogShootParams::GetEstimatedTime() const

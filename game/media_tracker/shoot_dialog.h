@@ -5,6 +5,10 @@
 #include "core/text/text.h"
 #include "game/media_tracker/shoot_params.h"
 
+enum class EMediaSampleCount : u32 {}; // of a pixel, by its place in a list
+template <>
+inline constexpr SMwEnum EnumOf<EMediaSampleCount> = { "", { "1x", "4x", "9x", "25x", "49x", "100x", "196x" } };
+
 // Lets the user say how a video or a picture is made.
 class CGameDialogShootParams : public CMwNod {
     MW_CLASS(CGameDialogShootParams, CMwNod)
@@ -21,16 +25,16 @@ class CGameDialogShootParams : public CMwNod {
                                   float duration);
 
 private:
-    static u32 ToIndex(u32 count);
-    static u32 ToCount(u32 index);
+    static EMediaSampleCount ToIndex(u32 perAxis);
+    static u32 ToCount(EMediaSampleCount index);
     u32 GetWidth() const;
     u32 GetHeight() const;
     void SetWidth(u32 width);
     void SetHeight(u32 height);
-    u32 GetVideoHqSampleCount() const { return ToIndex(m_Params->HqSampleCountPerAxe); }
-    void SetVideoHqSampleCount(u32 index);
-    u32 GetDofSampleCount() const { return ToIndex(m_Params->DofSampleCount); }
-    void SetDofSampleCount(u32 index);
+    EMediaSampleCount GetVideoHqSampleCount() const { return ToIndex(m_Params->HqSampleCountPerAxe); }
+    void SetVideoHqSampleCount(EMediaSampleCount index);
+    EMediaSampleCount GetDofSampleCount() const { return ToIndex(m_Params->DofSampleCount); }
+    void SetDofSampleCount(EMediaSampleCount index);
     CFastStringInt GetEstimatedTime() const;
     // Plain values; counts are at least 1.
     template <auto Field> auto Get() const { return m_Params.Get()->*Field; }

@@ -173,14 +173,17 @@ CMwRoutine RecordGhost(FEditor editor)
     GmIso4 start;
     const bool isReady = editor->MapModes->TakeStart(&start);
     editor->MapModes->Leave();
-    if (!isReady || !Editor::RecordGhostHook) co_return;
+    if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
+    editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 }; // to go on with
+    editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
         const CRestingPlayer resting(*editor);
-        ghost = co_await Editor::RecordGhostHook(*editor->App, start, time);
+        ghost = co_await editor->RecordGhostHook();
     }
+    editor->RecordingStart = {};
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
@@ -240,22 +243,22 @@ CMwRoutine ChooseImage(FEditor editor)
 
 CMwRoutine ChooseSound(FEditor editor)
 {
-    return ChooseFileOf<CGameCtnMediaBlockSound>(editor, editor->App->SoundFids.Get(), u"Select a sound",
-                                                 u"Default sound",
-                                                 [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
-                                                     block.SoundFile = file;
-                                                     block.OnParamsModified();
-                                                     const auto [clip, track, index, key] = editor->GetSelection();
-                                                     if (editor->GetSelectedBlock() == &block)
-                                                         ShortenBlockToFit(*editor->GetSelectedTrack(), u32(index));
-                                                 });
+    return ChooseFileOf<CGameCtnMediaBlockSound>(
+        editor, editor->App->SoundFids.Get(), u"Select a sound", u"Default sound",
+        [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
+            block.SoundFile = file;
+            block.OnParamsModified();
+            if (editor->GetSelectedBlock() != &block) return;
+            const auto selection = editor->GetSelection();
+            ShortenBlockToFit(*editor->GetSelectedTrack(), u32(selection.Block));
+            editor->SetSelection(selection); // keys may have gone
+        });
 }
 
 // Of the car that the ghost drives. The player's own one keeps its skin.
 CMwRoutine ChooseSkin(FEditor editor)
 {
     CGameCtnApp& app = *editor->App;
-    const CMwNodRef<CGameCtnMediaBlockGhost> block = editor->GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
     const CMwNodRef<CGameCtnGhost> ghost = editor->GetSelectedGhost();
     CGameCtnArticle* const article =
         ghost && app.GlobalCatalog ? app.GlobalCatalog->FindArticle(ghost->Driver.Vehicle) : nullptr;
@@ -270,8 +273,7 @@ CMwRoutine ChooseSkin(FEditor editor)
     article->SetCurrentSkin(skins.empty() ? nullptr : skins[0].Get());
     if (!co_await app.DialogChooseSkin(car.Nod)) co_return;
     ghost->Driver.SetSkin(car.Nod->GetCurrentSkin());
-    block->Reattach();
-    editor->OnClipChanged();
+    editor->ReattachGhost();
 }
 
 // What is seen now becomes the picture of the block, which lays it over the scene from there.
@@ -312,6 +314,7 @@ constexpr struct SMediaTask {
     { MediaTask::ChooseSound, ChooseSound },
     { MediaTask::ChooseSkin, ChooseSkin },
     { MediaTask::ShootCameraMap, ShootCameraMap },
+    { MediaTask::ExportClip, ExportClip },
 };
 constexpr EEditorStatus kEnds[] = { EEditorStatus::Quit, EEditorStatus::SaveSimple, EEditorStatus::LeaveCutScene };
 

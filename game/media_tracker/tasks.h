@@ -6,5 +6,6 @@
 namespace MediaTask {
 constexpr EEditorStatus DestroyKeys{ 12 }, ComputeShadows{ 17 }, ShootVideo{ 18 }, ShootPicture{ 19 }, Preview{ 20 },
     RecordGhost{ 24 }, EditEffectScript{ 26 }, EditClipScript{ 31 }, ChooseImage{ 100 }, ChooseSound{ 101 },
-    ChooseSkin{ 102 }, ShootCameraMap{ 103 };
+    ChooseSkin{ 102 }, ShootCameraMap{ 103 }, ExportClip{ 104 };
 }
+CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor); // clip_dialogs.cpp

@@ -194,6 +194,7 @@ void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
     LoadValues();
     OpenBlockEditor();
     Refresh();
+    if (m_Selection.Key >= 0 && Screen) Screen->ShowTime(GetTime());
 }
 
 // What the selected key holds, or what the block has at the present time.
@@ -292,6 +293,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
         player.AddEdMediaTrack(*MakeTrack(*camera));
     }
     player.SetClip(EditedClip.Get());
+    m_Ghosts = CollectGhosts();
     if (!EditedClip) return;
     player.Start();
     const CGameMobil* const local = reference ? reference->GetSceneGhost() : nullptr;
@@ -307,10 +309,63 @@ void CGameCtnZizuzUzeveda::MarkModified() const
     if (isOfMap && GetMap()) GetMap()->IsModified = true;
 }
 
+std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts() const
+{
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> ghosts;
+    const auto add = [&](const auto& block) {
+        if (block->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>)) ghosts.emplace_back(block);
+    };
+    for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) std::ranges::for_each(track->Blocks, add);
+    if (EditedClip) std::ranges::for_each(EditedClip->CollectBlocks(), add);
+    return ghosts;
+}
+
+// Whoever comes or goes, cameras look at whom they have looked at.
+void CGameCtnZizuzUzeveda::KeepGhostNumbers()
+{
+    const auto before = std::exchange(m_Ghosts, CollectGhosts());
+    if (before == m_Ghosts) return;
+    std::vector<s32> numbers = { 0 }; // the local player
+    for (const auto& ghost : before) {
+        const auto found = std::ranges::find(m_Ghosts, ghost);
+        numbers.push_back(found == m_Ghosts.end() ? -1 : s32(found - m_Ghosts.begin()) + 1);
+    }
+    EditedClip->RenumberGhosts(numbers);
+    Restrict(&m_Selection, EditedClip.Get());
+    LoadValues();
+}
+
+void CGameCtnZizuzUzeveda::TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks)
+{
+    std::vector<s32> numbers = { 0 };
+    for (const auto& track : tracks)
+        for (const auto& block : track->Blocks) {
+            if (!block->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>)) continue;
+            m_Ghosts.push_back(block);
+            numbers.push_back(s32(m_Ghosts.size()));
+        }
+    for (const auto& track : tracks)
+        for (const auto& block : track->Blocks) block->RenumberGhosts(numbers);
+}
+
+void CGameCtnZizuzUzeveda::ReattachGhost()
+{
+    auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
+    if (!block) return;
+    block->Reattach();
+    OnClipChanged();
+}
+
+void CGameCtnZizuzUzeveda::OnTrackPage(u32 page)
+{
+    if (Screen) Screen->ShowTrackPage(page);
+}
+
 void CGameCtnZizuzUzeveda::OnClipChanged()
 {
     MarkModified();
     if (!MediaClipPlayer || !EditedClip) return;
+    KeepGhostNumbers();
     MediaClipPlayer->SetClip(EditedClip.Get());
     for (const auto& track : EditedClip->Tracks)
         for (const auto& block : track->Blocks)

@@ -39,6 +39,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
+    bool GetView(SView* view) const override;                           // where somebody drives for a clip
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // frame.cpp
     bool OnInputEvent(const SInputValue& event) override;               // commands.cpp
@@ -87,6 +88,9 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
     void OnClipChanged(); // its player and its map follow, and so does the screen
+    // Their cameras look at the ghosts that came with them.
+    void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
+    void ReattachGhost(); // the selected one: it is shown as its model has become
     void MarkModified() const;
     void ReloadClip(); // into the player, with the ghosts that are shown beside it
 
@@ -96,6 +100,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void SetUiVisible(bool isVisible);
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
+    void OnTrackPage(u32 page);
     bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // null for none
 
@@ -123,9 +128,9 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
-    // Somebody drives from there, at that time of the clip. Null: nobody can.
-    static inline std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>(CGameCtnApp& app, GmIso4 start, float time)>
-        RecordGhostHook;
+    // The user drives from the start that he has chosen, and the editor begins anew afterwards. Null: nobody can drive.
+    std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
+    std::optional<GmIso4> RecordingStart;
 
     void StartGroupPreview(); // tasks.cpp
     void StopGroupPreview();
@@ -161,6 +166,8 @@ private:
     void ChooseDocument();
     void OpenSelection();
     void SelectClip(s32 clip);
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhosts() const;
+    void KeepGhostNumbers();
     void MoveTimeTo(float time);
     void LoadValues();
     void OpenBlockEditor();
@@ -173,6 +180,7 @@ private:
     void SelectShownBlock();
 
     SSelection m_Selection{ .Clip = -1 };
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts; // as cameras number them
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;

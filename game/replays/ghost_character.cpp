@@ -2,9 +2,12 @@
 
 #include "core/archive.h"
 #include "game/replays/ghost.h"
+#include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
 #include "scene/scene.h"
+
+#include <algorithm>
 
 CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 {
@@ -15,12 +18,56 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
     }
 }
 
+constexpr u32 kDisplayMode = 7u << 28, kBodyMode = 2u << 28;
+
+void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
+{
+    if (SCharVisInstance* const instance = toy.GetCharVis()) instance->State.VisFlags &= ~kDisplayMode;
+}
+
+// Recordings name the kinds of bullets, whose places may be others now.
+void CGhostCharacter::KnowModels(std::span<const CMwId> bulletModels)
+{
+    if (std::ranges::equal(m_BulletModels, bulletModels)) return;
+    m_BulletModels.assign(bulletModels.begin(), bulletModels.end());
+    m_Format.BuildRemap(m_BulletModels);
+}
+
+static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulletVis& bullets)
+{
+    constexpr u32 kHasEnded = 1 << 16, kIsResting = 1 << 17;
+    for (const SSceneLocatedState& gun : frame.Objects)
+        bullets.Guns.push_back({ { gun.Id }, u8(gun.Type >> 8), gun.Location, listener });
+    for (const SSceneTimedState& bullet : frame.TimedObjects)
+        bullets.Bullets.push_back({ { bullet.Id },
+                                    u8(bullet.Type),
+                                    (bullet.Type & kHasEnded) != 0,
+                                    (bullet.Type & kIsResting) != 0,
+                                    bullet.Times[0],
+                                    bullet.Times[1],
+                                    bullet.Vectors[0],
+                                    bullet.Vectors[1],
+                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have none
+    for (const SSceneEvent& event : frame.ObjectEvents.Events) {               // a beam has an end, a hit a normal
+        const auto& [point, second, third] = event.Vectors;
+        bullets.Events.push_back({ { event.Id },
+                                   SSceneShotEvent::EType(event.Type),
+                                   event.Time,
+                                   point,
+                                   second,
+                                   third,
+                                   second,
+                                   ESurfaceId(event.Kind) });
+    }
+}
+
 bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look)
 {
-    constexpr u32 kDisplayMode = 7u << 28, kBodyMode = 2u << 28;
     SCharVisInstance* const instance = toy.GetCharVis();
     auto* const manager = toy.Scene ? toy.Scene->GetManager<CSceneMgrCharVis>() : nullptr;
     if (!instance || !manager) return false;
+    auto* const bullets = toy.Scene->GetManager<CSceneMgrBulletVis>();
+    if (bullets) KnowModels(bullets->GetModelIds());
     m_Frame.SampleAt(samples, m_Format, nowNs, &m_LastNs);
     if (m_Frame.Characters.empty()) return false;
     m_Frame.SetPlayer(look.Player);
@@ -37,5 +84,6 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     instance->IsLookSuppressed = look.NoLight;
     const auto& events = m_Frame.CharacterEvents.Events;
     manager->Events.Events.insert(manager->Events.Events.end(), events.begin(), events.end());
+    if (bullets) ShowShots(m_Frame, instance->Slot, *bullets);
     return isShown;
 }

@@ -17,9 +17,13 @@ public:
     };
     // False while there is nothing to be seen.
     bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
+    static void Hide(const CSceneToyCharacter& toy); // nor is anything heard of him
 
 private:
+    void KnowModels(std::span<const CMwId> bulletModels);
+
     SGameGhostRecordFormat m_Format;
+    std::vector<CMwId> m_BulletModels; // of the scene, which the format has met
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
 };

@@ -185,6 +185,39 @@ TEST_F(GhostBlock, ShowsTheRunAtItsTime)
     EXPECT_TRUE(car.GetVis()->IsDisplayed);
 }
 
+// Also when the clip goes back and shows it again.
+TEST_F(GhostBlock, HootsWhenItsDriverDid)
+{
+    const auto driven = Cars.AddCar();
+    Ghost->EditSamples().Clear();
+    Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
+    for (u32 ms = 0; ms <= 10000; ms += 100) {
+        driven->GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2;
+        CClassicBufferMemory state;
+        u32 time;
+        ASSERT_TRUE(driven->WriteState(state, &time, 12));
+        Ghost->AppendSample(ms, state.Bytes);
+    }
+    driven->RemoveFromScene();
+    Block->AttachContext(Context);
+    Block->Install();
+    Block->SwitchOn();
+    const auto& car = static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    const auto countHorns = [&](u32 fromMs, u32 toMs) {
+        u32 count = 0;
+        for (u32 ms = fromMs; ms <= toMs; ms += 50) {
+            Block->Apply({ float(ms) * 0.001f, 1, 0.05f });
+            Cars.Scene->Update(ms, 0.05f);
+            CSceneSoundSource* const horn = car.GetVis()->GetSounds()->GetSource(CPlugVehicleVisModel::kHorn);
+            count += horn && std::exchange(horn->GetHmsSource().Play, false);
+        }
+        return count;
+    };
+    EXPECT_EQ(countHorns(6000, 8900), 1u);
+    EXPECT_EQ(countHorns(5200, 7000), 0u);
+    EXPECT_EQ(countHorns(7050, 8900), 1u);
+}
+
 TEST_F(GhostBlock, LeavesNoGhostBehind)
 {
     Block->AttachContext(Context);

@@ -16,7 +16,7 @@ static CMwNodRef<CGameCtnReplayRecord> LoadReplay(const CSystemFid& fid)
 
 static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)
 {
-    for (const auto& ghost : replay.Ghosts) {
+    for (const auto& ghost : replay.GetGhosts()) {
         merged.Ghosts.push_back(ghost);
         merged.SourceFiles.emplace_back(&fid);
     }
@@ -39,6 +39,10 @@ CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files,
         if (files.size() > 1 && replay->IsValidationReplay()) return fail(u"Cannot merge validation replays.");
         if (!merged) {
             merged = replay;
+            if (files.size() > 1 && merged->Ghosts.empty()) {
+                const auto ghosts = merged->GetGhosts();
+                merged->Ghosts.assign(ghosts.begin(), ghosts.end());
+            }
             merged->SourceFiles.emplace_back(fid);
         } else if (CGameCtnChallenge::HasSameLayout(*replay->GetChallenge(), *merged->GetChallenge()))
             AddGhosts(*merged, *replay, *fid);

@@ -41,8 +41,13 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
         SetPackedTimeLocalNow(now);
         name += WidenLatin1(FormatPackedTimeSeparated(now, "-") + "_");
     }
-    if (parts.WithMapName) name += map->MapName;
-    if (best && parts.WithPlayerName) name += (parts.WithMapName ? u"_" : u"") + best->Driver.Nickname;
-    if (best) name += WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time));
-    return PathSanitize(StripStyleCodes(name), 0);
+    CFastStringInt rest;
+    if (best && parts.WithPlayerName) rest += (parts.WithMapName ? u"_" : u"") + best->Driver.Nickname;
+    if (best) rest += WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time));
+    const auto toFileName = [](const CFastStringInt& text) { return PathSanitize(StripStyleCodes(text), 0); };
+    // Disks take so many bytes, with the ending.
+    constexpr size_t kMost = 255 - std::string_view(".Replay.Kvz").size();
+    CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
+    while (!mapName.empty() && ToUtf8(toFileName(name + mapName + rest)).size() > kMost) mapName.pop_back();
+    return toFileName(name + mapName + rest);
 }

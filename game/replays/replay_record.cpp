@@ -198,10 +198,16 @@ void CGameCtnReplayRecord::RemoveGhostAt(u32 index)
     if (index < Ghosts.size()) Ghosts.erase(Ghosts.begin() + index);
 }
 
+std::vector<CMwNodRef<CGameCtnGhost>> CGameCtnReplayRecord::GetGhosts() const
+{
+    if (Ghosts.empty() && Clip) return GetCutScene()->GetGhosts();
+    return { Ghosts.begin(), Ghosts.end() };
+}
+
 u32 CGameCtnReplayRecord::GetDuration() const
 {
     u32 duration = 0;
-    for (const auto& ghost : Ghosts)
+    for (const auto& ghost : GetGhosts())
         if (const SGhostSamples& samples = ghost->GetSamples(); samples.GetCount() != 0)
             duration = std::max(duration, samples.GetDuration() + samples.GetStartTime());
     return duration;
@@ -209,8 +215,9 @@ u32 CGameCtnReplayRecord::GetDuration() const
 
 CGameCtnGhost* CGameCtnReplayRecord::GetBestGhost() const
 {
-    const auto best = std::ranges::min_element(Ghosts, {}, [](const auto& ghost) { return ghost->Result.RaceTime; });
-    if (best == Ghosts.end()) return nullptr;
+    const auto ghosts = GetGhosts();
+    const auto best = std::ranges::min_element(ghosts, {}, [](const auto& ghost) { return ghost->Result.RaceTime; });
+    if (best == ghosts.end()) return nullptr;
     const SGameCtnGhostRaceResult& result = (*best)->Result;
     return result.RaceTime == kNone && result.NbRespawns == kNone ? nullptr : best->Get();
 }
@@ -227,8 +234,9 @@ CGameCtnReplayRecord::STimeAndRespawns CGameCtnReplayRecord::GetBestTimeAndRespa
 CGameCtnGhost* CGameCtnReplayRecord::GetBestStuntsGhost() const
 {
     const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; }; // none counts least
-    const auto best = std::ranges::max_element(Ghosts, {}, score);
-    return best == Ghosts.end() || (*best)->Result.StuntsScore == kNone ? nullptr : best->Get();
+    const auto ghosts = GetGhosts();
+    const auto best = std::ranges::max_element(ghosts, {}, score);
+    return best == ghosts.end() || (*best)->Result.StuntsScore == kNone ? nullptr : best->Get();
 }
 
 u32 CGameCtnReplayRecord::GetBestStuntsScore() const
@@ -239,15 +247,17 @@ u32 CGameCtnReplayRecord::GetBestStuntsScore() const
 
 u32 CGameCtnReplayRecord::GetReplayFormat() const
 {
-    u32 format = Ghosts.empty() ? CGameCtnGhost::kCurrentFormat : 0;
-    for (const auto& ghost : Ghosts) format = std::max(format, ghost->GhostFormat);
+    const auto ghosts = GetGhosts();
+    u32 format = ghosts.empty() ? CGameCtnGhost::kCurrentFormat : 0;
+    for (const auto& ghost : ghosts) format = std::max(format, ghost->GhostFormat);
     return format;
 }
 
 u32 CGameCtnReplayRecord::GetCommonGhostFormat() const
 {
     const u32 format = GetReplayFormat();
-    const bool isCommon = std::ranges::all_of(Ghosts, [=](const auto& ghost) { return ghost->GhostFormat == format; });
+    const bool isCommon =
+        std::ranges::all_of(GetGhosts(), [=](const auto& ghost) { return ghost->GhostFormat == format; });
     return isCommon ? format : kNone;
 }
 

@@ -29,6 +29,8 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
 
+    // Who drives in it. Editors put them into the clip, and leave the list empty.
+    std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
     CGameCtnGhost* GetBestGhost() const; // by time; null when none has arrived
     struct STimeAndRespawns {

@@ -170,6 +170,12 @@ TEST(ReplayNames, SayWhatTheReplayIs)
     replay->SetChallenge(NewMap("$f00Hill").Get());
     AddGhost(*replay, 83456).Driver.Nickname = u"$oAnn";
     EXPECT_EQ(BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true }), u"Hill_Ann(01'23''45)");
+
+    replay->GetChallenge()->MapName = CFastStringInt(55, u'\u5C71'); // three bytes each
+    replay->Ghosts[0]->Driver.Nickname = CFastStringInt(25, u'\u5C71');
+    const CFastStringInt name = BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true });
+    EXPECT_LE(ToUtf8(name + u".Replay.Kvz").size(), 255u);
+    EXPECT_TRUE(name.ends_with(replay->Ghosts[0]->Driver.Nickname + u"(01'23''45)"));
 }
 
 TEST(ReplayRecord, TheHeaderIsProperXml)
@@ -346,6 +352,29 @@ TEST_F(ReplayFiles, AreMergedOnOneMap)
         EXPECT_EQ(replay->SourceFiles.size(), ghostCount);
         for (const auto& ghost : replay->Ghosts) EXPECT_EQ(ghost->Events.Duration, duration);
     }
+}
+
+// Editors put the ghosts of a replay into its clip.
+TEST_F(ReplayFiles, HaveTheGhostsOfTheirClips)
+{
+    const auto writeCut = [this](const char16_t* name, u32 raceTime) {
+        const CReplayRef replay = new CGameCtnReplayRecord;
+        replay->SetChallenge(NewMap().Get());
+        AddGhost(*replay, raceTime, 3);
+        replay->Clip = new CGameCtnMediaClip;
+        replay->Clip->AddGhosts(replay->Ghosts);
+        replay->Ghosts.clear();
+        return Write(name, *replay);
+    };
+    CSystemFid* const files[] = { writeCut(u"A", 500), writeCut(u"B", 400) };
+    CFastStringInt error;
+    const CReplayRef one = MergeReplays(std::span(files, 1), &error);
+    ASSERT_TRUE(one && one->GetBestGhost());
+    EXPECT_EQ(one->GetBestGhost()->Result.RaceTime, 500u);
+    const CReplayRef both = MergeReplays(files, &error);
+    ASSERT_TRUE(both && both->Clip);
+    EXPECT_EQ(both->Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size(), 2u);
+    EXPECT_EQ(both->GetBestGhost()->Result.RaceTime, 400u);
 }
 
 TEST_F(ReplayFiles, AreSeenTogetherInTheClipOfOne)

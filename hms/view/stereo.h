@@ -11,15 +11,20 @@ public:
     void SetScreenDiagonal(float diagonal, SHmsNat2 size) { EyeSeparation = EyesPerWidth(size) / diagonal; }
     float GetScreenDiagonal(SHmsNat2 size) const { return EyesPerWidth(size) / EyeSeparation; }
 
-    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); }
+    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); } // the player's
     void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
-    void SetStereoConvergence(float distance) { m_Convergence = std::max(distance, 1e-7f); }
-    void ResetStereo() { m_Strength = 1, m_Convergence = -1; }
+    // In their place, as clips have it until the reset.
+    void ForceStereo(float strength, float convergence)
+    {
+        m_ForcedStrength = std::clamp(strength, 0.f, 1.f);
+        m_Convergence = std::max(convergence, 1e-7f);
+    }
+    void ResetStereo() { m_ForcedStrength = m_Convergence = -1; }
 
-    float GetStereoStrength() const { return m_Strength; }
+    float GetStereoStrength() const { return m_ForcedStrength >= 0 ? m_ForcedStrength : m_Strength; }
     float GetStereoSeparation() const
     {
-        return (m_ForcedScale > 0 ? m_ForcedScale : UserScale) * EyeSeparation * m_Strength;
+        return (m_ForcedScale > 0 ? m_ForcedScale : UserScale) * EyeSeparation * GetStereoStrength();
     }
     float GetStereoConvergence(const CHmsCamera& camera) const
     {
@@ -43,5 +48,5 @@ private:
     }
 
     float m_Strength = 1;
-    float m_ForcedScale = -1, m_Convergence = -1; // negative: not given
+    float m_ForcedScale = -1, m_ForcedStrength = -1, m_Convergence = -1; // negative: not given
 };

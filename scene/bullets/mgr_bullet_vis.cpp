@@ -30,6 +30,8 @@ void CSceneMgrBulletVis::SetModels(std::vector<CMwNodRef<CPlugBulletModel>> mode
     SetParticles(nullptr);
     m_Models = std::move(models);
     if (m_Models.size() > kMaxModels) m_Models.resize(kMaxModels);
+    m_ModelIds.clear();
+    for (const auto& model : m_Models) m_ModelIds.push_back(model ? model->Id : CMwId());
     if (GetScene()) SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
 }
 
@@ -67,6 +69,7 @@ void CSceneMgrBulletVis::Detach()
     SetParticles(nullptr);
     m_Guns.clear();
     m_Models.clear();
+    m_ModelIds.clear();
     CSceneManager::Detach();
 }
 

@@ -51,6 +51,7 @@ class CSceneMgrBulletVis : public CSceneManager {
 
     static constexpr size_t kMaxModels = 16;
     void SetModels(std::vector<CMwNodRef<CPlugBulletModel>> models);
+    std::span<const CMwId> GetModelIds() const { return m_ModelIds; }
 
     void Detach() override;
     void BeginFrame() override; // empties the lists
@@ -101,6 +102,7 @@ private:
     void ShowHit(const SSceneShotEvent& event, const CPlugBulletModel& model, const SSceneGunState& gun);
 
     std::vector<CMwNodRef<CPlugBulletModel>> m_Models;
+    std::vector<CMwId> m_ModelIds;
     CMwNodRef<CSceneMgrParticle> m_Particles; // which knows the models
     std::map<u32, SGunVis> m_Guns;
     std::map<u32, SBulletVis> m_Bullets;

@@ -169,7 +169,7 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
     }
 }
 
-// A skin without a body makes no sound, and leaves no trace.
+// Who is not shown makes no sound, and leaves no trace.
 void CSceneMgrCharVis::StopEffects(SCharVisInstance& instance)
 {
     for (u32 slot = 0; slot < SCharVisInstance::kSoundCount; ++slot)

@@ -176,6 +176,25 @@ TEST(CharVis, ASkinWithoutABodyIsSilent)
     }
 }
 
+TEST(CharVis, WhoIsNotShownIsSilent)
+{
+    constexpr u32 kDisplayMode = 1 << 28;
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    model->Sound_Swimming = new CPlugSound;
+    model->Sound_Breathe = new CPlugSound;
+    SStage stage(*model);
+    stage.Step();
+    EXPECT_EQ(stage.CountPlaying(*model->Sound_Breathe), 0u) << "who has just come is rested";
+    stage.Char->State.StaminaRatio = 0;
+    stage.Char->State.State = u32(ECharPhyState::Swim);
+    for (const u32 count : { 1, 0, 1 }) {
+        for (u32 i = 0; i < 20; ++i) stage.Step();
+        EXPECT_EQ(stage.CountPlaying(*model->Sound_Swimming), count);
+        EXPECT_EQ(stage.CountPlaying(*model->Sound_Breathe), count);
+        stage.Char->State.VisFlags ^= kDisplayMode;
+    }
+}
+
 TEST(CharVis, WhoWalksStraightIsNotIdle)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();

@@ -330,8 +330,9 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
     instance.SmoothedSpeed = Smooth(instance.SmoothedSpeed, Length(state.Vel), period, dt);
 
     UpdateLook(instance, now);
+    if (flags.GetDisplayMode() == 0) return StopEffects(instance);
     UpdateAttractor(instance, now);
-    if (flags.GetDisplayMode() != 0) UpdateViewOffset(instance, UpdateSteps(instance, now, dt), now, dt);
+    UpdateViewOffset(instance, UpdateSteps(instance, now, dt), now, dt);
     UpdateLoops(instance);
     UpdateBreath(instance, now);
     UpdateEmitters(instance, now);

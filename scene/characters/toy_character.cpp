@@ -98,7 +98,8 @@ void CSceneToyCharacter::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     auto* const manager = Scene->GetManager<CSceneMgrCharVis>();
     if (!AutoCharVis || !manager || !CharVisModelHandle) return;
-    SetCharVis(*manager, manager->CreateInstance(*CharVisModelHandle, {}, CharVisSlot, GetPhyModel(), *this));
+    const SSceneCharVisState rested{ .StaminaRatio = 1 };
+    SetCharVis(*manager, manager->CreateInstance(*CharVisModelHandle, rested, CharVisSlot, GetPhyModel(), *this));
 }
 
 void CSceneToyCharacter::OnRemovedFromScene()

@@ -70,6 +70,23 @@ TEST_F(Flocks, StayNearTheirTreeAndFlyAlikeEachTime)
     }
 }
 
+TEST_F(Flocks, AreSeenAlsoWhenTheTimeIsSetBack)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    AddEmitter(*scene, { 100, 5, 50 }, 20);
+    scene->Update(0, 0.2f);
+    std::vector<CPlugTree*> birds;
+    for (const auto& mobil : scene->Mobils)
+        if (!mobil->GetMotion()) birds.push_back(mobil->GetTree());
+    for (CPlugTree* const bird : birds)
+        for (u32 i = 0; i < 5; ++i) bird->AddChild(new CPlugTree);
+    for (u32 now = 200; now <= 60600; now += 200) scene->Update(now, 0.2f);
+    scene->Update(59900, 0);
+    for (const CPlugTree* const bird : birds)
+        EXPECT_EQ(std::ranges::count_if(bird->GetChilds(), [](const auto& child) { return child->Flags.IsVisible; }),
+                  1);
+}
+
 TEST_F(Flocks, ComeAndGoWithTheirEmitter)
 {
     Model->Sound = new CPlugSound;

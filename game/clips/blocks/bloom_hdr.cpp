@@ -44,13 +44,20 @@ void SMediaDirtKey::SetInterpolated(const SMediaDirtKey& a, const SMediaDirtKey&
     BlendMembers<&SMediaDirtKey::Intensity>(*this, a, b, t);
 }
 
-void CGameCtnMediaBlockBloomHdr::Show(const SMediaBloomHdrKey& key) const
+void CGameCtnMediaBlockBloomHdr::Apply(const SMediaBlockTime& time)
 {
     auto* const fx = GetContext() ? GetContext()->FindFx<CSceneFxBloomHdr>() : nullptr;
     if (!fx) return;
+    const SMediaBloomHdrKey key = GetKeyAt(time.Time);
     fx->BloomIntensity = key.Intensity;
     fx->StreaksIntensity = key.StreaksIntensity;
     fx->StreaksAttenuation = key.StreaksAttenuation;
+}
+
+void CGameCtnMediaBlockBloomHdr::OnSwitchOff()
+{
+    auto* const fx = GetContext() ? GetContext()->FindFx<CSceneFxBloomHdr>() : nullptr;
+    if (fx) fx->ApplyStaticIntensities(); // the map's
 }
 
 void CGameCtnMediaBlockDirtyLens::Show(float intensity) const

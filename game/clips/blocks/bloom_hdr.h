@@ -16,13 +16,10 @@ class CGameCtnMediaBlockBloomHdr : public CGameCtnMediaBlockKeyed<SMediaBloomHdr
     MW_CLASS(CGameCtnMediaBlockBloomHdr, CGameCtnMediaBlock)
 
     CGameCtnMediaBlockBloomHdr() { Keys.Keys = { { 0 }, { 1 } }; }
-    void Apply(const SMediaBlockTime& time) override { Show(GetKeyAt(time.Time)); }
+    void Apply(const SMediaBlockTime& time) override;
 
 protected:
-    void OnSwitchOff() override { Show({}); }
-
-private:
-    void Show(const SMediaBloomHdrKey& key) const;
+    void OnSwitchOff() override;
 };
 
 struct SMediaDirtKey {

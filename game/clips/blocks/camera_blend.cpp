@@ -29,15 +29,19 @@ void CGameCtnMediaBlockFxCameraBlend::OnInstall()
     m_Fx = GetContext() ? GetContext()->FindFx<CSceneFxCameraBlend>(&nod) : nullptr;
     if (!m_Fx) return;
     m_FxNod = nod;
-    m_FxNod->SetIsActive(true);
-    m_Fx->SetCaptureEnable(true);
+    SetCapture(true);
+}
+
+void CGameCtnMediaBlockFxCameraBlend::SetCapture(bool isOn) const
+{
+    m_FxNod->SetIsActive(isOn);
+    m_Fx->SetCaptureEnable(isOn);
 }
 
 void CGameCtnMediaBlockFxCameraBlend::OnUninstall()
 {
     if (!m_Fx) return;
-    m_Fx->SetCaptureEnable(false);
-    m_FxNod->SetIsActive(false);
+    SetCapture(false);
     m_Fx = nullptr;
     m_FxNod = nullptr;
 }
@@ -45,6 +49,7 @@ void CGameCtnMediaBlockFxCameraBlend::OnUninstall()
 void CGameCtnMediaBlockFxCameraBlend::Apply(const SMediaBlockTime& time)
 {
     if (!m_Fx) return;
+    if (!m_FxNod->GetIsActive()) SetCapture(true); // another block of the clip may have gone
     m_Fx->CaptureWeight = GetKeyAt(time.Time).Intensity;
     m_Fx->IsFrozen = true;
 }

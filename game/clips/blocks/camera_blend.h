@@ -23,6 +23,8 @@ protected:
     void OnUninstall() override;
 
 private:
+    void SetCapture(bool isOn) const;
+
     CMwNodRef<CSceneFxCameraBlend> m_Fx; // null where the scene has none
     CMwNodRef<CSceneFxNod> m_FxNod;
 };

@@ -19,6 +19,10 @@ class CGameCtnMediaBlockDOF : public CGameCtnMediaBlockKeyed<SMediaFocusKey> {
 
     CGameCtnMediaBlockDOF() { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
+    void RenumberGhosts(std::span<const s32> numbers) override
+    {
+        for (SMediaFocusKey& key : Keys.Keys) RenumberGhost(numbers, key.GhostId);
+    }
 
 protected:
     void OnSwitchOn() override { SetFxActive(true); }

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "scene/effects/depth/depth_of_field.h"
+#include "scene/effects/depth/motion_blur.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockFxBlurDepth) = {
@@ -25,6 +26,13 @@ void SMediaBlurKey::SetInterpolated(const SMediaBlurKey& a, const SMediaBlurKey&
 {
     *this = a;
     BlendMembers<&SMediaBlurKey::LensSize, &SMediaBlurKey::FocusZ>(*this, a, b, t);
+}
+
+// The player may have the effect all the time.
+void CGameCtnMediaBlockFxBlurMotion::OnSwitchOff()
+{
+    Super::OnSwitchOff();
+    if (CSceneFx* const fx = GetSceneFx()) static_cast<CSceneFxMotionBlur&>(*fx).ApplyStaticIntensity();
 }
 
 void CGameCtnMediaBlockFxBlurDepth::Apply(const SMediaBlockTime& time)

@@ -33,5 +33,6 @@ class CGameCtnMediaBlockFxBlurMotion : public CGameCtnMediaBlockRange<CGameCtnMe
     CGameCtnMediaBlockFxBlurMotion() { FadeDuration = 1; }
 
 protected:
+    void OnSwitchOff() override;
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxMotionBlur>; }
 };

@@ -107,10 +107,13 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
 void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
 {
     bool isVisible = !HideWhenInactive || GetIsActive();
-    if (isVisible && m_Player != CSceneGhosts::kNoPlayer && mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
+    if (mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
+        auto& toy = static_cast<CSceneToyCharacter&>(mobil);
         const CGhostCharacter::SLook look{ m_Player, SkinFlag, NoLight,
                                            ForceTeamColor ? &m_Shown->Driver.LightTrailColor : nullptr };
-        isVisible = m_Character->Show(static_cast<CSceneToyCharacter&>(mobil), m_Shown->GetSamples(), timeNs, look);
+        isVisible = isVisible && m_Player != CSceneGhosts::kNoPlayer &&
+                    m_Character->Show(toy, m_Shown->GetSamples(), timeNs, look);
+        if (!isVisible) CGhostCharacter::Hide(toy);
     }
     mobil.Item->Groups.IsVisible = isVisible;
 }
@@ -127,6 +130,8 @@ void CGameCtnMediaBlockGhost::ShowVehicle(CSceneMobil& mobil, bool isVisible) co
         if (NoDamage) {
             state->DamageLevels = {};
             state->UpdatePartStatesFromDamage();
+            state->PartModes = {};
+            state->PartAngles = {};
         }
         if (NoLight) state->LightsOn = false;
     }

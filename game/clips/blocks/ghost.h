@@ -15,8 +15,9 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     ~CGameCtnMediaBlockGhost() override;
     void Apply(const SMediaBlockTime& time) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    void Reattach();                   // after the model has changed
-    CGameMobil* GetSceneGhost() const; // null while none is shown
+    void Reattach();                     // after the model has changed
+    CGameMobil* GetSceneGhost() const;   // null while none is shown
+    CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
 
     CMwNodRef<CGameGhost> GhostModel;
     float StartOffset = 0; // what of the run is seen at the start, in seconds
@@ -31,7 +32,6 @@ protected:
     void OnUninstall() override;
 
 private:
-    CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
     void ShowVehicle(CSceneMobil& mobil, bool isVisible) const;
     void ShowCharacter(CSceneMobil& mobil, s64 timeNs);
 

@@ -89,6 +89,9 @@ TEST(MediaBlur, FadesInAndOut)
         film.SeeAt(time);
         EXPECT_EQ(film.Fx->Intensity, intensity);
     }
+    film.SeeAt(2);
+    film.SeeAt(5);
+    EXPECT_EQ(film.Fx->Intensity, CSystemConfig::s_Instance->ActiveDisplay().FxMotionBlurIntens) << "the player's";
 }
 
 TEST(MediaColors, GoFromKeyToKey)
@@ -130,7 +133,7 @@ TEST(MediaBloom, LeavesTheGlowAsItWasBefore)
     EXPECT_FLOAT_EQ(fx.BloomIntensity, 0.16625f);
     EXPECT_EQ(fx.LensDirtIntens, 1);
     film.SeeAt(2);
-    EXPECT_EQ(fx.BloomIntensity, 0.01f);
+    EXPECT_EQ(fx.BloomIntensity, CSceneFxBloomHdr::s_BloomIntensity);
     EXPECT_EQ(fx.LensDirtIntens, 0);
 }
 
@@ -161,6 +164,12 @@ TEST(MediaCameraBlend, FadesOutOfThePictureBefore)
     film.SeeAt(0.25f);
     EXPECT_EQ(fx.CaptureWeight, 0.84375f);
     EXPECT_TRUE(fx.IsFrozen);
+    const auto other = film.AddNew<CGameCtnMediaBlockFxCameraBlend>();
+    film.Player->InstallBlockAndCollect(*other);
+    film.Clip->RemoveTrack(0);
+    film.Player->CollectBlocks();
+    film.SeeAt(0.25f);
+    EXPECT_TRUE(fx.CaptureEnable && film.Nod->GetIsActive()) << "the other one is still there";
     film.Player->UninstallAll();
     EXPECT_FALSE(fx.CaptureEnable);
     EXPECT_FALSE(film.Nod->GetIsActive());
@@ -171,6 +180,7 @@ TEST(MediaStereo, ReturnsToTheCamerasValues)
     SFilmWithFx film;
     const auto stereo = film.AddNew<CGameCtnMediaBlock3dStereo>();
     for (SMediaStereoKey& key : stereo->Keys.Keys) key = { key.Time, 1.5f, 0 };
+    film.Effects.Viewport.Stereo.SetStereoStrength(0.25f);
     film.Start(1);
     film.SeeAt(0.5f);
     const CHmsStereo& shown = film.Effects.Viewport.Stereo;
@@ -179,6 +189,7 @@ TEST(MediaStereo, ReturnsToTheCamerasValues)
     EXPECT_EQ(shown.GetStereoConvergence(camera), 1e-7f);
     film.SeeAt(2);
     EXPECT_EQ(shown.GetStereoConvergence(camera), 8);
+    EXPECT_EQ(shown.GetStereoStrength(), 0.25f);
 }
 
 TEST(MediaColoring, IsSeenInItsFrame)

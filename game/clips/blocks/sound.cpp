@@ -102,8 +102,12 @@ void CGameCtnMediaBlockSound::OnParamsModified()
 {
     LoadSound();
     const float duration = AudioSound && AudioSound->Voice ? AudioSound->Voice->GetDuration() : 0;
-    if (duration > 0 && !IsLooping) SetEnd(GetStart() + duration * float(PlayCount));
+    if (!(duration > 0) || IsLooping) return;
+    const float end = GetStart() + duration * float(PlayCount);
+    end < GetEnd() ? void(CropToRange(GetStart(), end)) : SetEnd(end);
 }
+
+bool CGameCtnMediaBlockSound::IsPlaced() const { return Sound && Sound->Mode > EPlugSoundMode::Dynamic2d; }
 
 void CGameCtnMediaBlockSound::Stop()
 {
@@ -129,7 +133,7 @@ void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
     if (!AudioSound) return;
     Play(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
-    const bool isPlaced = Sound->Mode > EPlugSoundMode::Dynamic2d && AreFinite(key.Position);
+    const bool isPlaced = IsPlaced() && AreFinite(key.Position);
     AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold any number
     AudioSound->Position = isPlaced ? key.Position : GmVec3();
 }

@@ -23,6 +23,8 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void OnParamsModified(); // after a change of the file, or of how often it plays: the block lasts as long as that
 
+    bool IsPlaced() const; // heard from where its keys say
+
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;
     bool IsLooping = false; // without end

@@ -80,6 +80,12 @@ TEST_F(MediaSound, LastsAsLongAsItPlays)
     Block->PlayCount = 2;
     Block->OnParamsModified();
     EXPECT_EQ(Block->GetEnd(), 14);
+
+    Block->Keys.Keys = { { 10, 1 }, { 16, 0 }, { 30, 0 } };
+    Block->OnParamsModified();
+    ASSERT_EQ(Block->GetKeyCount(), 2u) << "none lies behind the end";
+    EXPECT_EQ(Block->GetEnd(), 14);
+    EXPECT_NEAR(Block->GetKeyAt(13).Volume, 0.5f, 1e-6f) << "as loud as before";
 }
 
 TEST(MediaMusic, IsAsLoudAsItsKeysSay)

@@ -34,8 +34,7 @@ void CGameCtnMediaBlock3dStereo::Apply(const SMediaBlockTime& time)
     CHmsStereo* const stereo = FindStereo();
     if (!stereo) return;
     const SMediaStereoKey key = GetKeyAt(time.Time);
-    stereo->SetStereoStrength(key.Separation);
-    stereo->SetStereoConvergence(key.ScreenDist);
+    stereo->ForceStereo(key.Separation, key.ScreenDist);
 }
 
 void CGameCtnMediaBlock3dStereo::OnSwitchOff()

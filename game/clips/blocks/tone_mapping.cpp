@@ -72,5 +72,6 @@ void CGameCtnMediaBlockToneMapping::OnSwitchOff()
 {
     if (!GetContext()) return;
     if (auto* const fx = GetContext()->FindFx<CSceneFxToneMapping>()) fx->ApplyStaticSettings();
+    if (auto* const fx = GetContext()->FindFx<CSceneFxSuperSample>()) fx->InputMaxOverride = 0;
     SetExposure(0);
 }

@@ -30,6 +30,13 @@ public:
             if (key.Anchor == Key::kNobody) key.Transform(place);
         this->OnKeysChanged();
     }
+    void RenumberGhosts(std::span<const s32> numbers) override
+    {
+        for (Key& key : this->Keys.Keys) {
+            this->RenumberGhost(numbers, key.Anchor);
+            this->RenumberGhost(numbers, key.Target);
+        }
+    }
 };
 
 // As files hold a player: for a while by a name, which stood for the local one.

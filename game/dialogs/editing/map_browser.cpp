@@ -110,6 +110,7 @@ void CMapBrowser::MenuChooseChallenge_OnBack()
 // Files may have come or gone.
 void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
+    UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     MenuChooseChallenge_FillLists();

@@ -4,6 +4,7 @@
 #include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/editor_common.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
@@ -26,7 +27,10 @@ FEdit EditCutScenes(CGameCtnApp& app)
         else if (answer == CCutScenesDialog::kRemoveClipGroup)
             co_await Remove(app, u"Really remove clip group?", &CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup);
         else if (answer == CCutScenesDialog::kRecordGhost) {
-            if (co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) co_return EEdit::Play;
+            CGameCtnEditorCommon* const editor = GetMapEditor(app);
+            if (!editor || !co_await app.Flow->PrepareRecordZizuzUzevedaGhost()) continue;
+            editor->TestStart = CGameCtnEditorCommon::ETestStart::Map;
+            co_return EEdit::Play;
         } else {
             if (answer == CCutScenesDialog::kEdit) OpenCutSceneEditor(app);
             break;

@@ -1,5 +1,6 @@
 #include "control/lookup.h"
 #include "game/application/maps/undo_stack.h"
+#include "game/application/replays.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/asset_editors/modeller/editor_model.h"
@@ -52,6 +53,21 @@ struct MapEditing : SLocalPlay {
     void Choose(const char* button) { Press(Menus->Dialogs, button); }
 };
 
+// He drives for a while, and is recorded.
+class CRun : public CShortVisit {
+    void Begin(const SStart& start) override
+    {
+        CShortVisit::Begin(start);
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+        ghost->Driver.Login = App->Game.LocalPlayer->GetLogin();
+        ghost->Result.RaceTime = 1234;
+        ghost->EditSamples().Period = 100;
+        for (u32 i = 0; i < 20; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
+        ReplayRecord = new CGameCtnReplayRecord;
+        ReplayRecord->Ghosts = { ghost };
+    }
+};
+
 } // namespace
 
 TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
@@ -81,17 +97,6 @@ TEST_F(MapEditing, NewMapsHaveAMood)
 
 TEST_F(MapEditing, AMapIsDrivenToValidateIt)
 {
-    class CRun : public CShortVisit {
-        void Begin(const SStart& start) override
-        {
-            CShortVisit::Begin(start);
-            const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
-            ghost->Driver.Login = App->Game.LocalPlayer->GetLogin();
-            ghost->Result.RaceTime = 1234;
-            ReplayRecord = new CGameCtnReplayRecord;
-            ReplayRecord->Ghosts = { ghost };
-        }
-    };
     OpenEditor<CRun>();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
     map->ChallengeParameters->MapType = u"Race";
@@ -190,6 +195,40 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
     EXPECT_TRUE(!map->ClipIntro && map->IsModified);
     Choose("ButtonOk");
     EXPECT_TRUE(Game->ActiveMenus.empty());
+}
+
+// Before he edits the clips of a map, or while he does.
+TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
+{
+    OpenEditor<CRun>();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->ChallengeParameters->MapType = u"Race";
+    Menus->Dialogs = NewMenu(
+        "FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonRecordZizuzUzevedaGhost, Button ButtonOk");
+    Statuses = { 16 };
+    Frames(5);
+    EXPECT_FALSE(LoadDefaultGhost(map.Get(), true));
+    Choose("ButtonRecordZizuzUzevedaGhost");
+    ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
+    EXPECT_TRUE(LoadDefaultGhost(map.Get(), true));
+
+    Statuses = { 16 };
+    Frames(5);
+    Choose("ButtonIntroEdit");
+    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
+    ASSERT_TRUE(tracker);
+    EXPECT_EQ(tracker->GhostList.size(), 1u);
+    WriteMember(*tracker, "ButRecordGhost", static_cast<CMwNod*>(nullptr));
+    Frames(3);
+    ASSERT_EQ(tracker->EditionMode, tracker->kRecordGhost);
+    WriteMember(*tracker, "RecordGhostModeStopWait", static_cast<CMwNod*>(nullptr));
+    using enum CGameSwitcher::EMode;
+    for (const CGameSwitcher::EMode mode : { Playground, Editor })
+        ASSERT_TRUE(FramesUntil([&] { return Game->Switcher->GetMode() == mode; }));
+    Frames(3);
+    EXPECT_EQ(tracker->EditedClip, map->ClipIntro) << "he goes on";
+    ASSERT_EQ(map->ClipIntro->Tracks.size(), 1u);
+    EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }
 
 TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)

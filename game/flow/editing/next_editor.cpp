@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/local_game.h"
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/run_cameras.h"
@@ -15,6 +16,7 @@
 #include "game/dialogs/editing/map_editor_dialogs.h"
 #include "game/flow/editing/block_solids.h"
 #include "game/flow/editing/tasks.h"
+#include "game/flow/quick_save.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
@@ -22,6 +24,7 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
 #include "game/mobils/skinned_mobils.h"
+#include "game/replays/race_ghost.h"
 
 #include <algorithm>
 
@@ -68,6 +71,15 @@ CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuz
     return tracker;
 }
 
+// As in a test drive, which leads back to the editor.
+static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
+{
+    if (!co_await app.Flow->LocalLoopPlay()) co_await app.Flow->LocalLoopAfterPlay();
+    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, false);
+    app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    co_return ghost;
+}
+
 // For the clips that the user has chosen. He sees them from where he was.
 static FEditor MakeCutSceneEditor(CGameCtnApp& app)
 {
@@ -75,8 +87,9 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     const auto context = CreateZizuzUzevedaContext(app);
     context->Clip = choice.GetClip();
     context->ClipGroup = choice.GetClipGroup();
-    if (app.IsEditorSimple) RestrictBlockKinds(*context);
+    if (app.LocalGameKind == kLocalTestRun) RestrictBlockKinds(*context);
     const auto tracker = MakeMediaTracker(app, *context);
+    tracker->RecordGhostHook = [&app] { return DriveForClip(app); };
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (editor && editor->OrbitalCameraControl)
         tracker->SetInitialCameraLocation(

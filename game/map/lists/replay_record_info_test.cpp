@@ -86,6 +86,15 @@ TEST_F(ReplayInfos, HaveOneEntryForEachFile)
     EXPECT_EQ(CMwNodRef(new CGameCtnReplayRecordInfo)->Summary.BestTime, 0u);
 }
 
+TEST_F(ReplayInfos, AreReadAgainWhenTheUserWantsThat)
+{
+    Infos.RefreshReplayInfos();
+    Files.Disk.Write("user/Replays/D.Replay.Kvz", MakeReplay(1));
+    UserFolders().Refresh(kReplaysFolder, true);
+    Infos.RefreshReplayInfos();
+    EXPECT_EQ(Infos.GetInfos().size(), 7u);
+}
+
 TEST_F(ReplayInfos, GoWithTheirFiles)
 {
     Infos.RefreshReplayInfos();

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CGameCtnCursor) = {
         FIELD_AS(Coord, Place.Coord),
         FIELD_AS(Subdiv, Place.Subdiv, SET(SetSubdiv)),
         FIELD(SubdivFactors, SET(SetSubdivFactors)),
-        VALUE(u32, Dir, .Values = {"North", "East", "South", "West"}, GET(GetDir), SET(SetDir)),
+        VALUE(ECardinalDir, Dir, GET(GetDir), SET(SetDir)),
         NODE(CursorBox, CGameOutlineBox, .Access = kRead),
         NODE(CursorBoxShadow, CPlugTree, .Access = kRead),
         NODE(BlockMobil, CSceneMobil, .Access = kRead),

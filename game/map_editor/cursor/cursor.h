@@ -85,8 +85,8 @@ private:
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
 
-    u32 GetDir() const { return Place.Yaw.Dir; }
-    void SetDir(u32 dir) { Place.Yaw.Dir = dir % 4; }
+    ECardinalDir GetDir() const { return ECardinalDir(Place.Yaw.Dir); }
+    void SetDir(ECardinalDir dir) { Place.Yaw.Dir = dir % 4; }
     void SetSubdivFactors(GmNat3 factors);
     void SetSubdiv(GmNat3 part);
 

@@ -122,6 +122,7 @@ void CReplayBrowser::MenuReplay_FilterAndRedraw()
 void CReplayBrowser::MenuReplay_OnRefresh()
 {
     MenuReplay_Clear();
+    UserFolders().Refresh(kReplaysFolder, true);
     ReplayRecordInfos().RefreshReplayInfos();
     MenuReplay_FilterAndRedraw();
 }

@@ -332,7 +332,7 @@ EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* sc
 void CGamePlaygroundScript::AddReplayGhosts(const CGameCtnReplayRecord& replay)
 {
     if (!GetMap() || replay.Map.GetSummary().Identifier.Id != GetMap()->Identifier.Id) return;
-    for (const CMwNodRef<CGameCtnGhost>& ghost : replay.Ghosts) {
+    for (const CMwNodRef<CGameCtnGhost>& ghost : replay.GetGhosts()) {
         const auto isSame = [&](const CMwNodRef<CGameCtnGhost>& known) { return known->GhostUid == ghost->GhostUid; };
         if (std::ranges::none_of(m_Ghosts, isSame)) m_Ghosts.push_back(ghost);
     }

@@ -92,8 +92,13 @@ void CSceneFxMotionBlur::ReadOldSettings(CClassicArchive& archive)
 void CSceneFxMotionBlur::OnArchiveRead()
 {
     CSceneFxCompo::OnArchiveRead();
+    ApplyStaticIntensity();
+}
+
+void CSceneFxMotionBlur::ApplyStaticIntensity()
+{
     const CSystemConfigDisplay* const display = GetDisplaySettings();
-    if (m_Level == Tech3 && display) Intensity = display->FxMotionBlurIntens;
+    Intensity = m_Level == Tech3 && display ? display->FxMotionBlurIntens : 1;
 }
 
 bool CSceneFxMotionBlur::IsAlwaysActive() const

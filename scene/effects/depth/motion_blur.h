@@ -12,6 +12,7 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
+    void ApplyStaticIntensity(); // the player's
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 

@@ -197,8 +197,9 @@ void SVehicleVis::Update(u32 now, float dt)
             m_Sounds->Stop();
     }
     RefillHorn(now);
-    if (Display.IsActive() && m_VisDyna && m_Params.DetailLevel >= 1)
-        m_Parts->UpdateInstances(CurState, *m_Mobil.Item, *m_VisDyna);
+    if (m_VisDyna && m_Params.DetailLevel >= 1)
+        Display.IsActive() ? m_Parts->UpdateInstances(CurState, *m_Mobil.Item, *m_VisDyna)
+                           : m_Parts->RemoveInstances(*m_VisDyna);
     if (Display.IsActive() || Display.HasSounds) RunEvents(now);
     m_Events.clear();
 }
@@ -439,7 +440,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
-    const bool isNew = Sampler->Times[1] != nextTime;
+    const bool isBack = first.Time < Sampler->Times[0], isNew = Sampler->Times[1] != nextTime && !isBack;
+    if (isBack) m_HeardHorn = m_HeardImpulse = {}; // what has happened before is no news
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
