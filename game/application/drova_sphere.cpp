@@ -70,9 +70,8 @@ CMwNodRef<CGamePlaygroundModule> CGameDrovaSphere::CreatePlaygroundModule()
 // What the player chose last, if it is here, or else the title's.
 CFastStringInt CGameDrovaSphere::GetUsualMapType() const
 {
-    const CGamePlayerProfile* const profile = Game.Profile.Get();
-    const auto* const settings = profile ? profile->InterfaceSettings.Get() : nullptr;
-    const CFastStringInt recent = settings ? settings->RecentMapTypes[0] : CFastStringInt();
+    CGamePlayerProfile* const profile = Game.Profile.Get();
+    const CFastStringInt recent = profile ? profile->GetInterfaceSettings().RecentMapTypes[0] : CFastStringInt();
     return FindScriptFile(*this, u"MapTypes", recent) ? recent : DefaultMapType;
 }
 

@@ -56,6 +56,7 @@ private:
     bool IsConnected() const;
 
     void PurgeUnusedCampaignScores();
+    void EnsureCampaignPlayerScoresZones();
     void LinkCampaignScores(CGameCtnCampaign& campaign);
     void UnlinkCampaignScores(CGameCtnCampaign& campaign);
 

@@ -77,7 +77,10 @@ void CGameCtnApp::OnPendingWideLink()
     CMwNodRef<CSystemFid> file = system.GetFidByPath(path);
     if (!file && CacheFolder) {
         file = CacheFolder->GetOrCreateFidByPath(PathGetFileName(path));
-        if (!file || !CopyFileEnsuringFolder(path, file->GetFullFileName(), true)) return;
+        if (!file) return;
+        file->UnlinkNod();
+        DeleteFileAndForget(*file); // an earlier one of that name
+        if (!CopyFileEnsuringFolder(path, file->GetFullFileName(), true)) return;
     }
     if (file) OpenFile(*this, *file);
 }
@@ -85,12 +88,12 @@ void CGameCtnApp::OnPendingWideLink()
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!server || map.Wides[1].empty()) return false;
+    app.Recorder->CustomEnabled = server && !map.Wides[1].empty();
+    if (!app.Recorder->CustomEnabled) return false;
     constexpr const char* kRequests[] = { "UploadCustomOfficialRecord", "GetCustomOfficialChallengeRankings",
                                           "StartCustomOfficialRecord", "StopCustomOfficialRecord" };
     for (size_t i = 0; i < std::size(kRequests); ++i) server->SetCustomServer(kRequests[i], map.Texts[i]);
     app.Recorder->CustomServerName = map.Wides[1];
     app.Recorder->CustomAdSuffix = map.Texts[4];
-    app.Recorder->CustomEnabled = true;
     return true;
 }

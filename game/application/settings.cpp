@@ -46,10 +46,8 @@ void SaveAudioVolumesToConfig(CGameApp& app)
 
 static bool IsAllowedByPlayer(const CGameApp& app, bool CGamePlayerProfileChunk_GameSettings::*choice)
 {
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (!app.Config || !profile) return true;
-    const auto* const settings = profile->GameSettings.Get();
-    return !app.Game.RefusesCustomData && (!settings || settings->*choice);
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    return !app.Config || !profile || (!app.Game.RefusesCustomData && profile->GetGameSettings().*choice);
 }
 bool CanDisplayChat(const CGameApp& app)
 {

@@ -138,7 +138,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
                                         .Map = request.Wides[1],
                                         .Time = u32(request.Numbers[1]),
                                         .Score = u32(request.Numbers[2]) };
-    const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(CMwId(ToUtf8(claim.Map)));
+    const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUidText(ToUtf8(claim.Map));
     const CMwNodRef<CGameCtnChallenge> map = info ? LoadChallengeQuietly(app, info->GetFid()).Map : nullptr;
     if (!map)
         co_await Tell(app, u"You need to have map %1 to execute this request.", claim.Map);
@@ -162,7 +162,7 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     for (const auto& campaign : app.OfficialCampaigns)
         for (u32 i = 0; campaign && !map && i < campaign->GetMapCount(); ++i) {
             CGameCtnChallengeInfo* const each = campaign->GetMapByGlobalIndex(i);
-            if (each && Widen(each->MapIdent.Id.GetText()) == name) map = each, ofMap = campaign;
+            if (each && each->HasUid(app.LaunchedAction->Texts[2])) map = each, ofMap = campaign;
         }
     if (!map)
         co_await Tell(app, u"%1 is not part of the official campaign.", name);
@@ -403,7 +403,7 @@ static FNext InviteByMail(CGameCtnApp& app)
                              Translated(u"You need to enter your own email address in your profile first!"));
     else {
         if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
-            profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->ClickedOnShare = true;
+            profile->GetInterfaceSettings().ClickedOnShare = true;
         co_await DialogAddOrInviteBuddy(app, true);
     }
     co_return EMenuNext::MainMenu;

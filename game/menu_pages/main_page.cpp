@@ -123,7 +123,7 @@ void CMainPage::MenuProfileAdvanced()
 
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const bool isRestricted = CurrentGame().RefusesCustomData;
-    CMwNod* const game = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    CMwNod* const game = profile ? &profile->GetGameSettings() : nullptr;
     CMwNod* const account = profile ? &profile->EnsureAccountSettings() : nullptr;
     const struct {
         const char* Control;

@@ -1,3 +1,5 @@
+#include "game/application/links.h"
+#include "game/application/settings.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -5,11 +7,14 @@
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/title_dialog.h"
 #include "game/online/ctn_server_info.h"
+#include "game/online/master_server.h"
+#include "game/online/official_record.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/titles/title.h"
+#include "system/config/config.h"
 #include "system/file_operations.h"
 #include "tests/game_menus.h"
 #include "tests/map_files.h"
@@ -311,6 +316,17 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     };
     EXPECT_EQ(open("Race"), 1u);
     EXPECT_EQ(Platform.Log, "find Race ");
+
+    // Its maker has the records of it, until another one is played.
+    CGameMasterServer server;
+    Game->Game.MasterServer = &server;
+    Ask({ .Kind = EKind::PlayMap,
+          .Texts = { "http://a.b/upload" },
+          .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz", u"Ada's" } });
+    EXPECT_EQ(Run(), 1u);
+    EXPECT_TRUE(Game->Recorder->CustomEnabled);
+    Run();
+    EXPECT_FALSE(Game->Recorder->CustomEnabled);
     EXPECT_EQ(open(""), 1u);
     EXPECT_EQ(Platform.Log, "");
     Platform.HasTitles = false;
@@ -356,19 +372,24 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
 {
     Menus->Menus = NewMenu("FrameProfileAdvanced: Button ButtonEnableChat, Button ButtonAutoConnect, Button "
                            "ButtonDisconnectAccount");
-    Menus->RunAction("MenuProfileAdvanced");
-    auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
-    const bool hadChat = game.EnableChat;
-    Press(Menus->Menus, "ButtonEnableChat");
+    const CMwNodRef<CSystemConfig> config = new CSystemConfig;
+    Game->Config = config;
+    for (const char* const title : { "", "T1", "T2" }) { // each has its own
+        Profile->BindTitle(title);
+        Menus->RunAction("MenuProfileAdvanced");
+        EXPECT_TRUE(CanDisplayChat(*Game)) << title;
+        Frame();
+        Press(Menus->Menus, "ButtonEnableChat");
+        EXPECT_FALSE(CanDisplayChat(*Game)) << title;
+    }
     Press(Menus->Menus, "ButtonAutoConnect");
-    EXPECT_NE(game.EnableChat, hadChat);
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
     EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
 
     Game->Game.RefusesCustomData = true;
     Menus->RunAction("MenuProfileAdvanced");
     Press(Menus->Menus, "ButtonEnableChat");
-    EXPECT_NE(game.EnableChat, hadChat);
+    EXPECT_FALSE(Profile->GetGameSettings().EnableChat);
 }
 
 TEST_F(MenuPages, OfferWhatTheTitleHas)
@@ -442,4 +463,14 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     EXPECT_EQ(Menus->MenuResult, 63u);
     Menus->CleanAllPages();
     EXPECT_TRUE(room.GetChilds().empty());
+}
+
+TEST_F(MenuPages, OpenTheFileThatTheProgramWasGiven)
+{
+    for (const char* const content : { "first", "second" }) {
+        Disk.Write(std::string(content) + "/Mine.Map.Kvz", content);
+        Game->Links->PendingWideLink = Disk.Path + Widen(content) + u"\\Mine.Map.Kvz";
+        Game->OnPendingWideLink();
+        EXPECT_EQ(Disk.Read("user/Cache/Mine.Map.Kvz"), content);
+    }
 }

@@ -4,6 +4,7 @@
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/pending_actions.h"
 #include "game/drovalink/browser.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
@@ -93,6 +94,7 @@ static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& 
     case EAction::PlayMap:
     case EAction::PlayDownloadedMap:
         if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return 0;
+        SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
         menus.CurrentPage = 1; // others would edit it
         return 1;
@@ -168,6 +170,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
     const SSubject subject(action);
     if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);
+    SetCustomOfficialRecordServers(*menus.App, {});
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();

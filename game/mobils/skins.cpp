@@ -52,9 +52,8 @@ static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& ski
 
 static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const auto* const settings = profile ? profile->GameSettings.Get() : nullptr;
-    if (settings && !settings->EnablePlayerSkinGeom && HasMainBody(skin)) return false;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (profile && !profile->GetGameSettings().EnablePlayerSkinGeom && HasMainBody(skin)) return false;
     const CSystemFid* const file = skin.GetFid();
     if (CurrentGame().RefusesCustomData && file && !file->IsInContainer()) return false;
     const bool isKept = usage == kMobilOfOther || usage == kMobilInPainter || usage == kMobilInPreview;

@@ -51,7 +51,6 @@ bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entr
     D = fields.Number("d");
     M = fields.Number("m");
     R = fields.Number("r", 0xFFFFFFFF);
-    MapInfo = MapInfoCache().FindByUid(CMwId::FromUniqueName(MapUid));
-    if (!MapInfo) MapInfo = MapInfoCache().FindByUid(CMwId(MapUid)); // older maps have plain names
+    MapInfo = MapInfoCache().FindByUidText(MapUid);
     return true;
 }

@@ -201,6 +201,7 @@ private:
         std::optional<s32> NickNameChanges;
         std::optional<bool> ReceivesNews;
         std::shared_ptr<const TiXmlElement> Buddies;
+        std::vector<std::shared_ptr<const SGameStationDesc>> Stations;
     };
     bool Send(CGameMasterServerRequest& request, bool isCheck);
     bool Refuse(s32 error);

@@ -17,7 +17,7 @@ void ApplyPadSettings(const CGameCtnApp& app)
     CInputPort* const port = app.InputPort.Get();
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!port || !profile) return;
-    port->RumbleIntensity = profile->Get<CGamePlayerProfileChunk_GameSettings>()->RumbleIntensity;
+    port->RumbleIntensity = profile->GetGameSettings().RumbleIntensity;
     const CGameCtnChallenge* const map = app.GetChallenge();
     const auto* const known = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(
         map ? map->VehicleIdentifier : SGameCtnIdentifier());

@@ -254,6 +254,16 @@ void CGamePlayerProfile::BindTitle(const CFastString& title)
     RefreshScoresAndStats();
 }
 
+CGamePlayerProfileChunk_GameSettings& CGamePlayerProfile::GetGameSettings()
+{
+    return GameSettings ? *GameSettings : *Get<CGamePlayerProfileChunk_GameSettings>();
+}
+
+CGamePlayerProfileChunk_InterfaceSettings& CGamePlayerProfile::GetInterfaceSettings()
+{
+    return InterfaceSettings ? *InterfaceSettings : *Get<CGamePlayerProfileChunk_InterfaceSettings>();
+}
+
 void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
 {
     const auto bind = [&]<class T>(CMapRecords<T>& maps) {

@@ -56,6 +56,9 @@ class CGamePlayerProfile : public CMwNod {
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
     void BindTitle(const CFastString& title); // empty: none
+    // What pages change and the game obeys: of the bound title, or without one the platform's.
+    CGamePlayerProfileChunk_GameSettings& GetGameSettings();
+    CGamePlayerProfileChunk_InterfaceSettings& GetInterfaceSettings();
     void RefreshScoresAndStats();
     void MergeScoreRecords(std::span<const SGamePlayerMapScore> records);
 

@@ -5,6 +5,7 @@
 #include "game/application/content/script_settings.h"
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
+#include "game/application/online_scores.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -124,6 +125,8 @@ TEST_F(Content, IsScannedOnceAProfileIsChosen)
     EXPECT_EQ(App->ImageFids.Get().size(), 1u);
     ASSERT_EQ(App->BaseDynamicCampaigns.size(), 2u) << "not those that the game brings anyway";
     EXPECT_EQ(App->BaseDynamicCampaigns[0]->Name, u"A");
+    EXPECT_EQ(App->OfficialCampaigns.size(), 1u);
+    EXPECT_EQ(App->Scores->CollectCampaigns().size(), 3u) << "that menus list";
 }
 
 TEST_F(Content, PlayersWearTheSkinOfTheirCountry)

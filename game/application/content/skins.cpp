@@ -143,6 +143,15 @@ void InstallFolder(const CFastStringInt& folder, std::span<const CSkinnedArticle
     });
 }
 
+// They came with a pack that is closed, or were deleted. What has an address may still come.
+void RemoveGoneSkins(CGameCtnArticle& article)
+{
+    for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
+        if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get();
+            skin && skin->GetFid() && !skin->GetFid()->Exists() && skin->Url.empty())
+            article.RemoveSkin(*skin);
+}
+
 void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 {
     chapter.ClearMusicLists();
@@ -176,6 +185,7 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
         const CFastStringInt collection = Widen(GetCollectionName(chapter->CollectionId)) + u'\\';
         chapters.push_back(ListSkinned(app, *chapter));
         for (const CMwNodRef<CGameCtnArticle>& article : chapter->GetArticles()) {
+            RemoveGoneSkins(*article);
             const CPlugGameSkin* const skin = article->GameSkin.Get();
             const CFastStringInt folder = skin ? GetSkinFolder(skin->DirName) : u"";
             if (folder.empty()) continue;

@@ -7,8 +7,10 @@
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/drovalink/host.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -70,6 +72,12 @@ static void ScanCampaigns(CGameCtnApp& app)
     std::ranges::stable_sort(found, {}, [](const auto& campaign) { return campaign->Index; });
 }
 
+static void OfferFoundCampaigns(CGameCtnApp& app)
+{
+    ScanCampaigns(app);
+    OfferCampaigns(app, nullptr);
+}
+
 static void ScanReplays(CGameCtnApp&) { ReplayRecordInfos().RefreshReplayInfos(); }
 
 static void PreparePages(CGameCtnApp&)
@@ -90,7 +98,7 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
         { 0.45f, u"|LoadingProgress|(scanning lightmaps)", [](CGameCtnApp&) { ScanLightMapCache(); } },
         { 0.55f, u"|LoadingProgress|(scanning maps)", ScanMaps },
         { 0.7f, u"|LoadingProgress|(scanning maps)" },
-        { 0.8f, u"|LoadingProgress|(scanning campaigns)", ScanCampaigns },
+        { 0.8f, u"|LoadingProgress|(scanning campaigns)", OfferFoundCampaigns },
         { 0.85f, u"|LoadingProgress|(scanning replays)", ScanReplays },
         { 0.9f, u"|LoadingProgress|(preload drovalinks)", PreparePages },
         { 1, u"" },
@@ -106,4 +114,21 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
     }
     if (app->Game.Profile) RandomizeMissingVehicleSkins(*app, *app->Game.Profile);
     app->HasScannedContent = true;
+}
+
+void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files)
+{
+    RegisterNewFiles(files);
+    AddCollectors(app, files);
+    ScanUserMedia(app);
+    ScanCampaigns(app);
+}
+
+void DropGoneContent(CGameCtnApp& app)
+{
+    MapInfoCache().RefreshCache();
+    ReplayRecordInfos().RefreshReplayInfos();
+    for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
+    ScanUserMedia(app);
+    ScanCampaigns(app);
 }

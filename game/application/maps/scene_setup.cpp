@@ -122,9 +122,9 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 }
 
 // As often as the player wants to hear them.
-static void SetUpHorns(const CGamePlayerProfile* profile)
+static void SetUpHorns(CGamePlayerProfile* profile)
 {
-    if (profile && profile->GameSettings) SVehicleVis::s_IsHornUnlimited = profile->GameSettings->EnableUnlimitedHorns;
+    if (profile) SVehicleVis::s_IsHornUnlimited = profile->GetGameSettings().EnableUnlimitedHorns;
 }
 
 void CGameCtnApp::CreateChallengeScene()

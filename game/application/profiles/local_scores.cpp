@@ -8,6 +8,8 @@
 #include "game/profile/profile.h"
 #include "system/fids.h"
 
+#include <algorithm>
+
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
@@ -48,6 +50,23 @@ CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUs
     };
     CGameCtnCampaign* const official = findIn(app.OfficialCampaigns);
     return official || !ofUserToo ? official : findIn(app.DynamicCampaigns);
+}
+
+void OfferCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
+{
+    auto& official = app.OfficialCampaigns;
+    const auto offer = [&](const CMwNodRef<CGameCtnCampaign>& campaign) {
+        if (campaign && std::ranges::find(official, campaign) == official.end()) official.push_back(campaign);
+    };
+    app.DynamicCampaigns.clear();
+    if (ofTitle) {
+        for (const auto& campaign : app.BaseOfficialCampaigns) std::erase(official, campaign);
+        offer(ofTitle);
+    } else {
+        for (const auto& campaign : app.BaseOfficialCampaigns) offer(campaign);
+        app.DynamicCampaigns = app.BaseDynamicCampaigns;
+    }
+    std::ranges::stable_sort(official, {}, [](const auto& campaign) { return campaign ? campaign->Index : 0; });
 }
 
 void RefreshCampaigns(const CGameCtnApp& app)

@@ -13,4 +13,6 @@ void RefreshChallengeInfos(const CGameCtnApp& app);
 CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file);
 
 CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo);
+// Menus and scores go by those of the game, unless the title has one of its own.
+void OfferCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle);
 void RefreshCampaigns(const CGameCtnApp& app); // with the maps that are there now

@@ -251,11 +251,10 @@ void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& pr
 void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     EnsureProfileInputBindings(app, profile);
-    const CGamePlayerProfileChunk_GameSettings* const settings = profile.GameSettings.Get();
-    if (!settings) return;
+    const CGamePlayerProfileChunk_GameSettings& settings = profile.GetGameSettings();
     constexpr float kUsualDistance = 8;
     const bool hasDistance = app.Config && app.Config->ActiveDisplay().StereoscopyAdvanced;
-    app.Stereoscopy.Strength = settings->StereoscopyStrength01;
-    app.Stereoscopy.ScreenDistance = hasDistance ? settings->StereoscopyAdvancedScreenDist : kUsualDistance;
+    app.Stereoscopy.Strength = settings.StereoscopyStrength01;
+    app.Stereoscopy.ScreenDistance = hasDistance ? settings.StereoscopyAdvancedScreenDist : kUsualDistance;
     app.ApplyStereoscopySettings();
 }

@@ -233,7 +233,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     former.reset();
     const CFastStringInt& fault = registered.End.Text;
     if (isMade) {
-        OnCreateNew();
+        StartNewPack();
         co_await ShowMessage(m_Dialogs, registered.Message.empty() ? Translated(u"Pack successfully registered")
                                                                    : registered.Message);
     } else if (!isCancelled)

@@ -58,6 +58,12 @@ bool CGameEditorPacks::UpdateTitleDescription()
     return WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files.empty() ? FTitlePackFiles() : files);
 }
 
+// What the descriptor names may be other files by now, and these may have come since.
+void CGameEditorPacks::GatherTitleContents()
+{
+    if (UpdateTitleDescription()) LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
+}
+
 void CGameEditorPacks::PackInfo_EditTitle()
 {
     if (!GetIsTitlePack()) {
@@ -70,8 +76,7 @@ void CGameEditorPacks::PackInfo_EditTitle()
                                                     .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } }));
         return;
     }
-    // What the descriptor names may have come since.
-    if (UpdateTitleDescription()) LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
+    GatherTitleContents();
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 

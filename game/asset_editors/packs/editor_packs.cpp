@@ -167,7 +167,7 @@ void CGameEditorPacks::ShowCard()
     BindControlCommandAndState(FindControl("CardBack"), MwBind<&Self::Do<EAction::Leave>>(*this), {});
     BindControlCommandAndState(FindControl("CardOk"), MwBind<&Self::Do<EAction::Create>>(*this), {});
     BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::OnCreateNew>(*this), {});
-    OnCreateNew();
+    StartNewPack();
     auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
     if (!grid) return;
     std::vector<CMwNodRef<CControlListItem>> items;
@@ -188,6 +188,11 @@ void CGameEditorPacks::ShowFrames(std::initializer_list<std::string_view> shown)
 }
 
 void CGameEditorPacks::OnCreateNew()
+{
+    if (KeepTitleDescription()) StartNewPack();
+}
+
+void CGameEditorPacks::StartNewPack()
 {
     ResetPackInfo();
     SetControlText(FindControl("CardOk"), Translated(u"Create"));

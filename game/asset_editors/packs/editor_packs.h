@@ -29,6 +29,7 @@ private:
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void OnCreateNew();
+    void StartNewPack();
     void OnExistingPackSelected();
     void EditExistingPack(const SExistingPack& pack);
     void ResetPackInfo();
@@ -39,6 +40,7 @@ private:
     void SetTitleById(CMwId id);
     bool UpdateTitleDescription();
     bool KeepTitleDescription(); // false: it could not, and he was told so
+    void GatherTitleContents();
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();
     void Title_ChooseBaseTitle();

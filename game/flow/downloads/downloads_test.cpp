@@ -26,7 +26,7 @@ struct FlowDownloads : CWebGame {
     {
         const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
         map->OnCreate();
-        map->Identifier = { CMwId("uid"), CMwId("Vorrit"), CMwId("..") };
+        map->Identifier = { CMwId::FromUniqueName("uid"), CMwId("Vorrit"), CMwId("..") };
         map->MapName = name;
         map->ChallengeParameters = new CGameCtnChallengeParameters;
         map->ChallengeParameters->MapType = u"..\\..\\Config";
@@ -70,7 +70,7 @@ TEST_F(FlowDownloads, MapsFindTheirFolder)
     EXPECT_TRUE(Run(InstallDownloadedMap(*App, { WriteMap("Cache\\1.Map.Kvz", u"a/b") }), { "ButtonNo" }));
     const std::string former = Files.Disk.Read(place);
     EXPECT_FALSE(former.empty());
-    EXPECT_TRUE(MapInfoCache().FindByUid(CMwId("uid")));
+    EXPECT_TRUE(MapInfoCache().FindByUidText("uid"));
 
     Messages.clear();
     const auto second = WriteMap("Cache\\2.Map.Kvz", u"a/b");
@@ -111,12 +111,12 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     Server.Answers["GetReplay"] = "<c><d><i><u>" + GetUrl("/ghost") + "</u><h>" + checksum + "</h></i></d></c>";
     Client->IsConnected = true;
 
-    Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+    Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
     EXPECT_TRUE(Messages.empty()) << "nobody has its map";
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
     for (int time = 0; time < 2; ++time) {
         Messages.clear();
-        Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+        Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
         ASSERT_EQ(Messages.size(), 1u);
         EXPECT_TRUE(Messages[0].starts_with("A new replay was successfully downloaded.")) << Messages[0];
     }
@@ -128,7 +128,7 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     Server.Mischief["GetReplay"] = CStandInMasterServer::Silence;
     Core->SetFixedStep(true, 100);
     const u32 start = MwGetTime(EMwClock::Computer);
-    Run(LaunchGetReplayRequest(Downloads, CMwId("uid"), "ann"));
+    Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Download error. Unable to join server.\nPlease try again later." });
     EXPECT_LT(MwGetTime(EMwClock::Computer) - start, 15000u);
 }

@@ -124,8 +124,7 @@ CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
 
 CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
 {
-    const CGameCtnChallengeInfo* const known =
-        action.Uid.empty() ? nullptr : MapInfoCache().FindByUid(CMwId(action.Uid));
+    const CGameCtnChallengeInfo* const known = MapInfoCache().FindByUidText(action.Uid);
     const CMwNodRef<CSystemFid> local = known ? known->GetFid() : nullptr;
     if (!local && !co_await Download(run, action)) co_return false;
     const CMwNodRef<CSystemFid> map = local ? local : action.File;

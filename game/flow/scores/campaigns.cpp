@@ -6,6 +6,7 @@
 #include "game/flow/scores/points.h"
 #include "game/flow/scores/zone_update.h"
 #include "game/map/lists/campaign.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
@@ -79,10 +80,10 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
             "GetCampaignPlayerRecords", { { "c", id.GetText() } }, [campaign](const CGameMasterAnswer& answer) {
                 if (!campaign) return;
                 for (const TiXmlElement* const entry : answer.List("m")) {
-                    const CMwId uid(CXmlFields(*entry).Text("u"));
+                    const CFastString uid = CXmlFields(*entry).Text("u");
                     for (const auto& group : campaign->ChallengeGroups)
                         for (const auto& map : group->Maps)
-                            if (map->MapIdent.Id == uid) ReadPlayerMapScore(*entry, *map);
+                            if (map->HasUid(uid)) ReadPlayerMapScore(*entry, *map);
                 }
             })));
     own->OnCampaignPlayerRecords(id, bool(end));
@@ -168,4 +169,19 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
     for (const FCampaign& campaign : CollectCampaigns()) kept.push_back(campaign->CampaignId);
     if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->PurgeCampaigns(kept);
     CampaignsScoresManager->PurgeCampaigns(kept);
+}
+
+// Pages show a line for each of his zones, whether he is ranked there or not.
+void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
+{
+    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const auto* const account = GetOwnAccount();
+    if (!own || !account || account->OnlinePath.empty()) return;
+    const std::vector<CFastStringInt> zones = GetPlayerZones();
+    for (const FCampaign& campaign : CollectCampaigns()) {
+        own->GetCampaignPlayerScores(campaign->CampaignId);
+        CGamePlayerOfficialScores& record =
+            own->GetPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type));
+        for (const CFastStringInt& zone : zones) record.EnsureZone(zone);
+    }
 }

@@ -126,10 +126,14 @@ void CGameOnlineScores::SetUpTitle(const CFastString& title)
 void CGameOnlineScores::RefreshForTitle()
 {
     if (!CampaignsScoresManager) return;
-    if (m_App.Game.Profile) SwitchProfileToTitle(m_App, *m_App.Game.Profile, ToUtf8(CampaignsScoresManager->Name));
+    if (CGamePlayerProfile* const profile = m_App.Game.Profile.Get()) {
+        SwitchProfileToTitle(m_App, *profile, ToUtf8(CampaignsScoresManager->Name));
+        ApplyProfileSettings(m_App, *profile);
+    }
     LoadSkillScoreComputerScript();
     RefreshCampaigns(m_App);
     PurgeUnusedCampaignScores();
+    EnsureCampaignPlayerScoresZones();
     for (const auto& campaign : CollectCampaigns()) LinkCampaignScores(*campaign);
     ChallengesScoresRequesterTask.Start(GetChallengesScoresAndPlayerRecordsRequester());
     CampaignScoresCompleterTask.Start(CampaignScoresRequestsCompleter());

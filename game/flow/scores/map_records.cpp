@@ -55,9 +55,9 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps)
     const CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
         "GetChallengesScoresAndPlayerRecords", {}, [maps](const CGameMasterAnswer& answer) {
             for (const TiXmlElement* const entry : answer.List("m")) {
-                const CMwId uid(CXmlFields(*entry).Text("u"));
+                const CFastString uid = CXmlFields(*entry).Text("u");
                 for (const auto& map : maps)
-                    if (map->MapIdent.Id == uid && map->GeneralOfficialScores) ReadMapRecords(*entry, *map);
+                    if (map->HasUid(uid) && map->GeneralOfficialScores) ReadMapRecords(*entry, *map);
             }
         });
     request->AddList("m", maps, [](const auto& map) {

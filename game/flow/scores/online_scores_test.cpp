@@ -56,7 +56,7 @@ struct OnlineScores : CWebGame {
     CGameCtnChallengeInfo& AddMap(const CFastString& uid)
     {
         const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
-        map->MapIdent.Id = CMwId(uid);
+        map->MapIdent.Id = CMwId::FromUniqueName(uid);
         map->MapType = u"Race";
         Campaign->GetGroup(0)->AddChallenge(*map, false);
         map->SetGeneralOfficialScores(&Scores.CampaignsScoresManager->GetMap(uid));
@@ -354,4 +354,13 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
         EXPECT_EQ(app->Summary.Points, points);
         EXPECT_EQ(app->Summary.FormerPoints, former);
     }
+}
+
+// Also of a campaign that the master server has nothing of.
+TEST_F(OnlineScores, HaveALineForEachZone)
+{
+    const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), 0);
+    ASSERT_TRUE(record);
+    for (const char16_t* const zone : { u"World", u"World|Europe", u"World|Europe|France" })
+        EXPECT_TRUE(record->FindZone(zone));
 }

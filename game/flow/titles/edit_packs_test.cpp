@@ -132,7 +132,8 @@ struct PackEditor : CWebGame {
 
     const CMwNodRef<CGameDrovaSphere> Platform = new CGameDrovaSphere;
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
-    const CMwNodRef<CGameMenu> Pages = NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Frame FramePackInfo");
+    const CMwNodRef<CGameMenu> Pages =
+        NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Button CardCreateNew, Frame FramePackInfo");
     const CMwNodRef<CControlEntry> EntryName = CreateControl<CControlEntry>();
     const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
     CMwRoutine Editing;
@@ -258,7 +259,6 @@ TEST_F(PackEditor, MakesTitles)
     Choose("TitleSolo_ChooseMode", u"Modes\\", u"Race.Script.txt");
     Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
-    Do("PackInfo_EditTitle"); // looks for what it names now
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
     EXPECT_EQ(Create(), "Pack successfully registered");
@@ -295,4 +295,16 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
     EXPECT_EQ(Platform->Menus->CurrentPage, 30u);
     EXPECT_TRUE(Platform->IsTitleEdited());
+}
+
+TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
+{
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
+    FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+    EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+    EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 }

@@ -3,8 +3,9 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/content/caches.h"
-#include "game/application/content/catalog.h"
+#include "game/application/content/start_up.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/flow/titles/stations.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -141,6 +142,6 @@ void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
 {
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());
-    RegisterNewFiles(all);
-    AddCollectors(app, all);
+    AddContent(app, all);
+    OfferCampaigns(app, app.TitleCampaign.Get());
 }

@@ -2,10 +2,12 @@
 
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/application/flow.h"
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
@@ -273,4 +275,55 @@ TEST_F(TitlePacks, MayBeMissing)
     Title->Pack.IsImpostor = true;
     EXPECT_FALSE(Install(true));
     EXPECT_TRUE(lines.Text.find("...ERROR: Load failed. Title pack for Desert not found.") != lines.Text.npos);
+}
+
+TEST_F(TitlePacks, EachHaveAStation)
+{
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<c/>";
+    for (const char* const id : { "A", "B", "C" }) {
+        const CGameDrovaSphere::FTitle title = new CGameDrovaTitle;
+        title->Id = CMwId(id);
+        title->HasPackAuthor = true;
+        const auto free = std::ranges::find_if(Platform->Stations, [](const auto& each) { return !each->HasTitle(); });
+        ASSERT_NE(free, Platform->Stations.end()) << id;
+        EXPECT_TRUE(Run(Platform->LoadTitleInStation(title, *free), { "ButtonNo" }));
+        Platform->RefreshStations();
+        EXPECT_TRUE(FindStation(*Platform, title->Id));
+    }
+}
+
+// What he has on another machine comes with his profile.
+TEST_F(TitlePacks, FollowThePlayer)
+{
+    auto& stations = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+    stations.AddStation(8, 0, CMwId("Offline"), {}, 0);
+    Server.Answers["GetOnlineProfile"] = "<c><rc>-1</rc><s><i><i>9</i><ti>Oasis</ti><h>" + std::string(64, 'A') +
+                                         "</h><o>1</o></i><i><i>8</i></i></s></c>";
+    Run(Platform->Flow->GetOnlineProfileFromInternet());
+    const auto station = FindStation(*Platform, CMwId("Oasis"));
+    ASSERT_TRUE(station);
+    EXPECT_EQ(station->Desc->StationId, 9);
+    EXPECT_EQ(station->Desc->TitleChecksum[0], 0xAA);
+    EXPECT_TRUE(FindStation(*Platform, CMwId("Offline")));
+    Server.TakeAsked();
+    Run(FetchTitlesOfStations(*Platform), { "ButtonNo", "ButtonOk", "ButtonAbort" });
+    EXPECT_FALSE(Server.TakeAsked().empty()) << "its pack is fetched";
+}
+
+TEST_F(TitlePacks, CountTheirMedalsWhenTheyGo)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapType = u"Race";
+    map->Medal = EMedal::Gold;
+    Title->GeneratedCampaign = new CGameCtnCampaign;
+    Title->GeneratedCampaign->CampaignId = Title->Id;
+    Title->GeneratedCampaign->AddChallengeGroup();
+    Profile->BindTitle("Desert");
+    MakeTitleCurrent(*Platform, Title);
+    Title->GeneratedCampaign->GetGroup(0)->AddChallenge(*map, false);
+    Server.TakeAsked();
+    Run(UnloadAndTeardownDrovaTitle(*Platform));
+    const auto names = Server.TakeNames();
+    EXPECT_TRUE(std::ranges::count(names, "SendMedals")) << names.size();
+    EXPECT_FALSE(Platform->LoadedDrovaTitle);
 }

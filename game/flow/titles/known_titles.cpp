@@ -1,5 +1,6 @@
 #include "game/flow/titles/known_titles.h"
 
+#include "game/application/content/start_up.h"
 #include "game/application/title_core.h"
 #include "game/flow/titles/load.h"
 #include "game/map/catalog/catalog.h"
@@ -131,7 +132,12 @@ void CGameDrovaSphere::MountPack(CSystemFid& file)
         return;
     }
     RemoveTitleOfPack(*this, file.GetMaster());
-    if (CPlugFilePack* const pack = Packs.Install(&file)) AddTitleFromPack(*this, *pack);
+    CPlugFilePack* const pack = Packs.Install(&file);
+    if (!pack) return;
+    if (IsTitlePack(*pack))
+        AddTitleFromPack(*this, *pack);
+    else
+        AddContent(*this, pack->ListFids());
 }
 
 // What they are good for.

@@ -4,10 +4,13 @@
 #include "game/application/content/caches.h"
 #include "game/application/content/catalog.h"
 #include "game/application/content/scripts.h"
+#include "game/application/content/start_up.h"
 #include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/profiles/profiles.h"
 #include "game/application/title_core.h"
 #include "game/flow/account/online_profile.h"
 #include "game/flow/main_loop.h"
@@ -18,8 +21,6 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
-#include "game/map/lists/map_info_cache.h"
-#include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -55,7 +56,7 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 {
     for (const auto& chapter : app.GlobalCatalog->Chapters)
-        if (chapter->CollectionFid) chapter->Unlocked = !chapter->Header.NeedUnlock;
+        if (chapter->CollectionFid) chapter->Unlocked = !title && !chapter->Header.NeedUnlock;
     const auto offer = [&app](const CGameDrovaTitle::FileRef& file) {
         if (!file.Fid) return CMwId();
         CGameCtnChapter* chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
@@ -77,17 +78,16 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
 
 static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
-    auto& campaigns = app.OfficialCampaigns;
-    if (app.TitleCampaign) std::erase(campaigns, app.TitleCampaign);
+    if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
     if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr; // its rules are not those of the next
     app.TitleCampaign = title ? title->GeneratedCampaign : nullptr;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
-    if (!app.TitleCampaign) return;
-    app.TitleCampaign->IsInternal = true;
-    app.TitleCampaign->LoadMaps(true);
-    if (std::ranges::find(campaigns, app.TitleCampaign) == campaigns.end()) campaigns.push_back(app.TitleCampaign);
-    std::ranges::stable_sort(campaigns, {}, [](const auto& campaign) { return campaign ? campaign->Index : 0; });
+    if (app.TitleCampaign) {
+        app.TitleCampaign->IsInternal = true;
+        app.TitleCampaign->LoadMaps(true);
+    }
+    OfferCampaigns(app, app.TitleCampaign.Get());
 }
 
 // Modes and map types go by the shortest names that lead to them.
@@ -155,13 +155,11 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
     MarkArticles(app);
 }
 
-// The lists of maps and replays no longer have those of its pack.
 static void CloseTitlePack(CGameDrovaSphere& app)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
     app.Packs.CloseTitle();
-    MapInfoCache().RefreshCache();
-    ReplayRecordInfos().RefreshReplayInfos();
+    if (!app.IsQuitting()) DropGoneContent(app);
 }
 
 void UnloadTitle(CGameDrovaSphere& app)
@@ -198,7 +196,9 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
     if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
     app.Scores->SetUpTitle(id);
-    if (title != app.PendingTitle) co_await GetTitleInfosFromInternet(app);
+    if (title == app.PendingTitle) co_return true;
+    co_await GetTitleInfosFromInternet(app);
+    app.Scores->StartUpdateLadderScores();
     co_return true;
 }
 
@@ -251,9 +251,16 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app)
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
     app.Scores->CloseTitleDependents();
-    UnloadTitle(app);
-    co_await DisconnectFromTitle(app, title, 4);
+    {
+        struct CUnload { // also when somebody gives up meanwhile
+            ~CUnload() { UnloadTitle(App); }
+            CGameDrovaSphere& App;
+        } unload{ app };
+        co_await DisconnectFromTitle(app, title, 4); // with the medals of its campaign
+    }
     app.Scores->ReleaseTitle();
+    for (const auto& profile : app.PlayerProfiles) profile->BindTitle({});
+    if (CGamePlayerProfile* const profile = app.Game.Profile.Get()) ApplyProfileSettings(app, *profile);
     if (server) server->Title.clear();
 }
 

@@ -10,6 +10,13 @@
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 
+// His stations may have come with it.
+CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
+{
+    co_await CGameFlow::GetOnlineProfileFromInternet();
+    if (!m_App.Stations.empty()) m_App.RefreshStations();
+}
+
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
     m_App.MapOverrides = nullptr; // of a game that the player has hosted

@@ -9,6 +9,7 @@ public:
     explicit CPlatformFlow(CGameDrovaSphere& app) : CGameFlow(app), m_App(app) {}
 
     CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result) override;
+    CMwRoutine GetOnlineProfileFromInternet() override;
     CMwRoutineOf<bool> LocalLoopPrepare() override;
     CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;
 

@@ -21,6 +21,7 @@ CGameDrovaSphere::CGameDrovaSphere()
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->Platform = this;
     Menus = menus.Get();
+    UseListedCollectionsOnly = true; // titles bring theirs
     Switcher = new CGameSwitcher(*this);
     Flow = std::make_shared<CPlatformFlow>(*this);
 }

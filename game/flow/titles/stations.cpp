@@ -22,6 +22,13 @@ void CreateStations(CGameDrovaSphere& app)
     for (s32 i = 0; i < s32(std::size(kOwn)); ++i)
         if (const CMwId title(kOwn[i]); chunk.FindStationByTitle(title) < 0)
             chunk.AddStation(kFirst + i, 1, title, {}, 0);
+    // The next title always has a place.
+    const auto& stations = chunk.GetStations();
+    if (std::ranges::all_of(stations, [](const auto& each) { return each->TitleId.IsAssigned(); })) {
+        s32 id = kFirst + s32(std::size(kOwn));
+        while (chunk.FindStation(id) >= 0) ++id;
+        chunk.AddStation(id, 0, {}, {}, 0);
+    }
     app.Stations.clear();
     for (const auto& desc : chunk.GetStations()) app.Stations.emplace_back(new CGameStation)->InitFromDesc(desc);
 }

@@ -2,7 +2,7 @@
 
 #include "game/application/drova_sphere.h"
 
-// The player's places for titles, as his profile keeps them. Four are the platform's own.
+// The player's places for titles, as his profile keeps them. Four are the platform's own, and one is always free.
 void CreateStations(CGameDrovaSphere& app);
 // On the master server, too, if the player is online. False: it stays as it was.
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station,

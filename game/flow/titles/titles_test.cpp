@@ -84,7 +84,7 @@ TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
     EXPECT_FALSE(Game->LoadedDrovaTitle);
 }
 
-TEST_F(Platform, NewPlayersHaveFourStations)
+TEST_F(Platform, NewPlayersHaveAFreeStationBesideFour)
 {
     AddTitle("Oasis"), AddTitle("Desert");
     Game->Start();
@@ -92,7 +92,7 @@ TEST_F(Platform, NewPlayersHaveFourStations)
     CFastString stations;
     for (const auto& station : Game->Stations)
         stations += std::to_string(station->Desc->StationId) + ' ' + station->Desc->TitleId.GetText() + ' ';
-    EXPECT_EQ(stations, "1000000 SKVelkan 1000001 BOKyrel 1000002 SKDorlen 1000003 SKArvenna ");
+    EXPECT_EQ(stations, "1000000 SKVelkan 1000001 BOKyrel 1000002 SKDorlen 1000003 SKArvenna 1000004 Unassigned ");
 }
 
 TEST_F(Platform, LightNeedsARenderer)

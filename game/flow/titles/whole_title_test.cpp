@@ -5,21 +5,25 @@
 #include "game/application/local_game.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/settings.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
 #include "game/flow/titles/load.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/network.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
+#include "plug/skin/game_skin.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
 #include "tests/recording_renderer.h"
@@ -405,4 +409,44 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     ASSERT_TRUE(file && zip.LoadFromFid(*file) && zip.Install(user, true));
     ASSERT_EQ(zip.ListFids().size(), 1u);
     EXPECT_EQ(zip.ListFids()[0]->FileName, name);
+}
+
+TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
+{
+    CGameCtnArticle* const car = Environment.Chapter->FindArticle(Environment.Ident(CMwId("Car")));
+    ASSERT_TRUE(car);
+    car->GameSkin = new CPlugGameSkin;
+    car->GameSkin->DirName = "Vehicles\\Car";
+    car->GameSkin->CustomizableClassIds = { ClassIdOf<CPlugFileImg> };
+    CSystemFid& skin =
+        *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Vehicles\\Car\\Red.tga");
+    ASSERT_TRUE(skin.WriteContent("red"));
+    Open();
+    const CMwNodRef<CGameCtnChapter> other = CGameCtnChapter::CreateForCollectionId(CMwId("Moon"));
+    other->CollectionFid = &skin;
+    Game->GlobalCatalog->Chapters.push_back(other);
+    ASSERT_TRUE(Launch()) << GetState();
+    EXPECT_EQ(car->SkinPackDescs.size(), 1u);
+    EXPECT_TRUE(Environment.Chapter->Unlocked);
+    EXPECT_FALSE(other->Unlocked);
+}
+
+TEST_F(WholeTitle, ObeysThePlayersOptions)
+{
+    Pages += "\nFrameProfileAdvanced: Button CardBack, Button ButtonEnableChat";
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    Game->Menus->RunAction("MenuProfileAdvanced");
+    Frames(10);
+    Answer(Game->Menus->Menus, "ButtonEnableChat");
+    Game->Game.Profile->GetGameSettings().StereoscopyStrength01 = 0.6f;
+    EXPECT_FALSE(CanDisplayChat(*Game));
+    Choose(9);
+    ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
+
+    Open();
+    EXPECT_TRUE(CanDisplayChat(*Game)) << "in this title alone";
+    ASSERT_TRUE(Launch()) << GetState();
+    EXPECT_FALSE(CanDisplayChat(*Game));
+    EXPECT_EQ(Game->Stereoscopy.Strength, 0.6f);
 }

@@ -184,3 +184,21 @@ TEST(Campaign, ReadsOldGroups)
     EXPECT_FALSE(group.IsMarked({ .Id = CMwId("b") }));
     EXPECT_EQ(Member<u32>(group, "Medal"), 0u);
 }
+
+// A map that was saved again has another uid, and several files may have the same.
+TEST_F(Campaigns, LoseTheMapThatIsMeant)
+{
+    const CampaignRef campaign = MakeCampaign();
+    Write("user/Maps/Season/B/b2.Map.Kvz", *MakeMap("A1", u"b2"));
+    for (int i = 0; i < 2; ++i) campaign->LoadMaps(true);
+    const auto remove = [&](const char16_t* name) {
+        EXPECT_TRUE(campaign->RemoveMap(*MapInfoCache().FindByStrippedName(name)));
+        campaign->LoadMaps(true);
+    };
+    remove(u"b2");
+    EXPECT_EQ(Describe(*campaign), "B: A1; C: C; ");
+    Write("user/Maps/Season/C/C.Map.Kvz", *MakeMap("D", u"C"));
+    MapInfoCache().RefreshCache();
+    remove(u"C");
+    EXPECT_EQ(Describe(*campaign), "B: A1; C:; ");
+}

@@ -67,13 +67,14 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
 {
     IsInternal = isInternal;
     Maps.clear();
-    for (const SGameCtnChallengeGroupEntry& entry : MapEntries) {
+    for (SGameCtnChallengeGroupEntry& entry : MapEntries) {
         CSystemFid* const fid =
             entry.FileName.empty() ? nullptr : CSystemEngine::s_Instance->GetFidByPath(entry.FileName);
         CGameCtnChallengeInfo* map = fid ? MapInfoCache().GetOrCreateForFid(*fid) : nullptr;
         if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // it lies elsewhere by now
         if (!map) continue;
         map->SetCampaignKind(isInternal);
+        entry.Ident = map->MapIdent; // it may have been saved again
         Maps.push_back(map);
     }
     return Maps.size() == MapEntries.size();
@@ -93,7 +94,10 @@ bool CGameCtnChallengeGroup::RemoveChallenge(CGameCtnChallengeInfo& map)
     const s32 place = FindMap(&map);
     if (place < 0) return false;
     map.Kind = EMapKind::Custom;
-    const auto entry = std::ranges::find(MapEntries, map.MapIdent.Id, [](const auto& each) { return each.Ident.Id; });
+    const CFastStringInt file = map.GetFid() ? map.GetFid()->GetFullFileName(true) : CFastStringInt();
+    auto entry = std::ranges::find(MapEntries, file, &SGameCtnChallengeGroupEntry::FileName);
+    if (file.empty() || entry == MapEntries.end())
+        entry = std::ranges::find(MapEntries, map.MapIdent.Id, [](const auto& each) { return each.Ident.Id; });
     if (entry != MapEntries.end()) MapEntries.erase(entry);
     Maps.erase(Maps.begin() + place);
     return true;

@@ -87,7 +87,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     const bool wasInternal = Kind == EMapKind::Campaign;
     bool isRace = false;
     if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
-        MapIdent = summary.Identifier;
+        SetIdent(summary.Identifier);
         Name = std::move(summary.MapName);
         BronzeTime = summary.BronzeTime;
         SilverTime = summary.SilverTime;
@@ -102,7 +102,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         isRace = summary.MapTypeCode == EMapTypeCode::Race;
     }
     if (SGameCtnChallengeDescription description; ReadHeaderChunk(fid, 0x03043003, description)) {
-        MapIdent = description.Identifier;
+        SetIdent(description.Identifier);
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
@@ -177,12 +177,24 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
 {
     Medal = EMedal::None;
     BestTime = kNoScore;
-    if (!record) return;
+    if (!record) {
+        OfficialPlayersBehind = 0;
+        return SetFromScoreRecord({});
+    }
     if (IsRaceMapType()) BestTime = record->BestTime;
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
     const CFastString author = MapIdent.Author.GetText(true); // now he is worth beating
     AddSoloScore(FromUtf8(author), AuthorTime, author);
+}
+
+void CGameCtnChallengeInfo::SetIdent(const SGameCtnIdentifier& ident)
+{
+    const CMwId former = std::exchange(MapIdent, ident).Id;
+    if (former == ident.Id || !former.IsAssigned()) return;
+    SetPlayerRecord(nullptr);
+    SoloScores.clear();
+    GeneralOfficialScores = nullptr;
 }
 
 void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record)

@@ -18,6 +18,8 @@ class CGameCtnChallengeInfo : public CGameFid {
 
     CMwId* GetIdPtr() override { return &MapIdent.Id; }
 
+    bool HasUid(std::string_view uid) const { return MapIdent.Id.GetText() == uid; } // as texts name it
+
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
     bool IsFileGone() const;               // it had one, and no map is there now
@@ -45,6 +47,7 @@ class CGameCtnChallengeInfo : public CGameFid {
     u32 GetSkillLevel() const; // 0 to 12, by his skill points
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
+    void SetIdent(const SGameCtnIdentifier& ident); // the results on another map were none on this one
     void SetGeneralOfficialScores(CGameChallengeScores* scores);
 
     SGameCtnIdentifier MapIdent, DecorationIdent;

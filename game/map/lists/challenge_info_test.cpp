@@ -161,3 +161,25 @@ TEST(MapInfo, CountsMedalsAndPlayers)
     for (const auto& score : info.SoloScores) scores += ToUtf8(score->GetName() + u' ' + score->Score + u' ');
     EXPECT_EQ(scores, "Bob 0:00.00 Ada 0:00.00 eve 0:00.01 ");
 }
+
+TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
+{
+    Write("user/Maps/A.Map.Kvz", *MakeMap("first", u"A"));
+    MapInfoCache().RefreshCache();
+    CGameCtnChallengeInfo& info = *MapInfoCache().FindByUidText("first");
+    for (const char* const next : { "second", "third" }) {
+        info.Medal = EMedal::Gold;
+        info.AddSoloScore(u"Ada", 24000, "ada");
+        info.SetOfficialRecord(24000);
+        const CMwNodRef<CGameCtnChallenge> map = MakeMap(next, u"A");
+        if (next[0] == 's') {
+            Write("user/Maps/A.Map.Kvz", *map);
+            MapInfoCache().RefreshCache();
+        } else
+            map->UpdateMapInfo(info.GetFid());
+        EXPECT_TRUE(info.HasUid(next));
+        EXPECT_TRUE(info.SoloScores.empty());
+        EXPECT_EQ(info.OfficialBestRecord, kNoScore);
+        EXPECT_EQ(info.Medal, EMedal::None);
+    }
+}

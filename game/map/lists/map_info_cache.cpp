@@ -38,6 +38,13 @@ CGameCtnChallengeInfo* CGameMapInfoCache::FindByUid(CMwId uid)
     return found == m_ByUid.end() ? nullptr : found->second;
 }
 
+CGameCtnChallengeInfo* CGameMapInfoCache::FindByUidText(std::string_view uid)
+{
+    if (uid.empty()) return nullptr;
+    CGameCtnChallengeInfo* const info = FindByUid(CMwId::FromUniqueName(uid));
+    return info ? info : FindByUid(CMwId(uid)); // older maps have plain names
+}
+
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByStrippedName(std::u16string_view name) const
 {
     const auto found = std::ranges::find(m_Infos, name, [](const auto& item) { return StripStyleCodes(item->Name); });
@@ -146,7 +153,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
         AddToCache(*info);
     }
     info->Name = map.MapName;
-    info->MapIdent = map.Identifier;
+    info->SetIdent(map.Identifier);
     if (!info->GetFid() && fid) {
         info->SetFid(fid);
         m_ByFid[fid] = info;

@@ -9,7 +9,8 @@
 class CGameMapInfoCache {
 public:
     CGameCtnChallengeInfo* FindByFid(const CSystemFid* fid) const;
-    CGameCtnChallengeInfo* FindByUid(CMwId uid); // the first in the list's order; no folder
+    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order; no folder
+    CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // as others name it
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // as the file is now; null for what is no map
 

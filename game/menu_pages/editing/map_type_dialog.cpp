@@ -104,7 +104,7 @@ CMapTypeDialog::SSuggestions CMapTypeDialog::MakeSuggestions() const
     SSuggestions suggestions;
     if (const auto type = ResolveMapType(Menus, DefaultMapType, false)) AddOnce(suggestions.Types, *type);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
-        const auto& recent = *profile->Get<CGamePlayerProfileChunk_InterfaceSettings>();
+        const auto& recent = profile->GetInterfaceSettings();
         for (const CFastStringInt& name : recent.RecentMapTypes)
             if (const auto type = ResolveMapType(Menus, name, true)) AddOnce(suggestions.Types, *type);
         for (const CFastStringInt& style : recent.RecentMapStyles) AddOnce(suggestions.Styles, style);
@@ -214,7 +214,7 @@ void CMapTypeDialog::DialogSetChallengeType_OnOk()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (profile && GetParameters()) {
-        auto& recent = *profile->Get<CGamePlayerProfileChunk_InterfaceSettings>();
+        auto& recent = profile->GetInterfaceSettings();
         if (const auto type = ResolveMapType(Menus, GetParameters()->MapType, true))
             MoveToHead(recent.RecentMapTypes, *type);
         MoveToHead(recent.RecentMapStyles, GetParameters()->MapStyle);

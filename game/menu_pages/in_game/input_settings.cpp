@@ -105,7 +105,7 @@ void CInputSettingsDialog::ReadProfile()
     DialogInputSettings_AnalogSensitivity = vehicle.AnalogSensitivity;
     DialogInputSettings_AnalogDeadZone = vehicle.AnalogDeadZone;
 
-    const auto* const game = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    const auto* const game = profile ? &profile->GetGameSettings() : nullptr;
     const auto mouse = game ? game->Mouse : CGamePlayerProfileChunk_GameSettings::SMouse();
     DialogInputSettings_RumbleIntensity = game ? game->RumbleIntensity : 1;
     DialogInputSettings_MouseLookInvertY = mouse.IsYInverted;
@@ -124,7 +124,7 @@ void CInputSettingsDialog::WriteProfile()
     auto& vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
     vehicle.AnalogSensitivity = DialogInputSettings_AnalogSensitivity;
     vehicle.AnalogDeadZone = DialogInputSettings_AnalogDeadZone;
-    auto& game = *profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    auto& game = profile->GetGameSettings();
     game.RumbleIntensity = DialogInputSettings_RumbleIntensity;
     game.Mouse = { DialogInputSettings_MouseLookInvertY,
                    DialogInputSettings_MouseAccel,

@@ -27,7 +27,7 @@ MW_PART_TABLE(CInterfaceSettingsDialog, MenusPart<CInterfaceSettingsDialog>) = {
 static CGamePlayerProfileChunk_GameSettings* GetGameSettings()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    return profile ? &profile->GetGameSettings() : nullptr;
 }
 
 void CInterfaceSettingsDialog::DialogInterfaceSettings(const CFastString& onLeave)

@@ -106,7 +106,7 @@ void CStereoscopyDialog::SetDisplaySize(float centimetres)
 void CStereoscopyDialog::DialogStereoscopySettings_OnQuit()
 {
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
-        auto& game = *profile->Get<CGamePlayerProfileChunk_GameSettings>();
+        auto& game = profile->GetGameSettings();
         game.StereoscopyStrength01 = GetSettings().Strength;
         if (IsAdvanced(Menus)) game.StereoscopyAdvancedScreenDist = GetSettings().ScreenDistance;
         if (Menus.App) Menus.App->SaveCurrentProfile();

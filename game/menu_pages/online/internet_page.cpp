@@ -97,7 +97,7 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
     Menus.Part<CServerFilters>().ShowFilters();
 
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const u32 view = profile ? profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView : 0;
+    const u32 view = profile ? profile->GetInterfaceSettings().MenuInternetView : 0;
     if (reset || m_View == EView::Rankings) m_View = view == 1 ? EView::Favourites : EView::All;
     MenuInternetLeague_SetView(m_View);
     if (reset) lists.MenuInternetLeague_ShowServersOrPlayers(true);
@@ -155,7 +155,7 @@ void CInternetPage::MenuInternetLeague_SetView(EView view)
 void CInternetPage::RememberView() const
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (profile) profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView = u32(m_View);
+    if (profile) profile->GetInterfaceSettings().MenuInternetView = u32(m_View);
 }
 
 void CInternetPage::MenuInternetLeague_OnAll()

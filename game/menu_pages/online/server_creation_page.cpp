@@ -33,7 +33,7 @@ static bool IsLadderAllowed() { return CSessionMenus::IsOnInternet() && IsOffere
 static CGamePlayerProfileChunk_GameSettings* GetOwnGameSettings()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    return profile ? &profile->GetGameSettings() : nullptr;
 }
 
 CGameCtnNetServerInfo* CServerCreationPage::GetServerInfo() const

@@ -191,7 +191,7 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
     BindControlMember(Find("EntryDescription"), &player, "Description");
     BindControlMember(Find("EntryLogin"), &player, "Login");
     Menus.Part<COfficialTags>().OfficialTags_Bind(m_Frame.Get(), &player, true);
-    const auto* const settings = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    const auto* const settings = profile ? &profile->GetGameSettings() : nullptr;
     m_Icons.Show(settings && !settings->EnableAvatars ? nullptr : &player, 0, true);
     ShowZoneAndLadder(player);
     ShowVehicle(player);

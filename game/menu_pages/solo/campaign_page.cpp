@@ -223,7 +223,7 @@ void CCampaignPage::MenuCampaign_SavePage() const
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnCampaign* const campaign = GetCampaign();
     if (!profile || !campaign || m_Group == kNoGroup) return;
-    profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->SetPage(campaign->CampaignId, m_Group, m_Page);
+    profile->GetInterfaceSettings().SetPage(campaign->CampaignId, m_Group, m_Page);
 }
 
 void CCampaignPage::MenuCampaign_LoadPage()
@@ -231,8 +231,7 @@ void CCampaignPage::MenuCampaign_LoadPage()
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnCampaign* const campaign = GetCampaign();
     const bool isKnown = profile && campaign && m_Group != kNoGroup;
-    m_Page =
-        isKnown ? profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->GetPage(campaign->CampaignId, m_Group) : 0;
+    m_Page = isKnown ? profile->GetInterfaceSettings().GetPage(campaign->CampaignId, m_Group) : 0;
 }
 
 // Maps.
@@ -275,7 +274,7 @@ void CCampaignPage::ShapeCards()
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnCampaign* const campaign = GetCampaign();
     const bool isOwn = profile && campaign && profile->IndexOfCampaign(*campaign) >= 0;
-    const u32 clickCount = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount : 0;
+    const u32 clickCount = profile ? profile->GetGameSettings().UnlockClickCount : 0;
     const u32 cellCount = grid ? grid->GetItemsPerPage() : 0;
     const SMapWindow window(cellCount, u32(GetMaps().size()), m_Page);
     for (u32 cell = 0; cell < cellCount; ++cell) {
@@ -329,7 +328,7 @@ void CCampaignPage::MenuCampaign_OnMapClicked()
     auto& map = static_cast<CGameCtnChallengeInfo&>(*picked);
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!map.Unlocked) {
-        if (profile) ++profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount;
+        if (profile) ++profile->GetGameSettings().UnlockClickCount;
         ShapeCards();
     } else if (m_Marked.Get() == &map)
         Play(map);

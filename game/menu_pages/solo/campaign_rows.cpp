@@ -1,6 +1,7 @@
 #include "game/menu_pages/solo/campaign_rows.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/online_scores.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/kinds/row_types.h"
 #include "game/map/lists/campaign.h"
@@ -12,9 +13,10 @@ FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
     constexpr u32 kIcon = 49, kStarIcon = 50;
     using enum CGameCtnCampaign::EPlayers;
     FCampaignRows rows;
-    for (u32 i = 0; app && i < app->OfficialCampaigns.size(); ++i) {
-        const CMwNodRef<CGameCtnCampaign>& campaign = app->OfficialCampaigns[i];
-        const auto players = campaign ? campaign->RequiredPlayersCount : TrioOnly;
+    const auto campaigns = app ? app->Scores->CollectCampaigns() : std::vector<CMwNodRef<CGameCtnCampaign>>();
+    for (u32 i = 0; i < campaigns.size(); ++i) {
+        const CMwNodRef<CGameCtnCampaign>& campaign = campaigns[i];
+        const auto players = campaign->RequiredPlayersCount;
         if (areCoop ? players != MultiOnly : players != SoloOnly && players != All) continue;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = campaign->Name;

@@ -16,7 +16,7 @@ MW_PART_TABLE(CEditorChoice, MenusPart<CEditorChoice>) = { 0x05C, {
 bool CEditorChoice::IsWanted() const
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    return profile && profile->Get<CGamePlayerProfileChunk_GameSettings>()->ProposeSimpleEditor;
+    return profile && profile->GetGameSettings().ProposeSimpleEditor;
 }
 
 CGameCtnMenus::CAnswer CEditorChoice::DialogChooseEditor_Show(const char* simple, const char* advanced)

@@ -5,6 +5,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/stations.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "system/crypto/blowfish_key.h"
@@ -77,6 +78,43 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
     return request;
 }
 
+static std::shared_ptr<const SGameStationDesc> ReadStation(const TiXmlElement& entry)
+{
+    const CXmlFields fields(entry);
+    const CFastString title = fields.Text("ti");
+    const auto station = std::make_shared<SGameStationDesc>();
+    station->StationId = s32(fields.Number("i"));
+    station->State = fields.Number("st");
+    if (!title.empty()) station->TitleId = CMwId(title);
+    station->TitleChecksum = ChecksumFromText(fields.Text("h"));
+    station->Value = fields.Number("v");
+    station->StoredOnline = fields.Flag("o");
+    station->TitleAssigned = !title.empty();
+    station->Installs = fields.Number("n");
+    station->CurrentPlayers = fields.Number("p");
+    station->TotalMedals = fields.Number("tm");
+    station->CurrentMedals = fields.Number("cm");
+    return station;
+}
+
+// A title that he has put into a station while he was offline stays there.
+static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations)
+{
+    const auto find = [&](s32 place) { return place < 0 ? nullptr : stations.GetStations()[size_t(place)]; };
+    const auto known = find(stations.FindStation(told.StationId));
+    if (!told.TitleAssigned && known && known->TitleId.IsAssigned()) return;
+    const auto other = told.TitleAssigned ? find(stations.FindStationByTitle(told.TitleId)) : nullptr;
+    if (other && other != known) stations.RemoveStation(other->StationId);
+    stations.AddOrUpdateStation(told.StationId, told.State, told.TitleId, told.TitleChecksum, told.Value);
+    SGameStationDesc& station = *find(stations.FindStation(told.StationId));
+    station.StoredOnline = told.StoredOnline;
+    station.TitleAssigned = told.TitleAssigned;
+    station.Installs = told.Installs;
+    station.CurrentPlayers = told.CurrentPlayers;
+    station.TotalMedals = told.TotalMedals;
+    station.CurrentMedals = told.CurrentMedals;
+}
+
 // What is not in it stays as it was.
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
@@ -94,6 +132,8 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     if (isTold("rn")) m_OnlineProfile->ReceivesNews = AcceptsNews = answer.Flag("rn");
     if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b"))
         m_OnlineProfile->Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
+    for (const TiXmlElement* const station : answer.List("s"))
+        m_OnlineProfile->Stations.push_back(ReadStation(*station));
     ProfileUpdateTime = DateFromText(answer.Text("up"));
     SPackedDateTime ownUpdate = account ? account->LastProfileUpdate : SPackedDateTime();
     ownUpdate.Millisecond = 0;
@@ -113,6 +153,8 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
         account.ApplyBuddies(*m_OnlineProfile->Buddies);
         account.DeleteUnusedBuddies();
     }
+    for (const auto& station : m_OnlineProfile->Stations)
+        CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>());
     if (!HasOfflineChanges) account.LastProfileUpdate = ProfileUpdateTime;
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(m_OnlineProfile->Zone)) account.SetLeague(zone);

@@ -86,19 +86,25 @@ TEST_F(ModeTools, PlayersVoteOnSettings)
 TEST(ModeScripts, TellOnWhichMapsTheyArePlayed)
 {
     class CTitledApp : public CGameCtnApp {
-        CFastStringInt GetTitleScriptFolder() const override { return u"P"; }
+    public:
+        CFastStringInt GetTitleScriptFolder() const override { return Folder; }
+        CFastStringInt Folder;
     };
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
     CInstallation files;
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
-    const CMwNodRef<CGameCtnApp> app(new CTitledApp);
+    const CMwNodRef<CTitledApp> app(new CTitledApp);
     app->SetConfig(config.Get());
     files.Disk.Write("user/Scripts/Modes/Good.Script.txt", "#Setting CompatibleMapTypes \"Race, Arena\"");
     files.Disk.Write("user/Scripts/Modes/Bad.Script.txt", "log(");
-    EXPECT_EQ(LoadModeScriptInfo(*app, u"Good").Info.MapTypes,
-              (std::vector<CFastStringInt>{ u"Race", u"P\\Race", u"Arena", u"P\\Arena" }));
+    for (const auto& [folder, prefix] : { std::pair(u"P", u"P\\"), { u"P\\", u"P\\" }, { u"None\\", u"None\\" } }) {
+        app->Folder = folder;
+        const CFastStringInt ofTitle = prefix;
+        EXPECT_EQ(LoadModeScriptInfo(*app, u"Good").Info.MapTypes,
+                  (std::vector<CFastStringInt>{ u"Race", ofTitle + u"Race", u"Arena", ofTitle + u"Arena" }));
+    }
     EXPECT_TRUE(LoadModeScriptInfo(*app, u"Bad").Error.starts_with("Script compilation failed: "));
     EXPECT_EQ(LoadModeScriptInfo(*app, u"None").Error, "Could not load script.");
     EXPECT_EQ(LoadModeScriptInfo(*app, u"").Error, "");

@@ -62,11 +62,11 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    const CFastStringInt title = app.GetTitleScriptFolder();
+    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle; // as maps have it
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {
         types.push_back(type);
-        types.push_back((title.empty() ? u"None" : title) + u'\\' + type);
+        types.push_back((ofTitle.empty() ? u"None\\" : ofTitle) + type);
     }
     answer.Info.MapTypes = std::move(types);
     return answer;

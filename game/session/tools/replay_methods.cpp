@@ -39,7 +39,7 @@ bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
     const bool isPlayer = !session.IsServer && session.IsInNetworkGame;
     if (!isPlayer && session.GetCtnServerInfo().AutoSaveReplays) return true;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const auto* const settings = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    const auto* const settings = profile ? &profile->GetGameSettings() : nullptr;
     return settings && settings->AutoSaveReplayOnMulti;
 }
 
