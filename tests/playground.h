@@ -55,6 +55,7 @@ public:
     virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
     void MovePlayers() override
     {
+        std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); }); // who has left
         for (const auto& driver : Drivers) {
             const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
             driver->Car->SetInputGas(isHeld("_Up"));

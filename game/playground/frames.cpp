@@ -63,6 +63,9 @@ void CPlaygroundFrames::Show()
     std::vector<SGameSceneEntry> seen;
     for (const auto& seat : m_Playground.GameTerminals) {
         CGamePlayerCameraSet& cameras = *seat->CameraSet;
+        const CGamePlayer* const shown = m_Playground.GetShownPlayer(*seat);
+        const u32 mobil = shown && shown->Mobil ? shown->Mobil->GameMobilId : cameras.GetFollowedMobilId();
+        if (mobil != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(mobil);
         cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
         SGameCameraState state;
         if (cameras.CamsMaster->GetCameraState(&state) && seat->GameCamera) {

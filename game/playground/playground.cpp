@@ -81,7 +81,7 @@ void CGamePlayground::SeatPlayers()
 
 CGamePlayer* CGamePlayground::AddPlayer(CGamePlayerInfo* user)
 {
-    const CMwNodRef<CGamePlayer> player = user ? NewPlayer(*user, m_Start) : nullptr;
+    const CMwNodRef<CGamePlayer> player = user && !user->WishSpectator ? NewPlayer(*user, m_Start) : nullptr;
     if (!player) return nullptr;
     player->SetUser(user);
     return Players.emplace_back(player).Get();
@@ -94,24 +94,24 @@ void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
     player->SetUser(nullptr);
 }
 
-// Those of other machines come and go.
+// Players come and go, and may watch for a while.
 void CGamePlayground::FollowSession()
 {
     const CGameNetwork* const session = App->Network.Get();
-    if (!session || !session->IsInNetworkGame) return;
-    const auto isElsewhere = [](const CGameNetPlayerInfo& user) {
-        return user.PlayerType == CGameNetPlayerInfo::EPlayerType::Net;
-    };
-    std::vector<CGamePlayerInfo*> others;
+    if (!session || !session->IsInNetworkGame || GameTerminals.empty()) return;
+    std::vector<CGamePlayerInfo*> playing;
     for (const auto& user : session->PlayerInfos)
-        if (isElsewhere(*user) && !user->NetFlag5 && !user->WishSpectator)
-            others.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
-    for (const auto& player : std::vector(Players.begin(), Players.end())) {
-        CGamePlayerInfo* const user = player->GetUser();
-        if (user && isElsewhere(*user) && std::ranges::find(others, user) == others.end()) RemovePlayer(player);
-    }
-    for (CGamePlayerInfo* const user : others)
+        if (!user->NetFlag5 && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
+    for (const auto& player : std::vector(Players.begin(), Players.end()))
+        if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
+    for (CGamePlayerInfo* const user : playing)
         if (!user->PlayerLink) AddPlayer(user);
+
+    const CGamePlayerInfo* const local = GetLocalPlayerInfo();
+    CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;
+    if (GameTerminals[0]->ControlledPlayer.Get() == own) return;
+    GameTerminals[0]->SetControlledPlayer(own);
+    own ? Record() : SetReplayRecord(nullptr);
 }
 
 void CGamePlayground::End()
@@ -144,6 +144,15 @@ void CGamePlayground::SetPaused(bool* reason, bool isPaused)
     *reason = isPaused;
     ApplyPause();
     OnStateChanged();
+}
+
+void CGamePlayground::Record()
+{
+    constexpr u32 kNow = 0xFFFFFFFF;
+    SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
+    std::vector<CGamePlayer*> players;
+    for (const auto& player : Players) players.push_back(player.Get());
+    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, true);
 }
 
 void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)

@@ -75,6 +75,7 @@ class CGamePlayground : public CGamePlaygroundModule {
         CGamePlayer* Player = nullptr;
     };
     STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const;
+    const CGamePlayer* GetShownPlayer(const CGameTerminal& terminal) const; // he who plays there, or whom he watches
     void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;
@@ -95,9 +96,11 @@ class CGamePlayground : public CGamePlaygroundModule {
 protected:
     virtual void ApplyPause() {}
     bool IsSuspended() const { return m_IsSuspended; }
+    void Record(); // what the players do from now on
 
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
+    CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void FollowSession();

@@ -102,7 +102,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     m_Interface->Begin();
     m_UpdateCommand->Start();
     for (const auto& screen : GameTerminals)
-        if (screen->ControlledPlayer && screen->ControlledPlayer->Mobil) AddCameras(*screen);
+        if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
+            AddCameras(*screen);
     if (!Players.empty()) Record();
     m_Frames = std::make_unique<CPlaygroundFrames>(*this);
     ApplyPause();
@@ -119,17 +120,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     CGamePlayerCameraSet& cameras = *screen.CameraSet;
     cameras.CamsMaster->ManagedCams.push_back(behind);
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
-    cameras.SetFollowedMobilId(screen.ControlledPlayer->Mobil->GameMobilId);
     cameras.SwitchTo(0, 0);
-}
-
-void CGamePlaygroundBasic::Record()
-{
-    constexpr u32 kNow = 0xFFFFFFFF;
-    SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
-    std::vector<CGamePlayer*> players;
-    for (const auto& player : Players) players.push_back(player.Get());
-    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, true);
 }
 
 void CGamePlaygroundBasic::End()

@@ -35,12 +35,11 @@ class CGamePlaygroundBasic : public CGamePlayground {
     bool IsQuitRequested = false; // the main loop looks
 
 protected:
-    virtual void AddCameras(CGameTerminal& screen); // of who plays there
+    virtual void AddCameras(CGameTerminal& screen); // of who plays there, or watches
     void ApplyPause() override;
     virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
 
 private:
-    void Record();
     void DestroyActionMaps();
     bool TakeKeys();
     void ProcessInputs();

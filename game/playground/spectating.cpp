@@ -54,9 +54,16 @@ const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal* terminal)
     return config ? config->GetValues() : s_None;
 }
 
+// Who only watches has nobody to move.
+CGamePlayerInfo* CGamePlayground::GetUserOf(const CGameTerminal& terminal) const
+{
+    if (terminal.ControlledPlayer) return terminal.ControlledPlayer->GetUser();
+    return GameTerminals.size() == 1 ? GetLocalPlayerInfo() : nullptr;
+}
+
 bool CGamePlayground::IsSpectating(const CGameTerminal& terminal) const
 {
-    const CGamePlayerInfo* const user = terminal.ControlledPlayer ? terminal.ControlledPlayer->GetUser() : nullptr;
+    const CGamePlayerInfo* const user = GetUserOf(terminal);
     return (user && (user->WishSpectator || user->ForcedSpectator)) || GetUIValues(&terminal).ForceSpectator;
 }
 
@@ -107,6 +114,13 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     return { camera, wanted == kNoPlayerMobils ? nullptr : FindPlayerById(wanted) };
 }
 
+// Who waits for the others has his own place before him.
+const CGamePlayer* CGamePlayground::GetShownPlayer(const CGameTerminal& terminal) const
+{
+    const bool plays = terminal.ControlledPlayer && !GetUIValues(&terminal).ForceSpectator;
+    return plays ? terminal.ControlledPlayer.Get() : ComputeSpectatorTarget(&terminal).Player;
+}
+
 void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera)
 {
     using enum ESpectatorCameraTarget;
@@ -127,7 +141,7 @@ void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<
 void CGamePlayground::UpdateSpectatedPlayer()
 {
     const CGameTerminal* const first = GameTerminals.empty() ? nullptr : GameTerminals[0].Get();
-    CGamePlayerInfo* const user = first && first->ControlledPlayer ? first->ControlledPlayer->GetUser() : nullptr;
+    CGamePlayerInfo* const user = first ? GetUserOf(*first) : nullptr;
     if (!user) return;
     const CGamePlayer* const target = IsSpectating(*first) ? ComputeSpectatorTarget(first).Player : nullptr;
     const u8 number = target ? u8(target->GetPlayerIndex()) : SNetPlayerIdPool::kNone;

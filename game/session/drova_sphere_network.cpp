@@ -1,5 +1,6 @@
 #include "game/session/drova_sphere_network.h"
 
+#include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/maps/map_start.h"
@@ -68,8 +69,12 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     if (TitleModule)
         setUp.IsCancelled = co_await TitleModule->SetUp();
     else if (IsHosting && App) {
+        const CFastStringInt mode = App->Flow->NetworkModeScriptName;
         auto rules = std::make_unique<CModeRules>(*App);
-        if (co_await rules->Begin(App->Flow->NetworkModeScriptName)) m_Rules = std::move(rules);
+        if (co_await rules->Begin(mode))
+            m_Rules = std::move(rules);
+        else // without a mode each map is over at once: whoever has a broken one is not to see that
+            setUp.IsCancelled = FindScriptFile(*App, u"Modes", mode);
     }
     co_return setUp;
 }

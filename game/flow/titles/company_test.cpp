@@ -1,4 +1,5 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
@@ -143,7 +144,7 @@ struct SCompany : STitleGame {
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
             FrameLoadingChallengeInfo:)";
         Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonCancel
-            FrameDialogInGameMenu: Button ButtonQuit)";
+            FrameDialogInGameMenu: Button ButtonQuit, Button ButtonWatch)";
         Config->NetworkServerPort = port;
         Config->NetworkP2PServerPort = port + kPorts;
         Config->NetworkServerBroadcastLength = kPorts - 1;
@@ -159,8 +160,9 @@ struct SCompany : STitleGame {
         AddCardType<CGameControlCardGeneric>("ClassicChallengeInfo");
         AddGrid("FrameNetworkLan", "GridServers");
         AddGrid("FramePlayChallenge2", "GridChallenges");
-        BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
-                         { { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+        BindMenuControls(
+            *Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
+            { { "ButtonQuit", "DialogInGameMenu_OnQuit" }, { "ButtonWatch", "DialogInGameMenu_Spectator" } });
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
@@ -203,10 +205,14 @@ struct SCompany : STitleGame {
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         Answer(Game->Menus->Dialogs, "ButtonJoin");
     }
-    void QuitServer()
+    void OpenMenu()
     {
         Press(SDL_SCANCODE_ESCAPE);
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+    }
+    void QuitServer()
+    {
+        OpenMenu();
         Answer(Game->Menus->Dialogs, "ButtonQuit");
         ComeBack();
     }
@@ -250,6 +256,10 @@ struct SCompany : STitleGame {
         });
         EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
+    }
+    bool IsPlayedBy(size_t count) // here
+    {
+        return RunUntil([&] { return Game->CurrentPlayground && Game->CurrentPlayground->Players.size() == count; });
     }
     CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
     bool IsOn(const CFastString& map) const
@@ -329,6 +339,11 @@ void HostMode(u16 port, int guest)
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
+    for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
+    ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
+    game.Frames(100);
+    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
     game.Choose(1);
@@ -346,6 +361,22 @@ void JoinMode(u16 port, int host)
         EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
         game.Say("I see " + map);
     }
+    for (const bool watches : { true, false }) {
+        game.OpenMenu();
+        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch");
+        ASSERT_TRUE(game.IsPlayedBy(watches ? 1 : 2)) << game.GetState();
+        game.Frames(100);
+        const CGamePlayground& played = *game.Game->CurrentPlayground;
+        const CGamePlayer* const shown =
+            watches ? played.Players[0].Get() : played.GetLocalPlayerInfo()->PlayerLink.Get();
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(played.GameTerminals[0]->CameraSet->GetFollowedMobilId(), shown->Mobil->GameMobilId);
+        EXPECT_EQ(bool(played.ReplayRecord), !watches);
+    }
+    game.Say("I am back");
+    game.OpenMenu();
+    ASSERT_TRUE(game.ReadsMode("Bay"));
+    EXPECT_FALSE(game.Game->GetTopMenu()) << "it was that of the last map";
     game.ComeBack();
 }
 
@@ -375,3 +406,14 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
+
+// Maps would come and go without anything to play.
+TEST(Company, IsNotLetIntoABrokenMode)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", "main() { RequestLoadMap(; }");
+    game.MakeServer();
+    game.ComeBack();
+}

@@ -163,7 +163,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
     }
 }
 
-// What it has said last can be read afterwards.
+// What it has said last can be read afterwards, and its author mends it wherever he likes.
 TEST_F(ShownMode, ThatFailsIsNotForgotten)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
@@ -176,6 +176,10 @@ TEST_F(ShownMode, ThatFailsIsNotForgotten)
     ASSERT_NE(failed, contexts.end());
     EXPECT_EQ((*failed)->GetPosition().Line, 4);
     EXPECT_NE((*failed)->GetErrorText().find(u"Division by zero"), CFastStringInt::npos);
+    Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kShownMode);
+    Play(3);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_EQ(Read(), kShownScreen) << GetState();
 }
 
 // The maps are those of the campaign.

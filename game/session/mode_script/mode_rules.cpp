@@ -24,6 +24,7 @@ CModeRules::~CModeRules()
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
+    if (m_Session) m_Session->FailedMode = nullptr; // its author may have mended the file
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
     const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();
@@ -35,10 +36,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     }
     script->IsMapHidden = true; // it asks for maps
     m_Script = script;
-    if (m_Session) {
-        m_Session->FailedMode = nullptr;
-        m_Session->ModeScript = script;
-    }
+    if (m_Session) m_Session->ModeScript = script;
     co_return true;
 }
 
