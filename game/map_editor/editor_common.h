@@ -285,6 +285,7 @@ private:
 
     void EnterPlaceMode();
     std::vector<CMwNodRef<CMwNod>> GetTools() const;
+    void PauseTools(bool arePaused);
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
     void ApplyUnderground(bool isUnderground);

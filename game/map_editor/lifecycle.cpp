@@ -201,8 +201,7 @@ void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
     if (BlockEditor) LeavePlaceMode(); // nobody saves the map with what stands there for now
-    if (!std::exchange(m_AreToolsPaused, true))
-        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Pause();
+    PauseTools(true);
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
     if (EditorInterface) GetScreen()->SetShown(false);
@@ -216,8 +215,7 @@ void CGameCtnEditorCommon::Resume()
     if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
-    if (std::exchange(m_AreToolsPaused, false))
-        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Continue(*this);
+    PauseTools(false);
     EnterPlaceMode(); // after a quit that was refused
 }
 

@@ -80,6 +80,15 @@ std::vector<CMwNodRef<CMwNod>> CGameCtnEditorCommon::GetTools() const
     return tools;
 }
 
+void CGameCtnEditorCommon::PauseTools(bool arePaused)
+{
+    if (std::exchange(m_AreToolsPaused, arePaused) == arePaused) return;
+    for (const auto& each : GetTools()) {
+        auto& tool = static_cast<CMapEditorTool&>(*each);
+        arePaused ? tool.Pause() : tool.Continue(*this);
+    }
+}
+
 static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factors)
 {
     if (!editor.Cursor) return;
@@ -136,8 +145,7 @@ void CGameCtnEditorCommon::EnterPlaceMode()
 void CGameCtnEditorCommon::LeavePlaceMode()
 {
     if (!std::exchange(m_IsInPlaceMode, false)) return;
-    if (std::exchange(m_AreToolsPaused, false))
-        for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Continue(*this);
+    PauseTools(false);
     m_Input->ReleasePlacing();
     IsDraggingBox = false;
     HideOutline(DragBox);

@@ -51,8 +51,8 @@ public:
     virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // empty: none
 };
 
-// Decals, traffic and bodies have editors of their own, which last as long as their mode. Dialogs, and whoever saves
-// the map, only interrupt them: what they have made is on the map then, and nothing else of them is seen.
+// Decals, traffic and bodies have editors of their own, which last as long as their mode. Dialogs, undo, and whoever
+// saves the map only interrupt them: what they have made is on the map then, and nothing else of them is seen.
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;

@@ -153,7 +153,12 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Environment.House->WayPointType = EWayPointType::Start;
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
+    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection; // no environment that one could choose
+    const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
+    common->CollectionFid = Attach(*items, u"Common.Collection.Kvz").Fid.Get();
+    Core->CollectionCommonFid.Set(items.Get());
     Open();
+    Game->GlobalCatalog->Chapters.push_back(common);
     ASSERT_TRUE(Launch()) << GetState();
     Choose(2);
     ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();

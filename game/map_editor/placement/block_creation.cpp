@@ -287,18 +287,25 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
 
 // As tools and scripts place it.
 
+// A piece of ground that tells what lies around it. Answers the ground that is there now.
+static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
+                                      u32 dir, bool noDestruction)
+{
+    const CGameCtnBlockInfoVariantGround* const variant = model.GetVariantGround(0);
+    if (!variant || !ShapeTerrainForBlock(editor, { *variant, cell, dir }, noDestruction)) return nullptr;
+    FixTransitions(editor);
+    return GetGrid(editor).GetTerrainBlockAt(cell.x, cell.z);
+}
+
 CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                 bool noDestruction, u32 mobilVariant)
 {
     if (!Challenge || !Challenge->Grid || !GetGrid(*this).IsInSize(cell)) return nullptr;
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
+    if (model.GetKind() == EBlockKind::Transition) return PlaceTransition(*this, model, cell, dir, noDestruction);
     if (model.IsTerrain()) { // nobody places a second ground: its shape changes
-        const CGameCtnBlockInfoVariantGround* const variant = model.GetVariantGround(0);
-        if (model.GetKind() != EBlockKind::Transition)
-            PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
-        else if (variant && ShapeTerrainForBlock(*this, { *variant, cell, dir }, noDestruction))
-            FixTransitions(*this);
+        PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
         CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
         return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;
     }

@@ -216,6 +216,8 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     state->Collection = Challenge->Collection;
     state->Decoration = Challenge->Decoration;
     state->InitChallenge({}, false);
+    const bool wereToolsPaused = m_AreToolsPaused;
+    PauseTools(true); // they know lanes and items by their places in the lists of the map
     if (state->Grid) {
         RestoreBlocks(*this, *state);
         RestoreItems(*this, *state);
@@ -224,5 +226,6 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
         for (const auto& change : changes) ApplyLooseChange(*this, *change, isUndo);
         OnMapModified();
     }
+    PauseTools(wereToolsPaused);
     state->Decoration = {}; // it stays in use
 }

@@ -53,6 +53,7 @@ CGameCtnEditorBody::~CGameCtnEditorBody() = default;
 void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
+    m_HoveredSpot = m_StartSpot = kNone; // there may be others now
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
     if (m_Bodies)
         m_ShownBodies = std::make_unique<CShownHelper>(*editor.GameScene->GetScene(), new CSceneHelperMgrBody);

@@ -1,6 +1,8 @@
 #include "game/map_editor/traffic/editor_body.h"
 
 #include "core/log.h"
+#include "game/application/maps/undo_stack.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/traffic/straight_path.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/character/body_graph.h"
@@ -120,6 +122,34 @@ TEST_F(EditorBody, JoinsSpotsAndPartsThem)
     EXPECT_EQ(CountPaths(), 3u);
     Join(0, 5);
     EXPECT_EQ(Tool->GetStartSpot(), 0) << "no way leads to that spot";
+}
+
+// Ways are stored by the places of their spots among those of all items.
+TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
+{
+    Bench->Flags.IsFreelyAnchorable = true;
+    App->UndoStack->Reset();
+    Editor->CGameCtnEditorCommon::AutoSave();
+    ASSERT_TRUE(PlaceAnchoredObject(*Editor, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
+    Editor->CGameCtnEditorCommon::AutoSave();
+    Editor->SetPlaceMode(EPlaceMode::Block);
+    Enter();
+    Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
+    const auto spots = Stage.Game->Stage->GetAnimatedParts();
+    ASSERT_EQ(spots.size(), 12u);
+    Click(spots[7].Position), Click(spots[8].Position);
+    ASSERT_EQ(CountPaths(), 1u);
+    ASSERT_TRUE(RemoveAnchoredObject(*Editor, Map->AnchoredObjects[0].Get(), false));
+    EXPECT_GE(Graph().FindHalfEdge(Graph().FindVertex(1), Graph().FindVertex(2)), 0);
+
+    Editor->CGameCtnEditorCommon::AutoSave();
+    Editor->CGameCtnEditorCommon::UndoRedo(true);
+    Click(spots[7].Position);
+    EXPECT_EQ(Tool->GetStartSpot(), 1);
+    Editor->CGameCtnEditorCommon::UndoRedo(true); // takes that one away
+    EXPECT_EQ(Tool->GetStartSpot(), -1);
+    Click(spots[7].Position);
+    EXPECT_EQ(Tool->GetStartSpot(), -1) << "nothing is there";
 }
 
 TEST_F(EditorBody, BodiesWalkWhileThePreviewRuns)

@@ -1,7 +1,9 @@
 #include "game/map_editor/traffic/editor_traffic.h"
 
 #include "control/lookup.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/map/document/challenge_traffic_elem_desc.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/map_editor/traffic/traffic_preview.h"
 #include "game/mobils/skinned_mobils.h"
 #include "plug/traffic/spline_3d.h"
@@ -184,6 +186,24 @@ TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
     EXPECT_EQ(Stage.Game->GetMgrCollision()->UpdateDiscrete(), 0u);
     App->Mobils->Looks.RemoveUnused();
     EXPECT_EQ(App->Mobils->Looks.GetCount(), 0u);
+}
+
+TEST_F(EditorTraffic, LanesThatUndoTakesAwayAreNotSeenAnyMore)
+{
+    App->UndoStack->Reset();
+    Editor->CGameCtnEditorCommon::AutoSave();
+    {
+        const CLooseChange ofMacroblock(*Editor);
+        Draw({ 50, 100, 150 });
+    }
+    Editor->CGameCtnEditorCommon::AutoSave();
+    const auto countShown = [&] {
+        Frames(2);
+        return GetTraffic(*Stage.Game)->ShapedTrajectories.size();
+    };
+    EXPECT_EQ(countShown(), 1u);
+    Editor->CGameCtnEditorCommon::UndoRedo(true);
+    EXPECT_EQ(countShown(), 0u);
 }
 
 TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)

@@ -8,6 +8,8 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/cursor/cursor.h"
+#include "game/map_editor/cursor/cursor_update.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/roads.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
@@ -15,10 +17,12 @@
 #include "game/resources.h"
 #include "game/scene/stage/map_stage.h"
 #include "hms/item.h"
+#include "plug/geometry/tree.h"
 #include "plug/sound/sound.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
+#include "tests/fixtures.h"
 #include "tests/game_stage.h"
 #include "tests/map_placement.h"
 #include "tests/recording_viewport.h"
@@ -221,6 +225,23 @@ TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
     EXPECT_EQ(CountSteps(), steps + 3);
 }
 
+// One click, and one step of undo.
+TEST_F(MapBuilding, TransitionsBringTheirGround)
+{
+    const auto slope = Environment.AddModel<CGameCtnBlockInfoTransition>("Slope");
+    const auto& ground = slope->VariantBaseGround->AutoTerrains.emplace_back(new CGameCtnAutoTerrain);
+    ground->Offset = {};
+    ground->CreateGenealogy(CMwId("Cliff"), 9, kNorth);
+    Environment.Ground.Collection->PrepareBlockInfo(slope.Get());
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(slope.Get());
+    Point({ 4, 2, 4 });
+    const size_t steps = CountSteps();
+    Click({ 5, 2, 5 });
+    EXPECT_FALSE(Grid().GetTerrainCell({ 5, 0, 5 })->IsSingleFlat());
+    EXPECT_EQ(CountSteps(), steps + 1);
+}
+
 TEST_F(MapBuilding, RoadsAreDrawnStraight)
 {
     CGameCtnBlockInfo& road = *Environment.Road;
@@ -315,6 +336,29 @@ TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
     EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
 }
 
+TEST_F(MapBuilding, SoDoThoseOfMacroblocks)
+{
+    const auto lamp = AddItem("Lamp", {});
+    lamp->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
+    lamp->PivotPositions = { { 5, 1, 0 } };
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
+    yard->Ident = SMapEnvironment::Ident(CMwId("Yard"));
+    yard->Blocks = { { .Ident = Environment.House->Ident } };
+    yard->Items.push_back(
+        { .Ident = lamp->Ident, .AnchorTreeId = {}, .Position = { 10, 1, 4 }, .Yaw = 1, .PivotIndex = 0 });
+    GetEditor().SetPlaceMode(EPlaceMode::Macroblock);
+    GetEditor().SelectMacroblockModel(yard.Get());
+    Point({ 5, 8, 5 });
+    UpdateCursor(GetEditor());
+    auto& cursor = static_cast<CGameCtnCursor&>(*GetEditor().GetCursor());
+    const auto preview = Member<CMwNodRef<CSceneMobil>>(cursor, "BlockHelperMobil");
+    GmVec3 shown = preview->GetTree()->GetChilds().back()->Location.Transl;
+    shown.MultIso4(cursor.GetLocation());
+    Click({ 5, 8, 5 });
+    ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+    EXPECT_LT(Length(Map->AnchoredObjects[0]->GetLocation().Transl - shown), 0.001f);
+}
+
 TEST_F(MapBuilding, ItemsOnOthersAreLinkedToThem)
 {
     SGameStage shown;
@@ -383,6 +427,36 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     GetEditor().SweepBlocks(true);
     EXPECT_EQ(Count(house), 1u);
     EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
+}
+
+// Whatever stands there by now; but not to another puzzle.
+TEST_F(MapBuilding, SolutionsComeBack)
+{
+    CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;
+    ASSERT_TRUE(Place(road, { 3, 2, 3 }) && Place(road, { 3, 2, 4 }));
+    Edit(new CGameCtnEditorPuzzle);
+    const CGameCtnArticle &houses = SetStock(house, 2), &roads = SetStock(road, 3);
+    GetEditor().SelectBlockModel(&house);
+    Click({ 5, 2, 5 });
+    GetEditor().SelectBlockModel(&road);
+    Click({ 3, 2, 5 });
+    const std::string solution = ToHex(Save(*Map));
+    const auto load = [&] {
+        const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
+        return Load(*solved, solution) && GetEditor().LoadBlocksFromMap(*solved);
+    };
+    GetEditor().SweepBlocks(true);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(load());
+        EXPECT_EQ(Count(house), 1u);
+        EXPECT_EQ(Count(road), 3u);
+        EXPECT_EQ(houses.NbAvailableCurrent, 1u);
+        EXPECT_EQ(roads.NbAvailableCurrent, 2u);
+    }
+    Edit(new CGameCtnEditorFree);
+    ASSERT_TRUE(Place(house, { 9, 2, 9 }));
+    Edit(new CGameCtnEditorPuzzle);
+    EXPECT_FALSE(load());
 }
 
 TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)

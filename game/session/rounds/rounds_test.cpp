@@ -362,12 +362,6 @@ TEST(NetContent, SkinsReachEverybody)
 {
     NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
     NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
-    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& text, u8, SSha256* checksum) {
-        CFastString bytes;
-        Base64Decode(text, &bytes);
-        std::ranges::copy(bytes, checksum->begin());
-        return true;
-    };
     static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
     PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
     {
@@ -377,11 +371,7 @@ TEST(NetContent, SkinsReachEverybody)
         ada.Files.Disk.Write("user/Skins/a.zip", content);
         ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
         static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer)
-            .Skins.push_back({ s_Car,
-                               { .Name = u"Skins\\a.zip",
-                                 .Checksum = checksum,
-                                 .SignedChecksum = Base64Encode(CFastString(checksum.begin(), checksum.end())),
-                                 .SignatureKeyIndex = 1 } });
+            .Skins.push_back({ s_Car, { .Name = u"Skins\\a.zip", .Checksum = checksum } });
         host.Do([&] {
             host.Machine->MapFile->Map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
             host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
@@ -402,7 +392,6 @@ TEST(NetContent, SkinsReachEverybody)
         EXPECT_TRUE(has(host));
         EXPECT_TRUE(has(bob));
     }
-    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
     NetTransferParams = {};
     PlayerServices = {};
 }
