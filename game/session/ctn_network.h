@@ -21,6 +21,7 @@ class CGameWebResources;
 class SGameModeServices;
 class SGameNetMenus;
 class SGameNetPlayground;
+struct SGameCtnMapOverrides;
 struct SGameSeatRequest;
 struct SGameServerAnswers;
 
@@ -128,6 +129,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     SGameNetPlayground* NetPlayground = nullptr;
 
     const std::unique_ptr<CGameMapList> Maps;
+    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent; // by tools, upon the maps of own servers; null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;

@@ -175,6 +175,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     if (cacheFolder && PackManager) {
         PackManager->SetCacheFolder(cacheFolder, cacheBytes);
         PackManager->LoadCache();
+        PackManager->RescanCache();
         FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
     }
     m_LastPlayerInfos = m_LastServerInfo = 0;

@@ -6,12 +6,14 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
+#include "game/players/team_profile.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
 #include "game/session/title_module.h"
+#include "net/remote/remote_control.h"
 #include "net/socket/address.h"
 #include "tests/cards.h"
 #include "tests/shown_mode.h"
@@ -427,6 +429,53 @@ void FollowLinks(u16 port, int host)
     }
 }
 
+// His tools know the protocol only. He chooses the maps.
+void LeadServer(u16 port)
+{
+    SCompany game(u"Ann", port);
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
+    const auto ask = [&](const char* method, const CFastString& values = "") {
+        CFastString answer;
+        RpcProcessRequest(CFastString("<methodCall><methodName>") + method + "</methodName><params>" + values +
+                              "</params></methodCall>",
+                          &answer, tool);
+        return answer;
+    };
+    const auto does = [&](const char* method, const CFastString& values = "") {
+        const CFastString answer = ask(method, values);
+        EXPECT_NE(answer.find("<boolean>1</boolean>"), answer.npos) << method << answer;
+    };
+    const auto value = [](const CFastString& text) { return "<param><value>" + text + "</value></param>"; };
+    does("SetMaxPlayers", value("<int>5</int>"));
+    does("SetServerName", value("Hall"));
+    CFastString teams;
+    for (const char* name : { "", "Whales", "Seals" })
+        teams += value(name) + value("<double>0.5</double>") + value("World");
+    does("SetTeamInfo", teams);
+    does("SetForcedMods",
+         value("<boolean>1</boolean>") +
+             value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
+                   "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
+    EXPECT_NE(ask("StartServerLan").find("at least one challenge"), CFastString::npos);
+    for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
+    for (const char* start : { "with the chosen maps", "again" }) {
+        SCOPED_TRACE(start);
+        does("StartServerLan");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
+        const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+        EXPECT_EQ(server.Places.MaxPlayers, 5u);
+        EXPECT_EQ(server.ServerName, u"Hall");
+        EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
+        ASSERT_TRUE(game.Game->MapOverrides);
+        EXPECT_EQ(game.Game->MapOverrides->Mods.size(), 1u);
+        game.RunUntil([&] { return game.GetRace()->IsStarted; });
+        game.QuitServer();
+        EXPECT_FALSE(game.Game->MapOverrides) << "which are the server's";
+    }
+}
+
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
@@ -451,6 +500,7 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 
 } // namespace
 
+TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(u16(10000 + getpid() % 2000 * 10)); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }

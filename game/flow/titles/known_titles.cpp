@@ -63,7 +63,8 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
     return title;
 }
 
-// A title may be older than the pack of the one that it is based on. False when none is.
+// A title may be older than the pack of the one that it is based on. False when none is. The one that runs stays as it
+// is.
 static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
 {
     bool isAnyNew = false;
@@ -71,7 +72,7 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
         const CMwId baseId = title->Descriptor.BaseId;
         const auto base = std::ranges::find(app.DrovaTitles, baseId, [](const FTitle& each) { return each->Id; });
         const bool hasBase = baseId.IsAssigned() && base != app.DrovaTitles.end() && *base != title;
-        if (!title->HasPackAuthor || !hasBase || title->BaseTitle == *base) continue;
+        if (!title->HasPackAuthor || !hasBase || title->BaseTitle == *base || title == app.LoadedDrovaTitle) continue;
         const FTitle based = new CGameDrovaTitle;
         based->SetupFromDesc(title->Descriptor, title->Pack, title->TitleFolder.Get(), app.DrovaTitles);
         title = based;
@@ -80,13 +81,18 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
     return isAnyNew;
 }
 
+// As deep as they are based on each other; circles end, too.
+static void RenewTitles(CGameDrovaSphere& app)
+{
+    for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
+    }
+}
+
 void AddTitlesFromPacks(CGameDrovaSphere& app)
 {
     for (const CGamePacks::FPack& pack : app.Packs.Get())
         if (FTitle title = ReadTitle(app, *pack)) app.DrovaTitles.push_back(std::move(title));
-    // As deep as they are based on each other; circles end, too.
-    for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
-    }
+    RenewTitles(app);
     SortTitles(app);
 }
 
@@ -99,6 +105,7 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
     if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false; // it has no content
     std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);
+    RenewTitles(app);
     SortTitles(app);
     return true;
 }
@@ -117,6 +124,12 @@ static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
 
 void CGameDrovaSphere::MountPack(CSystemFid& file)
 {
+    if (!CGamePacks::CanInstall(file)) return;
+    const bool isRunning = LoadedDrovaTitle && LoadedDrovaTitle->Pack.Fid.Get() == &file.GetMaster();
+    if (isRunning && Packs.IsInstalled(file)) {
+        NewPackOfTitle = &file.GetMaster();
+        return;
+    }
     RemoveTitleOfPack(*this, file.GetMaster());
     if (CPlugFilePack* const pack = Packs.Install(&file)) AddTitleFromPack(*this, *pack);
 }

@@ -10,21 +10,14 @@
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 
-// The title's own looks of environments are for maps that are played here; a server has its own.
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
-    m_App.MapOverrides = m_App.TitleOverrides;
+    m_App.MapOverrides = nullptr; // of a game that the player has hosted
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopPrepare() : CGameFlow::LocalLoopPrepare();
 }
 CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
 {
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
-}
-
-void CPlatformFlow::LocalLoopClose()
-{
-    CGameFlow::LocalLoopClose();
-    m_App.MapOverrides = nullptr;
 }
 
 // Results of the start page and the title's own.

@@ -11,7 +11,6 @@ public:
     CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result) override;
     CMwRoutineOf<bool> LocalLoopPrepare() override;
     CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;
-    void LocalLoopClose() override;
 
 private:
     CMwRoutineOf<bool> GetTitleReady();

@@ -109,7 +109,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             for (const char16_t* name : { u"Bay", u"Oasis" })
                 browser.ExtraMaps.emplace_back(new CGameCtnChallengeInfo)->Name = name;
         }
-        Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true };
+        Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true, .CheckPlayable = true };
         Menus->RunAction("MenuChooseChallenge_Show");
         WriteMember(*Menus, "SelectAll", true);
         ASSERT_EQ(browser.GetSelection().size(), 2u);

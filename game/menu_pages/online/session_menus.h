@@ -45,7 +45,6 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
 private:
     static constexpr u32 kAsSpectator = 3;
-    void TakeMaps();
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };

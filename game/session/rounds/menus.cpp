@@ -112,10 +112,12 @@ void TakePasswords(CGameCtnNetwork& session)
     session.ServerInfo->SetRefereePassword(passwords.Referee);
 }
 
+// Or a tool wants a server: the main menu leads to it.
 CMwRoutineOf<u32> WaitForMenus(FSession session)
 {
+    const auto isAsked = [&] { return session->App && session->App->ServerRequest.Kind != SGameServerRequest::None; };
     u32 result = SGameNetMenus::kNone;
-    while (!session->IsQuitting && session->NetMenus && result == SGameNetMenus::kNone) {
+    while (!session->IsQuitting && !isAsked() && session->NetMenus && result == SGameNetMenus::kNone) {
         result = session->NetMenus->TakeResult();
         if (result == SGameNetMenus::kNone) co_await NextFrame();
     }

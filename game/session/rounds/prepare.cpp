@@ -150,6 +150,9 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             file = ReadMapFile(std::move(session.MapFile->Received));
             if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
         }
+        co_await session.MapContent->FetchItems();
+        if (!IsPlaying(session)) co_return false;
+        if (server.StateId != uid) continue;
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
             session.ErrorText = TellMapFailed(error);
@@ -236,6 +239,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
 {
     const ENext next = co_await EndRoundPlayground();
     App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
+    MapContent->ReleaseItems();
     MapFile->Map = nullptr;
     if (IsHosting) GetCtnServerInfo().StateId = {};
     co_return next;

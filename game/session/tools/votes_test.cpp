@@ -115,6 +115,13 @@ TEST_F(GameVotes, AreOpenedByTheRules)
     EXPECT_TRUE(Has(CallVoteEx(Echo, "1.5"), "Invalid ratio."));
     EXPECT_TRUE(Has(CallVoteEx(Request("Kick", { "nobody" }), "0.5"), "Login unknown."));
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
+    AddPlayer("bob", 1).Name = u"Bob";
+    EXPECT_TRUE(Has(CallVoteEx(Request("Kick", { "bob", "too slow" }), "0.5"), kAnswersTrue));
+    Run(2);
+    EXPECT_EQ((*Host)->CallVote.Text, u"Kick $<Bob$>");
+    Call("CancelVote");
+    Run(2);
+    TakeHeard();
 
     const auto setRatio = [&](const char* method, const char* ratio) {
         return Call("SetCallVoteRatios",
