@@ -2,6 +2,9 @@
 
 #include "core/archive_fields.h"
 #include "core/text/encode.h"
+#include "game/current_game.h"
+
+constexpr u8 kUnsigned = 0;
 
 void SGameSkinRef::Archive(CClassicArchive& archive)
 {
@@ -9,10 +12,12 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     DoFields(archive, Name);
     CFastString bytes;
     if (archive.IsWriting && (!Base64Decode(SignedChecksum, &bytes) || bytes.size() > 0xFFFF)) bytes.clear();
+    u8 key = bytes.empty() ? kUnsigned : SignatureKeyIndex;
+    if (bytes.empty() && Checksum != SSha256()) bytes.assign(Checksum.begin(), Checksum.end());
     u16 size = u16(bytes.size());
     DoFields(archive, size);
     if (size != 0) {
-        DoFields(archive, SignatureKeyIndex);
+        DoFields(archive, key);
         bytes.resize(size);
         archive.DoData(bytes.data(), size);
     }
@@ -24,6 +29,11 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
         DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
     }
     if (archive.IsWriting || size == 0) return;
+    if (key == kUnsigned && size == Checksum.size() && !CurrentGame().HasOnlineAccount) {
+        std::copy(bytes.begin(), bytes.end(), Checksum.begin());
+        return;
+    }
+    SignatureKeyIndex = key;
     SignedChecksum = Base64Encode(bytes);
     if (s_RecoverSignedChecksum && s_RecoverSignedChecksum(SignedChecksum, SignatureKeyIndex, &Checksum)) return;
     Name.clear();

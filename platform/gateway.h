@@ -16,5 +16,5 @@ public:
 
 // The library behind it is loaded when it is first asked for.
 bool CanFindGateways();
-std::unique_ptr<CHostGateway> FindGateway(); // waits for a second; null when none answers
+std::unique_ptr<CHostGateway> FindGateway(); // waits for some seconds; null when none answers
 std::unique_ptr<CHostGateway> OpenGateway(const std::string& descriptionUrl);

@@ -206,6 +206,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_URL, m_Request.Url.c_str());
     Set(CURLOPT_PRIVATE, this);
     Set(CURLOPT_NOSIGNAL, 1L);
+    Set(CURLOPT_QUICK_EXIT, 1L); // whoever ends it does not wait for the name of the server
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
     Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think for long; a dead one is noticed
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -1,5 +1,7 @@
 #include "system/fid_container.h"
 
+#include "core/log.h"
+#include "platform/files.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -75,6 +77,9 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder)
     m_Root = inSubFolder ? &folder->GetOrCreateFolderByPath(m_Name) : folder;
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
         CSystemFid* const fid = m_Root->GetOrCreateFidByPath(entry.Path);
+        if (fid && !fid->IsInContainer() && fid->Exists())
+            Log("[Files] In the place of what \"" + ToUtf8(m_Name) + "\" has, \"" + HostPath(fid->GetFullFileName()) +
+                "\" counts");
         if (!fid || fid->Exists()) continue;
         fid->SetLoader(std::make_unique<CEntryLoader>(*this, *fid, m_Archive, entry));
         m_Fids.push_back(fid);

@@ -10,7 +10,7 @@ class CGameInputRouting;
 class CGameLinks;
 class CGameMenuSounds;
 class CGameRemoteControl;
-struct SGameJoinTarget;
+struct SGameServerRequest;
 struct SInputValue;
 struct SUrlLinkInfo;
 
@@ -43,8 +43,7 @@ class CGameApp : public CGameProcess {
     // What links ask for.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while its control is still there
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: it is asked again next frame
-    enum class EJoin : u32 { Player = 1, Spectator, Referee };
-    virtual void OnLinkJoinServer(const SGameJoinTarget&, EJoin, bool /*isQuick*/) {}
+    virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkMailTo(const CFastString& /*login*/) {}

@@ -257,6 +257,7 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
     Sounds->UpdateMenuMusic();
     if (Advertising) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();
+    if (m_Map) m_Map->ShowNewContent();
     if (releaseUnused) Mobils->Looks.RemoveUnused();
     CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
 }

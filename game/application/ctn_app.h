@@ -65,7 +65,7 @@ class CGameCtnApp : public CGameApp {
     bool ProcessLink(const SUrlLinkInfo& link) override;
 
     // What links and files from outside ask for waits until the menus do it: game/application/pending_actions.cpp
-    void OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick) override;
+    void OnLinkJoinServer(const SGameServerRequest& request) override;
     void OnLinkAddBuddy(const CFastString& login) override;
     void OnLinkInviteBuddy(const CFastString& address) override;
     void OnLinkAddFavourite(const CFastString& server) override;

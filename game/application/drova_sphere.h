@@ -33,7 +33,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     using FTitle = CMwNodRef<CGameDrovaTitle>;
     CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
     FTitle LoadedDrovaTitle;
-    FTitle PendingTitle; // one that the player has just made: nobody else knows it
+    CMwNodRef<CSystemFid> NewPackOfTitle; // of the loaded one, for its next start
+    FTitle PendingTitle;                  // one that the player has just made: nobody else knows it
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
     CMwId StartupDrovaTitle; // the program is for this one alone
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
@@ -42,7 +43,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CFastStringInt DefaultMapType; // of new maps, where the player has not chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
-    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // of maps that are played here
+    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // of maps, where no server has some
     CMwNodLink<CControlStyle> HeaderStyle;                      // that shows a picture of the title
     CMwNodRef<CFuncEnum> UsualHeader;
 
@@ -66,7 +67,9 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void OnChallengeEntered() override;
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
-    void MountPack(CSystemFid& file); // that has just come; it may bring a title
+    // That has just come; it may bring a title. One that runs goes on as it is, and has its new pack from its next
+    // start on. What is no pack changes nothing.
+    void MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
     // As the menus know it: game/flow/titles/menus_platform.cpp
@@ -76,7 +79,6 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     STitleRequest GetTitleRequest() override;
     void RefuseTitleRequest() override;
-    CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;
     CMwRoutine InviteBuddy(CFastString address) override;

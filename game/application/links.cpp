@@ -90,26 +90,26 @@ bool CGameLinks::SetCmdLineUrl(std::string_view link)
     return true;
 }
 
-SGameJoinTarget ParseJoinTarget(CFastString text)
+SGameServerRequest ParseJoinTarget(CFastString text)
 {
-    SGameJoinTarget target;
+    SGameServerRequest request = { .Kind = SGameServerRequest::Join, .IsLan = false };
     if (const size_t at = text.find('@'); at != text.npos) {
-        target.Id.SetText(text.substr(at + 1));
+        request.Title.SetText(text.substr(at + 1));
         text.resize(at);
     }
     const std::vector<CFastString> parts = Split(text, ":", false);
-    if (parts.size() > 0) target.Server = parts[0];
-    if (parts.size() > 1) target.Password = parts[1];
-    if (parts.size() < 3) return target;
+    if (parts.size() > 0) request.Server = parts[0];
+    if (parts.size() > 1) request.Password = parts[1];
+    if (parts.size() < 3) return request;
     u32 port = 0;
     if (!ParseNatural(parts[2], &port)) {
         const auto isWord = [&](std::string_view word) { return EqualsNoCase(parts[2], word); };
-        target.IsLan = isWord("true") || isWord("yes") || isWord("t") || isWord("y");
-        return target;
+        request.IsLan = isWord("true") || isWord("yes") || isWord("t") || isWord("y");
+        return request;
     }
-    target.IsLan = port != 0;
-    if (port > 1) target.Server += ':' + parts[2];
-    return target;
+    request.IsLan = port != 0;
+    if (port > 1) request.Server += ':' + parts[2];
+    return request;
 }
 
 namespace {
@@ -125,11 +125,13 @@ constexpr auto kCall = [](CGameApp& app, const CFastString& argument, CMwId) { (
 template <void (CGameApp::*Method)(const CFastString&, CMwId)>
 constexpr auto kCallWithTarget =
     [](CGameApp& app, const CFastString& argument, CMwId target) { (app.*Method)(argument, target); };
-template <CGameApp::EJoin How, bool IsQuick>
-constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId id) {
-    SGameJoinTarget target = ParseJoinTarget(argument);
-    target.Id = id;
-    if (!target.Server.empty()) app.OnLinkJoinServer(target, How, IsQuick);
+template <EGameRole Role, bool IsQuiet>
+constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId title) {
+    SGameServerRequest request = ParseJoinTarget(argument);
+    request.Role = Role;
+    request.IsQuiet = IsQuiet;
+    request.Title = title;
+    if (!request.Server.empty()) app.OnLinkJoinServer(request);
 };
 
 constexpr SLinkCommand kLinkCommands[] = {
@@ -139,11 +141,11 @@ constexpr SLinkCommand kLinkCommands[] = {
     { "#addfavourite=", kCall<&CGameApp::OnLinkAddFavourite> },
     { "#addfavorite=", kCall<&CGameApp::OnLinkAddFavourite> },
     { "#score=", kCallWithTarget<&CGameApp::OnLinkScore> },
-    { "#join=", kJoin<CGameApp::EJoin::Player, false>, 2 },
-    { "#spectate=", kJoin<CGameApp::EJoin::Spectator, false>, 2 },
-    { "#qjoin=", kJoin<CGameApp::EJoin::Player, true>, 2 },
-    { "#qspectate=", kJoin<CGameApp::EJoin::Spectator, true>, 2 },
-    { "#joinasreferee=", kJoin<CGameApp::EJoin::Referee, false>, 2 },
+    { "#join=", kJoin<EGameRole::Player, false>, 2 },
+    { "#spectate=", kJoin<EGameRole::Spectator, false>, 2 },
+    { "#qjoin=", kJoin<EGameRole::Player, true>, 2 },
+    { "#qspectate=", kJoin<EGameRole::Spectator, true>, 2 },
+    { "#joinasreferee=", kJoin<EGameRole::Referee, false>, 2 },
     { "#opponent=", kCallWithTarget<&CGameApp::OnLinkOpponent>, 0 },
 };
 

@@ -1,18 +1,13 @@
 #pragma once
 
 #include "control/text/url_links.h"
-#include "core/id.h"
+#include "game/application/server_request.h"
 
 class CGameApp;
 
-// Where "#join=" leads: "10.0.0.5:pw:2350@Rolf" is a server in the local network, its password and port, and whom to
-// look for there. Without a port "yes" says as much of the network.
-struct SGameJoinTarget {
-    CFastString Server, Password;
-    bool IsLan = false;
-    CMwId Id;
-};
-SGameJoinTarget ParseJoinTarget(CFastString text);
+// Where "#join=" leads: "10.0.0.5:pw:2350@Racing" is a server in the local network, its password and port, and its
+// title. Without a port "yes" says as much of the network.
+SGameServerRequest ParseJoinTarget(CFastString text);
 
 // Links come from texts on the screen and from outside: a web page that names the platform, the command line. One of
 // each waits to be acted on.

@@ -14,10 +14,10 @@ namespace {
 class CSentApp : public CGameCtnApp {
 public:
     bool ProcessLink(const SUrlLinkInfo& link) override { return Note("open " + ToUtf8(link.Url)), true; }
-    void OnLinkJoinServer(const SGameJoinTarget& to, EJoin how, bool isQuick) override
+    void OnLinkJoinServer(const SGameServerRequest& to) override
     {
-        Note(Format("join %s '%s' lan %d mode %u ", to.Server.c_str(), to.Password.c_str(), to.IsLan, u32(how)) +
-             to.Id.GetText() + (isQuick ? " quick" : ""));
+        Note(Format("join %s '%s' lan %d mode %u ", to.Server.c_str(), to.Password.c_str(), to.IsLan, u32(to.Role)) +
+             to.Title.GetText() + (to.IsQuiet ? " quick" : ""));
     }
     void OnLinkAddBuddy(const CFastString& login) override { Note("buddy " + login); }
     void OnLinkInviteBuddy(const CFastString& login) override { Note("invite " + login); }

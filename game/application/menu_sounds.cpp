@@ -134,8 +134,20 @@ void CGameMenuSounds::StopMenuMusic()
     m_Slot = kNoSlot;
 }
 
+// The map's own may come after what stands in for it has ended.
+static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
+{
+    const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;
+    const CAudioSound* const current = sounds.GetMenuMusic().Get();
+    if (!music || !current || current->PlugSound.Get() != music.Get()) return;
+    if (!std::exchange(map->CustomMusicChanged, false) || current->IsActuallyPlaying()) return;
+    sounds.StopMenuMusic();
+    sounds.PlayMusicResource(music.Get());
+}
+
 void CGameMenuSounds::UpdateMenuMusic()
 {
+    StartNewMapMusic(*this, m_App.Game.Map.Get());
     if (m_MenuMusic && !m_MenuMusic->PlugSound->IsLooping && !m_MenuMusic->IsActuallyPlaying() && m_Slot != kNoSlot)
         PlayMenuMusic(m_Slot, true);
 }

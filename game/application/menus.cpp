@@ -32,13 +32,14 @@ void CGameCtnApp::CloseMenusDialogs()
         if (dialogs && dialogs->IsDisplayed) HideMenu(dialogs.Get(), true);
 }
 
-// Looks, music and packs follow what the player sees. What he no longer does is let go from time to time.
+// What has come is put to use wherever the player is. What he no longer sees is let go from time to time, in menus.
 void CGameCtnApp::UpdatePacksInMenus()
 {
     constexpr u32 kPeriod = 15000;
-    if (Game.IsServer || ActiveMenus.empty()) return;
+    if (Game.IsServer || (ActiveMenus.empty() && !GetChallenge())) return;
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (m_LastPackUpdate && now - *m_LastPackUpdate < kPeriod) return UpdatePacksAvailabilityAndUseNow();
+    if (ActiveMenus.empty() || (m_LastPackUpdate && now - *m_LastPackUpdate < kPeriod))
+        return UpdatePacksAvailabilityAndUseNow();
     m_LastPackUpdate = now;
     const bool isLagForbidden = std::exchange(CMwCmdBufferCore::s_Instance->IsLagForbidden, false);
     if (InputPort) InputPort->SyncDeviceActionMaps();

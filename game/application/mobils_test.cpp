@@ -73,6 +73,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
     ghost->Driver.Vehicle = Car;
     ghost->Driver.Skins = { NewSkin(1, u"Red.zip", WriteSkin("Red.zip")), NewSkin(2, u"Stripes.zip", nullptr) };
+    ghost->Driver.Skins[0]->IsValid = false; // it came by a link some days ago, and nobody has asked since
     CSceneGhosts& ghosts = CSceneGhosts::Of(*Scene);
     CGameCtnGhost& shown = ghosts.Add(*ghost, kMobilOfGhost);
     ASSERT_TRUE(shown.SceneGhost);
@@ -84,7 +85,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     };
     EXPECT_TRUE(isWorn({ ghost->Driver.Skins[0] }));
     CGameCtnGhost& second = ghosts.Add(*ghost, kMobilOfGhost);
-    EXPECT_EQ(Events, "want Stripes.zip\n");
+    EXPECT_EQ(Events, "want Red.zip\nwant Stripes.zip\n") << "there may be a newer one";
 
     car.SetLocation({ {}, { 7, 0, 0 } });
     ghost->Driver.Skins[1]->SetFid(WriteSkin("Stripes.zip"));

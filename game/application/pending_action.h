@@ -1,7 +1,6 @@
 #pragma once
 
-#include "core/id.h"
-#include "core/text/text.h"
+#include "game/application/server_request.h"
 
 #include <array>
 #include <optional>
@@ -13,9 +12,7 @@ struct SGamePendingAction {
         PlayDownloadedMap = 5,
         PlayReplay = 6,
         ViewReplay = 7,
-        JoinAsPlayer = 9,
-        JoinAsSpectator = 10,
-        JoinAsReferee = 11,
+        Join = 9,
         AddBuddy = 12,
         InviteBuddy = 13,
         AddFavourite = 15,
@@ -26,7 +23,8 @@ struct SGamePendingAction {
     EKind Kind;
     CMwId Title = {};                         // unassigned: that of the map or replay
     s32 Value = 0;                            // whoever asks
-    std::array<CFastString, 6> Texts = {};    // a login or an address, and a password; of maps the servers for records
+    std::array<CFastString, 6> Texts = {};    // a login or an address; of maps the servers for records
     std::array<CFastStringInt, 2> Wides = {}; // a file's full name
     std::array<s32, 3> Numbers = {};
+    SGameServerRequest Server = {}; // to join
 };

@@ -31,12 +31,9 @@ void OpenFile(CGameCtnApp& app, CSystemFid& file)
         Queue(app, { .Kind = PlayDownloadedMap, .Wides = { name } });
 }
 
-void CGameCtnApp::OnLinkJoinServer(const SGameJoinTarget& target, EJoin how, bool isQuick)
+void CGameCtnApp::OnLinkJoinServer(const SGameServerRequest& request)
 {
-    Queue(*this, { .Kind = SGamePendingAction::EKind(JoinAsPlayer + u32(how) - u32(EJoin::Player)),
-                   .Title = target.Id,
-                   .Texts = { target.Server, target.Password },
-                   .Numbers = { target.IsLan, isQuick } });
+    Queue(*this, { .Kind = Join, .Server = request });
 }
 void CGameCtnApp::OnLinkAddBuddy(const CFastString& login) { Queue(*this, { .Kind = AddBuddy, .Texts = { login } }); }
 void CGameCtnApp::OnLinkInviteBuddy(const CFastString& address)

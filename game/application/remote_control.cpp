@@ -23,8 +23,20 @@ static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const
                               CSystemEngine::kBuildDate, "ApiVersion", kApiVersions[caller.ApiIndex]);
 }
 
+// "SuperAdminPassword", "AdminPassword" and "UserPassword" of the settings file.
+static SRpcPasswords ReadPasswords()
+{
+    SRpcPasswords passwords;
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    if (!engine) return passwords;
+    const CSystemSettings& settings = engine->GetSettings();
+    return { settings.ReadIniString("SuperAdminPassword"), settings.ReadIniString("AdminPassword"),
+             settings.ReadIniString("UserPassword", passwords.User) };
+}
+
 CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
 {
+    RpcDefaultPasswords = ReadPasswords();
     RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
         const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
         return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);
@@ -49,6 +61,7 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
     if (!isLan && !app.Game.IsConnectedToMasterServer)
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
+    if (!app.Game.Title) return Fail(fault, "There must be a title to start server");
     if (!app.OnlineGame || !app.OnlineGame->HasMaps())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;

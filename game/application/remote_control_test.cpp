@@ -3,9 +3,12 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/titles/title.h"
 #include "net/remote/ipc.h"
 #include "net/socket/address.h"
+#include "system/engine.h"
 #include "tests/application.h"
+#include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -46,6 +49,26 @@ TEST(RemoteControl, TellsTheVersion)
     EXPECT_EQ(getTexts().back(), "2011-10-06");
 }
 
+TEST(RemoteControl, TakesThePasswordsOfItsOwner)
+{
+    const CTemporaryFolder folder;
+    folder.Write("a.ini", "[DrovaSphere]\nUserDir=" + folder.Host.string() +
+                              "\nSuperAdminPassword=open sesame\nAdminPassword=please\n");
+    CSystemEngine engine;
+    const std::filesystem::path here = std::filesystem::current_path();
+    engine.SetupFileSystem("DrovaSphere", Widen(std::filesystem::relative(folder.Host / "a.ini", here).string()));
+    const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
+    EXPECT_FALSE(RpcDefaultPasswordsInUse());
+    for (const auto& [login, password, level] : { std::tuple("Admin", "please", kRpcAdmin),
+                                                  { "SuperAdmin", "open sesame", kRpcSuperAdmin },
+                                                  { "SuperAdmin", "please", kRpcNoRights } }) {
+        SRpcUser tool;
+        CFastString refusal;
+        EXPECT_EQ(RpcCheckLogin(login, password, tool, &refusal), level != kRpcNoRights);
+        EXPECT_EQ(tool.Level, level);
+    }
+}
+
 TEST(RemoteControl, SaysWhereItListens)
 {
     SGameProgram program;
@@ -78,10 +101,15 @@ TEST(RemoteControl, AsksForServers)
     SRpcUser admin = { .Level = kRpcAdmin }, superAdmin = { .Level = kRpcSuperAdmin };
     const auto fails = [](const CFastString& answer, const char* text) { return answer.find(text) != answer.npos; };
     EXPECT_TRUE(fails(Call("StartServerLan", "", admin), "Permission denied."));
-    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
     EXPECT_TRUE(fails(Call("StartServerInternet", "", superAdmin), "Not connected to the masterserver."));
     app->OnlineGame = &maps;
+    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be a title to start server"));
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    app->Game.Title = title.Get();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "match the server settings: too large"));
+    app->OnlineGame = nullptr;
+    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
+    app->OnlineGame = &maps;
     EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
     maps.Refusal.clear();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "<boolean>1"));

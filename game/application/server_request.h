@@ -1,16 +1,26 @@
 #pragma once
 
 #include "core/commands/routine.h"
+#include "core/id.h"
 #include "core/nod.h"
 #include "core/text/text.h"
 
 class CGameAvatar;
+class CGameNetServerInfo;
 
-// The network game that somebody asked for from outside. The main loop goes there next.
+// As what somebody comes into a game.
+enum class EGameRole : u8 { Player = 1, Spectator, Referee };
+
+// A networked game that somebody asks for: by a link, on the command line, on a page, with a tool, on the card of a
+// friend. The menus see to its title, and the session goes there.
 struct SGameServerRequest {
     enum EKind : u32 { None, Join, Start } Kind = None;
     bool IsLan = true;
-    CFastString Server = {}, Password = {}; // to join
+    CFastString Server = {}, Password = {}; // to join: its login, its address, or "##BestServer##"
+    EGameRole Role = EGameRole::Player;
+    bool IsQuiet = true;                      // he has said how he comes
+    CMwId Title = {};                         // unassigned: the server is asked for it
+    CMwNodRef<CGameNetServerInfo> Found = {}; // where it is known already
 };
 
 struct SGameServerScriptSettings {

@@ -11,7 +11,7 @@
 template <class T> static CMwNodRef<T> LoadContent(CSystemPackDesc* file)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemFid* const fid = file && packs ? packs->ResolveFidFromNames(file, ".", ClassIdOf<T>).Fid : nullptr;
+    CSystemFid* const fid = file && packs ? packs->ResolveFidFromNames(file, ".", ClassIdOf<T>, false).Fid : nullptr;
     if (!fid || (CurrentGame().RefusesCustomData && !fid->IsInContainer())) return nullptr; // what players made
     return LoadNodRefFromFid<T>(*fid);
 }

@@ -98,28 +98,28 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
 {
     const struct {
         std::vector<CSystemCommandLine::SOption> Options;
-        const char* Action; // kind, server, password, local network
+        const char* Request; // role, server, password, local network
         u32 Team;
     } cases[] = {
         { {}, "", 1 },
-        { { { "/join", u"x" }, { "/spectate", u"y" }, { "/team", u"RED" } }, "9 x  0", 2 },
-        { { { "/spectate", u"y" }, { "/lan", u"" }, { "/team", u"green" } }, "10 y  1", 1 },
+        { { { "/join", u"x" }, { "/spectate", u"y" }, { "/team", u"RED" } }, "1 x  0", 2 },
+        { { { "/spectate", u"y" }, { "/lan", u"" }, { "/team", u"green" } }, "2 y  1", 1 },
         { { { "/join", u"x" }, { "/lan", u"disabled" }, { "/joinpassword", u"a" }, { "/serverpassword", u"b" } },
-          "9 x a 0",
+          "1 x a 0",
           1 },
     };
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
     App->Game.LocalPlayer = player.Get();
-    for (const auto& [options, action, team] : cases) {
+    for (const auto& [options, request, team] : cases) {
         App->PendingDrovaCodeActions.clear();
         App->CommandLine.Options = options;
         player->PlaygroundTeamRequested = 1;
         ReadCommandLineOptions(*App);
         std::string queued;
         for (const SGamePendingAction& each : App->PendingDrovaCodeActions)
-            queued += std::to_string(each.Kind) + " " + each.Texts[0] + " " + each.Texts[1] + " " +
-                      std::to_string(each.Numbers[0]);
-        EXPECT_EQ(queued, action);
+            queued += std::to_string(u32(each.Server.Role)) + " " + each.Server.Server + " " + each.Server.Password +
+                      " " + std::to_string(each.Server.IsLan);
+        EXPECT_EQ(queued, request);
         EXPECT_EQ(player->PlaygroundTeamRequested, team);
     }
 }

@@ -91,7 +91,7 @@ TEST_F(Life, CodesFromTheWebAreCarriedOut)
         { .Actions = { { .Kind = SDrovaCodeAction::JoinServer, .Login = "home" } }, .NoConfirmation = true }, false);
     while (run.Resume()) Program.Frame();
     ASSERT_EQ(game->PendingDrovaCodeActions.size(), 1u);
-    EXPECT_EQ(game->PendingDrovaCodeActions[0].Texts[0], "home");
+    EXPECT_EQ(game->PendingDrovaCodeActions[0].Server.Server, "home");
     game->Shutdown();
 }
 

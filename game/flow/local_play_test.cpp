@@ -6,11 +6,15 @@
 #include "game/flow/mode_play.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
+#include "input/port.h"
 #include "tests/local_play.h"
+#include "tests/members.h"
+#include "tests/tiny_picture.h"
 
 namespace {
 
@@ -63,6 +67,22 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
     Statuses = { 11 };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
+}
+
+// Replays among its slides need maps.
+TEST_F(LocalPlay, TheIntroComesOnceThereIsContent)
+{
+    ReplayRecordInfos().DeleteAll();
+    Environment.Files.Disk.Write("user/IntroSlides/a.tga", TinyPicture());
+    Edit({}, {});
+    const auto isIntro = [this] {
+        return Member<EMouseVisibility>(*Game->InputPort, "MouseVisibility") == EMouseVisibility::ForceHide;
+    };
+    ASSERT_TRUE(FramesUntil(isIntro)) << Lines.Text;
+    EXPECT_FALSE(ReplayRecordInfos().GetInfos().empty()) << "at least folders";
+    EXPECT_EQ(Menus->VisitCount, 0u);
+    ASSERT_TRUE(FramesUntil([&] { return Menus->VisitCount > 0; }));
+    EXPECT_FALSE(isIntro());
 }
 
 TEST_F(LocalPlay, PackedMapsAreNotEdited)

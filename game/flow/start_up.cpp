@@ -43,22 +43,18 @@ static CFastString GetOption(const CGameCtnApp& app, const char* name)
 
 static void JoinAsAsked(CGameCtnApp& app)
 {
-    using enum SGamePendingAction::EKind;
-    const std::pair<const char*, SGamePendingAction::EKind> ways[] = { { "/join", JoinAsPlayer },
-                                                                       { "/spectate", JoinAsSpectator },
-                                                                       { "/joinasreferee", JoinAsReferee } };
-    for (const auto& [option, kind] : ways) {
+    for (const auto& [option, role] : { std::pair("/join", EGameRole::Player),
+                                        { "/spectate", EGameRole::Spectator },
+                                        { "/joinasreferee", EGameRole::Referee } }) {
         const CFastString text = GetOption(app, option);
         if (text.empty()) continue;
-        SGameJoinTarget target = ParseJoinTarget(text);
+        SGameServerRequest request = ParseJoinTarget(text);
         for (const char* const password : { "/serverpassword", "/joinpassword" })
-            if (const CFastString given = GetOption(app, password); !given.empty()) target.Password = given;
-        target.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
-        app.PendingDrovaCodeActions.push_back(
-            { .Kind = kind,
-              .Title = target.Id,
-              .Texts = { target.Server, target.Password },
-              .Numbers = { target.IsLan, app.CommandLine.GetOptionBool("/silent", false) } });
+            if (const CFastString given = GetOption(app, password); !given.empty()) request.Password = given;
+        request.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
+        request.Role = role;
+        request.IsQuiet = app.CommandLine.GetOptionBool("/silent", false);
+        app.PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::Join, .Server = request });
         return;
     }
 }

@@ -1,5 +1,9 @@
+#include "core/text/format.h"
+#include "game/application/maps/translated.h"
+#include "game/current_game.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
@@ -10,6 +14,8 @@
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/placement.h"
+
+#include <set>
 
 // What the cursor places.
 
@@ -42,12 +48,31 @@ void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
 
 void CGameCtnEditorCommon::SelectTrafficObjectModel(CGameCtnObjectInfo* model) { CurrentTrafficObjectInfo = model; }
 
+// As maps tell what they miss.
+static CFastStringInt ListMissingModels(const CGameCtnMacroBlockInfo& macroblock)
+{
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    std::set<CFastStringInt> names;
+    const auto look = [&](const SGameCtnIdentifier& ident) {
+        if (catalog && !catalog->FindArticle(ident))
+            names.insert(FormatArgs(Translated(u" - %1 (in %2)\n"),
+                                    { FromUtf8(ident.Id.GetText()), FromUtf8(GetCollectionName(ident.Collection)) }));
+    };
+    for (const CGameCtnMacroBlockInfo::SBlock& block : macroblock.Blocks) look(block.Ident);
+    for (const CGameCtnMacroBlockInfo::SItem& item : macroblock.Items) look(item.Ident);
+    CFastStringInt list;
+    for (const CFastStringInt& name : names) list += name;
+    return list;
+}
+
 void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
     const bool isKnown =
         !model || !Challenge || (Challenge->Collection && IsMacroblockModelOffered(*Challenge->Collection, *model));
     CurrentMacroBlockInfo = isKnown ? model : nullptr;
+    if (const CFastStringInt missing = isKnown ? u"" : ListMissingModels(*model); !missing.empty())
+        ShowMessage(Translated(u"You need these Blocks:\n") + missing, false);
 }
 
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)

@@ -26,7 +26,7 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
     if (!request.IsThere) return false;
     menus.TitleToLaunch =
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
-    if (menus.TitleToLaunch) return true;
+    if (menus.TitleToLaunch || (request.MayComeLater && !request.Title.IsAssigned())) return true;
     menus.Platform->RefuseTitleRequest();
     if (request.Title.IsAssigned())
         menus.BasicDialogs->DoMessage(

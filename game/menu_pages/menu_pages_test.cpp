@@ -34,11 +34,6 @@ struct CScriptedPlatform : SGameMenusPlatform {
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
     STitleRequest GetTitleRequest() override { return Request; }
     void RefuseTitleRequest() override { Request = {}, Log += "refused "; }
-    CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override
-    {
-        Log += "join " + how.Texts[0] + ' ';
-        co_return true;
-    }
     CMwRoutine AddBuddy(CFastString login) override
     {
         co_await NextFrame();

@@ -55,12 +55,10 @@ struct SSubject {
 
 } // namespace
 
-static bool IsJoin(EAction kind) { return kind >= EAction::JoinAsPlayer && kind <= EAction::JoinAsReferee; }
-
 // The rest are done where the player is: a map of his own that names none, too.
 static bool NeedsTitle(EAction kind)
 {
-    return (kind >= EAction::PlayDownloadedMap && kind <= EAction::JoinAsReferee) || kind >= EAction::ShowScore;
+    return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::ShowScore;
 }
 
 static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_view argument)
@@ -116,6 +114,10 @@ static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& 
 
 static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
+    if (action.Kind == EAction::Join) {
+        if (menus->App) menus->App->ServerRequest = action.Server; // the menus find its title
+        co_return;
+    }
     const SSubject subject(action);
     if (NeedsTitle(action.Kind) || (menus->Platform && subject.Map && subject.Title.IsAssigned())) {
         if (!subject.Title.IsAssigned()) {
@@ -130,11 +132,6 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
             co_return;
         }
         if (menus->Background && action.Kind != EAction::PlayMap) menus->Background->SetEnabled(false);
-        if (IsJoin(action.Kind)) {
-            menus->TitleToLaunch = title;
-            if (co_await menus->Platform->JoinServer(action)) menus->MenuResult = 39;
-            co_return;
-        }
         if (!co_await menus->Platform->LoadTitle(title)) co_return; // it has said why
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);

@@ -4,8 +4,6 @@
 #include "core/id.h"
 #include "game/menus/ctn_menus.h"
 
-struct SGamePendingAction;
-
 // What the menus ask of the application of the platform. Without one, there are no titles and no network.
 class SGameMenusPlatform {
 public:
@@ -18,12 +16,12 @@ public:
     // The network game wants a title.
     struct STitleRequest {
         bool IsThere = false;
-        CMwId Title = {}; // unassigned: the one that is loaded
+        CMwId Title = {};          // unassigned: the one that is loaded
+        bool MayComeLater = false; // the server is asked for it
     };
     virtual STitleRequest GetTitleRequest() = 0;
     virtual void RefuseTitleRequest() = 0;
 
-    virtual CMwRoutineOf<bool> JoinServer(SGamePendingAction how) = 0; // false: it does not answer
     virtual CMwRoutine AddBuddy(CFastString login) = 0;
     virtual CMwRoutine RemoveBuddy(CFastString login) = 0;
     virtual CMwRoutine InviteBuddy(CFastString address) = 0;

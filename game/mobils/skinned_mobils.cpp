@@ -99,11 +99,12 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
     return {};
 }
 
-static std::vector<CMwNodRef<CSystemPackDesc>> GetReady(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
+// Also what has yet to be found valid.
+static std::vector<CMwNodRef<CSystemPackDesc>> GetHere(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
 {
-    std::vector<CMwNodRef<CSystemPackDesc>> ready;
-    std::ranges::copy_if(skins, std::back_inserter(ready), [](const auto& skin) { return skin->IsReady(); });
-    return ready;
+    std::vector<CMwNodRef<CSystemPackDesc>> here;
+    std::ranges::copy_if(skins, std::back_inserter(here), [](const auto& skin) { return skin->GetFid(); });
+    return here;
 }
 
 // Those of players and ghosts. Others show what is there.
@@ -131,7 +132,7 @@ CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobil
 void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 {
     SGameMobilSkinDesc desc = record.Desc;
-    desc.SkinPacks = record.Worn = GetReady(record.Desc.SkinPacks);
+    desc.SkinPacks = record.Worn = GetHere(record.Desc.SkinPacks);
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
 }
 
@@ -169,7 +170,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
         // Whoever drives goes on as he is: leaving the scene would stop him.
-        if (WaitsForSkins(record.Desc) && GetReady(record.Desc.SkinPacks) != record.Worn && !record.Mobil->HasPhysics())
+        if (WaitsForSkins(record.Desc) && GetHere(record.Desc.SkinPacks) != record.Worn && !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
         const COutOfScene changing(*mobil);

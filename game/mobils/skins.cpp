@@ -20,7 +20,8 @@ static bool HasMainBody(CSystemPackDesc& skin)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     return packs &&
-           packs->ResolveFidFromNames(&skin, "MainBody;MainBodyHigh;MainBodyVeryHigh", ClassIdOf<CPlugSolid>).Fid;
+           packs->ResolveFidFromNames(&skin, "MainBody;MainBodyHigh;MainBodyVeryHigh", ClassIdOf<CPlugSolid>, false)
+               .Fid;
 }
 
 bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
@@ -56,7 +57,7 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
     const CSystemFid* const file = skin.GetFid();
     if (CurrentGame().RefusesCustomData && file && !file->IsInContainer()) return false;
     const bool isKept = usage == kMobilOfOther || usage == kMobilInPainter || usage == kMobilInPreview;
-    if (isKept || !skin.IsReady() || !info.Skin || CheckSkinFile(*info.Skin, skin)) return true;
+    if (isKept || !file || !info.Skin || CheckSkinFile(*info.Skin, skin)) return true;
     DropFromProfile(info, skin);
     return false;
 }
@@ -64,9 +65,9 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
 static CSystemPackDesc* FindModelIn(CSystemPackDesc& skin)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!packs || !skin.IsReady() || !IsClassIdKindOf(skin.GetFid()->GetContentClassId(), ClassIdOf<CPlugFileZip>))
+    if (!packs || !skin.GetFid() || !IsClassIdKindOf(skin.GetFid()->GetContentClassId(), ClassIdOf<CPlugFileZip>))
         return nullptr;
-    CSystemFid* const model = packs->ResolveFidFromNames(&skin, "Model", ClassIdOf<CPlugFileFidContainer>).Fid;
+    CSystemFid* const model = packs->ResolveFidFromNames(&skin, "Model", ClassIdOf<CPlugFileFidContainer>, false).Fid;
     return model ? &packs->GetPackDescForFid(*model) : nullptr;
 }
 

@@ -202,6 +202,7 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
+    if (IsConnected && timer.NowMs >= m_KeysDue) RenewKeys();
 }
 
 static bool IsTooLong(const TiXmlElement& element)

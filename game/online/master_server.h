@@ -210,7 +210,9 @@ private:
     void ReadCheckAnswer(const CGameMasterAnswer& answer);
     void ReadNamedValues(const CGameMasterAnswer& answer);
     void ReadConnect(const CGameMasterAnswer& answer);
+    void ReadSignatures(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
+    void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
     FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
     void Update();
@@ -224,7 +226,8 @@ private:
     std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
-    u32 LiveUpdate_Last = 0; // ms
+    u32 LiveUpdate_Last = 0;    // ms
+    u32 m_KeysDue = 0xFFFFFFFF; // when new ones are asked for, ms
     struct {
         CFastString Address, Path;
         u32 Port = 0;

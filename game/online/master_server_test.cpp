@@ -393,8 +393,8 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_TRUE(CurrentGame().Zones->FindLeagueByZonePath(u"World|Europe|France"));
     std::string tooMany = "<c><z>";
     for (int i = 0; i < 20000; ++i) tooMany += "<i><n>World</n></i>";
-    for (const std::string& answer :
-         { std::string("<c/>"), std::string("<e><v>5</v></e>"), tooMany + "</z></c>", std::string("<c><z><i><n>World</n></i></z></c>") }) {
+    for (const std::string& answer : { std::string("<c/>"), std::string("<e><v>5</v></e>"), tooMany + "</z></c>",
+                                       std::string("<c><z><i><n>World</n></i></z></c>") }) {
         EXPECT_EQ(zones.size(), 3u);
         Server.Answers["GetLeagues"] = answer;
         Ask(Client->GetLeagues());
@@ -402,9 +402,8 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_EQ(zones.size(), 1u);
 
     Account().FindOrAddBuddy("old");
-    Server.Answers["GetBuddies"] =
-        "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
-        "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
+    Server.Answers["GetBuddies"] = "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
+                                   "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
     const auto request = Client->GetBuddies();
     Account().FindOrAddBuddy("new").IsUsed = true; // while the answer is on its way
     EXPECT_TRUE(Ask(request));
@@ -656,4 +655,35 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     Core->SetFixedStep(true, 10);
     for (int i = 0; i < 5000 && session.Infos.size() < 2; ++i) Frame();
     EXPECT_EQ(session.Infos.size(), 2u);
+}
+
+// A server runs for weeks. Before the keys end it gets new ones.
+TEST_F(GameMasterServer, KeepsItsKeysFresh)
+{
+    CRsaKey key;
+    ASSERT_TRUE(key.Generate(1024));
+    const std::string answer =
+        "<c><s>next</s><ks><i><i>7</i><t>4000000</t><k>" + key.Export(CRsaKey::PublicKey) + "</k></i></ks></c>";
+    Server.Answers["Connect"] = answer;
+    LogIn();
+    Server.TakeNames();
+    constexpr u32 kDay = 24 * 3600 * 1000;
+    const auto pass = [&](u32 days) {
+        Core->SetFixedStep(true, days * kDay);
+        Core->Frame();
+        Core->SetFixedStep(true, 10);
+    };
+    pass(30);
+    Frame();
+    EXPECT_TRUE(Client->FindKey(7));
+    EXPECT_TRUE(Server.TakeNames().empty());
+    pass(12);
+    auto hasAsked = [names = FStrings(), this]() mutable {
+        for (const std::string& name : Server.TakeNames()) names.push_back(name);
+        return names == FStrings{ "Connect" };
+    };
+    for (int i = 0; i < 5000 && !hasAsked(); ++i) Frame();
+    for (int i = 0; i < 200; ++i) Frame();
+    pass(5);
+    EXPECT_TRUE(Client->FindKey(7)) << "the former one has ended by now";
 }

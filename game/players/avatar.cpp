@@ -65,7 +65,7 @@ CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemFid* const file =
-        packs ? packs->ResolveFidFromNames(PackDesc.Get(), name, ClassIdOf<CPlugFileImg>).Fid : nullptr;
+        packs ? packs->ResolveFidFromNames(PackDesc.Get(), name, ClassIdOf<CPlugFileImg>, false).Fid : nullptr;
     const CMwNodRef<CPlugFileImg> image = file ? LoadNodRefFromFid<CPlugFileImg>(*file) : nullptr;
     if (!image || !m_Budget.Take(*image)) return nullptr;
     CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);

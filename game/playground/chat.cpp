@@ -125,8 +125,9 @@ void CPlaygroundChat::Update(u32 nowMs, bool isHidden)
         SetControlVisible(frame->Frame.Get(), isShown && frame == &shown);
     if (!isShown) return;
     ShowLines(nowMs);
-    if (s_Draft.empty() || m_Playground.IsInterrupted() || !shown.Entry || shown.Entry->HasFocus()) return;
-    Focus(std::exchange(s_Draft, {}), s_DraftCursor);
+    auto& chat = m_Session->Chat;
+    if (chat.Draft.empty() || m_Playground.IsInterrupted() || !shown.Entry || shown.Entry->HasFocus()) return;
+    Focus(std::exchange(chat.Draft, {}), chat.DraftCursor);
 }
 
 // What the player says.
@@ -140,9 +141,9 @@ void CPlaygroundChat::KeepDraft(CControlEntry* entry)
 {
     const CControlTextEdition& edition = *entry->GetEdition();
     const CFastStringInt text = edition.GetText();
-    if (text == std::exchange(m_Entered, {})) return;
-    s_Draft = text;
-    s_DraftCursor = edition.GetCursor();
+    if (text == std::exchange(m_Entered, {}) || !m_Session) return;
+    m_Session->Chat.Draft = text;
+    m_Session->Chat.DraftCursor = edition.GetCursor();
 }
 
 bool CPlaygroundChat::OnInputEvent(const SInputValue& event)

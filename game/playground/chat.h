@@ -55,8 +55,6 @@ private:
     u32 m_Scroll = 0; // lines from the newest one
     CFastStringInt m_Entered, m_NewestLine;
     std::optional<u32> m_SenderTime; // when his picture was shown, ms
-    static inline CFastStringInt s_Draft;
-    static inline u32 s_DraftCursor = 0;
 };
 
 // The lines that a page of the chat shows: the last ones, or further back.

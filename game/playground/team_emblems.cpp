@@ -20,7 +20,7 @@ CTeamEmblems::FFiles CTeamEmblems::GetOwnFiles(const CGameCtnApp& app)
     for (u32 team = 0; team < files.size(); ++team) {
         const auto& profile = static_cast<const CGameCtnNetServerInfo*>(server)->GetTeamProfile(team);
         const CSystemPackDesc* const emblem = profile.GetEmblem();
-        if (emblem && emblem->IsReady()) files[team] = emblem->GetFid(); // else it is still on its way
+        if (emblem) files[team] = emblem->GetFid(); // else it is still on its way
     }
     return files;
 }

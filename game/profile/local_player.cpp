@@ -4,19 +4,20 @@
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/own_content.h"
 #include "game/profile/profile.h"
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 
 using SStoredSkin = CGamePlayerProfileChunk_VehiclesSettings::SSkin;
 
-// As the others will look for it. Nothing without such a content.
-static SGameSkinRef FindSkin(const SStoredSkin& stored)
+// As the others will look for it. Nothing without such a content. One that he has made anew since stays chosen.
+static SGameSkinRef FindSkin(SStoredSkin& stored)
 {
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemPackDesc* const pack = packs ? packs->GetOrCreatePackDesc(stored.Checksum, stored.Name) : nullptr;
+    CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);
     if (!pack) return {};
     if (pack->Checksum == SSha256()) pack->SetChecksum(stored.Checksum);
+    if (pack->GetFid()) stored.Checksum = pack->Checksum;
     return { .Name = pack->Name, .Checksum = pack->Checksum };
 }
 
@@ -32,12 +33,11 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     Avatar = PlayerServices.FindAvatar(account.AvatarName);
     Skins.clear();
     Horn = {};
-    const CGamePlayerProfileChunk_VehiclesSettings* const vehicles = profile.VehiclesSettings.Get();
+    CGamePlayerProfileChunk_VehiclesSettings* const vehicles = profile.VehiclesSettings.Get();
     if (!vehicles) return;
-    for (const auto& vehicle : vehicles->Vehicles)
+    for (auto& vehicle : vehicles->Vehicles)
         Skins.push_back({ .Model = vehicle.Model, .Skin = FindSkin(vehicle.Skin) });
-    const SStoredSkin& horn = vehicles->Horn;
-    if (!horn.Name.empty()) Horn = { .Name = horn.Name, .Checksum = horn.Checksum };
+    if (!vehicles->Horn.Name.empty()) Horn = FindSkin(vehicles->Horn);
     const GmVec3& trail = vehicles->LightTrailColor;
     SetLightTrailColor({ trail.x, trail.y, trail.z });
 }

@@ -3,6 +3,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
+#include "game/user_folders.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 
@@ -35,4 +36,24 @@ TEST(LocalPlayer, IsWhoTheProfileSays)
     const CSystemPackDesc* const pack = player.GetSkinPack(car);
     ASSERT_TRUE(pack);
     EXPECT_EQ(pack->Checksum, SSha256{ 7 });
+}
+
+TEST(LocalPlayer, WearsASkinThatHeHasMadeAnew)
+{
+    CInstallation files;
+    files->OnRegistered();
+    CreateUserFolders();
+    CSystemPackManager::s_Instance->SetStdFolders(UserFolders());
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    profile->Init();
+    const SGameCtnIdentifier car = { .Id = CMwId("Car"), .Collection = kVehiclesCollection };
+    auto& skin = profile->VehiclesSettings->GetVehicle(car).Skin;
+    skin = { .Name = u"Skins\\Red.zip", .Checksum = ComputeSha256("former") };
+    profile->VehiclesSettings->Horn = { .Name = u"Skins\\Horn.ogg", .Checksum = ComputeSha256("former") };
+    for (const char* name : { "user/Skins/Red.zip", "user/Skins/Horn.ogg" }) files.Disk.Write(name, "new");
+    CGamePlayerInfo player;
+    player.FillFromProfile(*profile);
+    for (const SSha256& checksum : { skin.Checksum, player.Skins.at(0).Skin.Checksum, player.Horn.Checksum })
+        EXPECT_EQ(checksum, ComputeSha256("new"));
+    EXPECT_TRUE(player.GetSkinPack(car)->GetFid());
 }

@@ -9,6 +9,7 @@
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
 #include "hms/item.h"
+#include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
 #include "scene/scene3d.h"
@@ -181,8 +182,12 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     const CMwNodRef<CScene3d> scene = new CScene3d;
     scene->OnCreate();
     for (const u32 id : { ClassIdOf<CSceneSoundManager>, ClassIdOf<CSceneMgrParticle>, ClassIdOf<CSceneMgrAnim>,
-                          ClassIdOf<CSceneMgrCharVis> })
+                          ClassIdOf<CSceneMgrCharVis>, ClassIdOf<CSceneMgrBulletVis> })
         scene->CreateManager(id);
+    CSceneMgrBulletVis& bullets = *scene->GetManager<CSceneMgrBulletVis>();
+    std::vector<CMwNodRef<CPlugBulletModel>> bulletModels;
+    for (const char* const name : { "B", "New" }) bulletModels.emplace_back(new CPlugBulletModel)->Id = CMwId(name);
+    bullets.SetModels(bulletModels);
     const auto model = MakeCharVisModel();
     SceneGhostServices.CreateMobil = [&](auto&&...) {
         const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
@@ -204,7 +209,13 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     const CSceneMgrCharVis& manager = *scene->GetManager<CSceneMgrCharVis>();
     scene->BeginFrame(5000, 0.1f);
     block->Apply({ 0.1f, 1, 0.1f });
+    bullets.BeginFrame();
     block->Apply({ 0.25f, 1, 0.1f });
+    ASSERT_TRUE(bullets.Guns.size() == 1 && bullets.Bullets.size() == 1) << "of the kind that is still known";
+    EXPECT_EQ(bullets.Bullets[0].FlightModel, 0);
+    EXPECT_EQ(bullets.Bullets[0].GetModel(), 0u);
+    EXPECT_EQ(bullets.Bullets[0].GetOwner(),
+              static_cast<CSceneToyCharacter&>(*block->GetSceneGhost()->SceneMobil).GetCharVis()->State.Id >> 20);
     EXPECT_NEAR(toy->GetLocationPtr()->Transl.z, 2.5f, 1e-4f);
     EXPECT_TRUE(toy->Item->Groups.IsVisible);
     ASSERT_EQ(manager.Events.Events.size(), 2u);

@@ -137,6 +137,7 @@ void CGameCtnNetwork::ResetSession()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
     server.UpgradeInfoLevel(EServerInfoUpdate::All);
+    if (IsHosting && App) App->MapOverrides = ForcedContent;
     if (IsHosting || !IsInNetworkGame) {
         server.ServerVersionBuild = CSystemEngine::kBuildDate;
         server.Description = static_cast<const CGamePlayerInfo&>(*LocalPlayer).ZonePath;
@@ -154,22 +155,23 @@ static u32 GetMostPlayers(const CGameNetwork& session)
     return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
 }
 
+// What the owner has set for his server stays, whoever he has visited meanwhile. Places are as many as the line
+// carries, until somebody says how many.
 void CGameCtnNetwork::ResetForMenus()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
-    server.SetMaxCounts(most, most);
-    server.ScriptSettings.clear();
+    server.SetMaxCounts(server.Chosen.Players ? server.NextMaxPlayerCount : most,
+                        server.Chosen.Spectators ? server.NextMaxSpectatorCount : most);
     server.SettingsName.clear();
     server.SettingsValue.clear();
     server.IsFavourite = false;
-    server.CreateTeamProfiles(); // they may be those of a server he was on
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    if (!Command || Command->Kind != SCommand::Host) Maps->Reset(); // these were chosen before
+    if (App) App->MapOverrides = nullptr; // of the last game
     MapFile->Forget();
     PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
@@ -211,6 +213,12 @@ void CGameCtnNetwork::OnRoundEnded()
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
     if (NetMenus) NetMenus->OnServersChanged();
+}
+
+void CGameCtnNetwork::OnAnswer(const SGameAnswerData& answer)
+{
+    CGameNetwork::OnAnswer(answer);
+    GetCtnServerInfo().ServerVersionBuild = answer.ExeBuild;
 }
 
 void CGameCtnNetwork::OnDisconnected(const CFastString& reason)

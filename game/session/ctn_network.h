@@ -21,6 +21,7 @@ class CGameWebResources;
 class SGameModeServices;
 class SGameNetMenus;
 class SGameNetPlayground;
+struct SGameCtnMapOverrides;
 struct SGameSeatRequest;
 struct SGameServerAnswers;
 
@@ -50,16 +51,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    // Asked for beforehand: the menus do it without the player.
-    struct SCommand {
-        enum EKind : u32 { Join, Host } Kind = Join;
-        CFastString Server = {}; // its name, its address, or "##BestServer##"
-        CFastString Login = {}, Password = {};
-        EGameRole Role = EGameRole::Player;
-        bool IsQuiet = false;
-        CMwNodRef<CGameNetServerInfo> Info = {}; // where it is known already
-    };
-    std::optional<SCommand> Command;
+    std::optional<SGameServerRequest> Command; // asked for beforehand: the menus do it without the player
 
     // The steps of the main loop
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
@@ -110,6 +102,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void UpdatePlayerCounts();
 
     void OnServerInfoUpdated(CGameNetServerInfo& server, bool isNew) override;
+    void OnAnswer(const SGameAnswerData& answer) override;
     void OnDisconnected(const CFastString& reason) override;
 
     bool OnGameFormReceived(CGameNetForm& form) override;
@@ -136,6 +129,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     SGameNetPlayground* NetPlayground = nullptr;
 
     const std::unique_ptr<CGameMapList> Maps;
+    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent; // by tools, upon the maps of own servers; null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;

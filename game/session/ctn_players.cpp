@@ -88,6 +88,13 @@ CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
+// Players and the master server hear how many are there; it answers who they are.
+static void TellCounts(CGameNetwork& session)
+{
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
+}
+
 // Several may have been let in for the last place.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
@@ -96,9 +103,13 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
-    if (!IsServer || &player == LocalPlayer.Get() || Lists->Guests.Has(player.GetLogin())) return true;
+    if (!IsServer || &player == LocalPlayer.Get()) return true;
+    if (Lists->Guests.Has(player.GetLogin())) return TellCounts(*this), true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
-    return player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
+    const bool hasPlace =
+        player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
+    if (hasPlace) TellCounts(*this);
+    return hasPlace;
 }
 
 // Guests take no places, nor does a host before whom nobody sits.
@@ -161,9 +172,7 @@ void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
-    if (!IsServer) return;
-    ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
-    if (MasterServer) MasterServer->RequestLiveUpdate(false, false);
+    if (IsServer) TellCounts(*this);
 }
 
 void CGameCtnNetwork::OnPlayerKicked(CGameNetPlayerInfo& player)

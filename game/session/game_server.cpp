@@ -14,6 +14,7 @@
 #include "game/session/receiving.h"
 #include "game/session/role.h"
 #include "game/session/tuning.h"
+#include "net/form/sessions.h"
 #include "net/master/account_rules.h"
 #include "net/transfer/form.h"
 #include "system/engine.h"
@@ -226,16 +227,24 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
-// They take the server's time: whoever asks for more than a program of his would is sent away.
+// They take the server's time: whoever asks for more than a program of his would is sent away, and what he is answered
+// in a second fits one message.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
     SGameConnectionInfo& info = InfoOf(client);
     const u32 second = GetNow() / 1000;
-    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
+    if (std::exchange(info.CallSecond, second) != second) {
+        info.CallCount = 0;
+        info.Caller.MostAnswered = CNetFormRpcCall::kMaxText;
+    }
     if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
         throw CClassicBufferException{ 0, u"Too many remote calls" };
-    return RpcProcessRequest(request, response, info.Caller);
+    info.Caller.Origin = "player " + info.Login;
+    const bool isDone = RpcProcessRequest(request, response, info.Caller);
+    u32& room = info.Caller.MostAnswered;
+    room = isDone ? room - std::min(room, u32(response->size())) : 0;
+    return isDone;
 }
 
 void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)

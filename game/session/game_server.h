@@ -21,7 +21,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
     SRpcUser Caller{ .Level = kRpcUser };
-    u32 CallSecond = 0, CallCount = 0; // of his remote calls
+    u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {

@@ -1,10 +1,8 @@
 #pragma once
 
+#include "game/application/server_request.h"
 #include "net/form/connection_admin.h"
 #include "system/crypto/digest.h"
-
-// As what somebody comes into a game.
-enum class EGameRole : u8 { Player = 1, Spectator, Referee };
 
 // Who wants to join, and how he proves it.
 struct SGameRequestData : CNetRequestData {

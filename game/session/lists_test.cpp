@@ -53,4 +53,11 @@ TEST(GameServerLists, WhatCannotBeReadIsKept)
     lists.Guests.SaveUsual();
     EXPECT_EQ(program.Disk.Read("user/Config/blacklist.txt"), damaged);
     EXPECT_EQ(program.Disk.Read("user/Config/guestlist.txt").size(), 119u);
+    EXPECT_TRUE(log.Text.starts_with("blacklist.txt: Unable to read 'blacklist.txt': ")) << log.Text;
+
+    program.Disk.Write("user/Config/guestlist.txt", "\r\n"); // made by hand, and nobody is on it yet
+    lists.Guests.LoadUsual();
+    lists.Guests.Add("bob");
+    lists.Guests.SaveUsual();
+    EXPECT_NE(program.Disk.Read("user/Config/guestlist.txt").find("bob"), std::string::npos);
 }

@@ -15,12 +15,14 @@
 #include "game/session/game_server.h"
 #include "game/session/listener.h"
 #include "game/session/network.h"
+#include "game/session/play/chat.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
+#include "game/session/visit.h"
 #include "game/session/wait.h"
 #include "hms/view/viewport.h"
 #include "net/socket/address.h"
@@ -112,6 +114,8 @@ void ReturnToMenus(CGameNetwork& session)
         SetIsServer(session, false);
     } else
         LeaveServer(session);
+    session.Visit = nullptr;
+    ClearChatHistory(session);
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = false;
     if (PlayerIds.GetRangeSize() != 0) {
         SetIsServer(session, true);
@@ -129,10 +133,11 @@ CMwRoutine LeaveGame(CGameNetwork& session)
 CMwRoutine Host(CGameNetwork& session)
 {
     static bool s_IsWarned = false;
+    session.ServerInfo->CallVoteEnabled = session.VoteRules.TimeOut != 0;
     SetHosting(session, true);
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
-    session.LocalPlayer->NetFlag3 = true;
+    session.LocalPlayer->NetFlag3 = !CurrentGame().IsServer;
     session.LocalPlayer->NetFlag6 = false; // on the last server, perhaps
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
@@ -149,6 +154,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     const bool canCancel = !wait.IsAnswered();
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
+    session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
     session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
@@ -157,7 +163,10 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     if (session.IsJoinRefused && session.ErrorText.empty() && !(canCancel && wait.IsAnswered()))
         session.ErrorText = u"Could not connect.";
     if (!IsInGame(session)) co_return;
-    if (!session.IsServer) session.ServerInfo->CopyFromServerInfo(*choice.Server->ServerInfo);
+    if (!session.IsServer) {
+        session.ServerInfo->CopyFromServerInfo(*choice.Server->ServerInfo);
+        session.Visit->TellMasterServer();
+    }
     session.OnJoinedServer(*session.ServerInfo);
 }
 

@@ -1,4 +1,6 @@
+#include "core/commands/frame_moments.h"
 #include "core/log.h"
+#include "game/session/play/chat.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
 
@@ -176,4 +178,100 @@ TEST(GameMainLoop, TitlesAreSwitchedOnce)
     EXPECT_FALSE(player->PendingJoin);
     EXPECT_NE(log.Text.find("Wrong title."), log.Text.npos);
     EXPECT_EQ(player->RoundEnds, 0) << "there was none";
+}
+
+namespace {
+
+// One hosts a game, the other joins it from his menus.
+struct SHostAndGuest {
+    SHostAndGuest()
+    {
+        Host->RoundFrames = Guest->RoundFrames = 1000;
+        Host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
+        m_HostLoop = Host.Do([&] { return Host->MainLoop(); });
+        for (int i = 0; i < 10; ++i) Step();
+        const CMwNodRef<CGameNetServerInfo> server = Guest->CreateServerInfo();
+        server->SetAddress(Host->Server->Info->LocalTcp);
+        server->UpdateServerInfo();
+        Guest->Choices = { { .Action = CGameNetwork::EMenuAction::Join, .Server = server } };
+    }
+    ~SHostAndGuest()
+    {
+        Guest.Do([&] { m_GuestLoop = {}; });
+        Host.Do([&] { m_HostLoop = {}; });
+    }
+    void Join()
+    {
+        m_GuestLoop = Guest.Do([&] { return Guest->MainLoop(); });
+        ASSERT_TRUE(StepUntil([&] { return Guest->LocalPlayer->State == kNetPlaying; }));
+    }
+    void Step()
+    {
+        Host.Frame();
+        Host.Do([&] { m_HostLoop.Resume(); });
+        Guest.Frame();
+        Guest.Do([&] { m_GuestLoop.Resume(); });
+    }
+    template <class F> bool StepUntil(F isTrue)
+    {
+        for (int i = 0; i < 2000 && !isTrue(); ++i) Step();
+        return isTrue();
+    }
+    CGameNetPlayerInfo* FindGuest() { return FindPlayerInfoByLogin(*Host, "ada"); }
+
+    CLogCapture Log;
+    CPlayer Host{ "host" }, Guest{ "ada" };
+
+private:
+    CMwRoutine m_HostLoop, m_GuestLoop;
+};
+
+} // namespace
+
+// His own server, his clock and his chat are as they were.
+TEST(GameMainLoop, VisitsLeaveNothingBehind)
+{
+    SHostAndGuest game;
+    auto& own = game.Guest->GetCtnServerInfo();
+    own.ServerName = u"Mine";
+    own.AllowDownload = true;
+    game.Host.Do([&] {
+        auto& server = game.Host->GetCtnServerInfo();
+        server.ServerName = u"Hers";
+        server.CallVoteEnabled = server.AllowDownload = false;
+        server.IsWarmUp = true;
+        server.UpgradeInfoLevel(EServerInfoUpdate::All);
+    });
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    game.Host.Do([&] { SendChatMessage(*game.Host, { .Text = u"Hello" }); });
+    const auto hasHeard = [&] { return !game.Guest->Chat.Lines.empty() && own.ServerName == u"Hers"; };
+    ASSERT_TRUE(game.StepUntil(hasHeard));
+    EXPECT_FALSE(own.CallVoteEnabled);
+    const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
+    // Two servers of one program have one clock: this one is set as another one's would be.
+    game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
+    game.Guest->Chat.Draft = u"What I wanted to s";
+
+    game.Guest.Do([&] { LeaveServer(*game.Guest); });
+    ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
+    EXPECT_EQ(own.ServerName, u"Mine");
+    EXPECT_TRUE(own.CallVoteEnabled && own.AllowDownload);
+    EXPECT_FALSE(own.IsWarmUp);
+    EXPECT_TRUE(game.Guest->Chat.Lines.empty() && game.Guest->Chat.Draft.empty());
+    EXPECT_LT(getTime(), 60000u);
+}
+
+// Message and end of the line arrive together, and in the middle of a frame.
+TEST(GameMainLoop, WhoIsKickedReadsWhy)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    struct SPoll {
+        void Run() { CMwCmdBufferCore::s_Instance->HighFreqTick(0); }
+    } poll;
+    game.Guest.Do(
+        [&] { CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&SPoll::Run>(poll)); });
+    game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow"); });
+    ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
+    EXPECT_NE(game.Log.Text.find("Too slow"), CFastString::npos) << game.Log.Text;
 }

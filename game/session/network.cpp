@@ -24,6 +24,7 @@
 #include "game/session/tools/methods.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tuning.h"
+#include "game/session/visit.h"
 #include "net/http/upnp.h"
 #include "system/file.h"
 
@@ -174,6 +175,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
     if (cacheFolder && PackManager) {
         PackManager->SetCacheFolder(cacheFolder, cacheBytes);
         PackManager->LoadCache();
+        PackManager->RescanCache();
         FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
     }
     m_LastPlayerInfos = m_LastServerInfo = 0;
@@ -190,6 +192,7 @@ void CGameNetwork::ShutdownNetwork()
         IsInNetworkGame = false;
         EnableNetwork(*this, false);
     }
+    Visit = nullptr;
     ForgetPlayers(*this);
     if (std::exchange(m_HasLists, false)) {
         Lists->Black.SaveUsual();

@@ -6,6 +6,7 @@
 #include "game/session/handshake.h"
 #include "game/session/tools/call_vote.h"
 #include "net/form/session_config.h"
+#include "net/socket/address_lookup.h"
 
 #include <array>
 #include <optional>
@@ -26,6 +27,7 @@ class CGamePlaygroundUIConfigMgr;
 class CGameRemoteControlListener;
 class CGameServerBrowser;
 class CGameTunnel;
+class CGameVisit;
 class CMwCmdContainer;
 class CMwCmdFiber;
 class CNetClient;
@@ -56,6 +58,7 @@ enum class EServerInfoUpdate : u8;
 //   server_lists.h  who may not
 //   browser.h       the servers that a player can choose from
 //   main_loop.cpp   one step after the other
+//   visit.h         what the server of somebody else changes for as long as he is there
 //   tools/          what programs beside the game may do
 class CGameNetwork : public CMwNod {
     MW_CLASS(CGameNetwork, CMwNod)
@@ -168,6 +171,10 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
     const CMwNodRef<CNetUPnP> UPnP;
+    struct SForcedAddress { // of the settings, where they give a name
+        CNetAddressLookup Lookup;
+        SSockAddr Address; // as it was last found
+    } ForcedAddress;
     const CMwNodRef<CMwCmdContainer> Commands; // while networking is enabled
 
     // Who is there
@@ -188,9 +195,12 @@ class CGameNetwork : public CMwNod {
     SGameVoteRules VoteRules;
     const std::unique_ptr<CGameTunnel> Tunnel; // of programs beside the game
     const std::unique_ptr<CGameBills> Bills;
+    std::unique_ptr<CGameVisit> Visit;            // while he is on the server of somebody else
     struct SChat {                                // play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;
+        CFastStringInt Draft; // that the player was interrupted in
+        u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
         bool PassesServerLines = false;   // all the same
     } Chat;

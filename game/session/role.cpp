@@ -236,7 +236,8 @@ void ApplyNetRates(CGameNetwork& session)
     session.FileTransfer->SetDownloadEnabled(session.Settings.AllowsDownload);
 }
 
-// Where others reach the server, as far as this machine knows.
+// Where others reach the server, as far as this machine knows. A name is asked for anew each time: it may lead
+// elsewhere by now.
 static SSockAddr FindPublicAddress(CGameNetwork& session)
 {
     CGameNetwork::SSettings& settings = session.Settings;
@@ -244,14 +245,25 @@ static SSockAddr FindPublicAddress(CGameNetwork& session)
     const SSockAddr& own = session.Server->Info->LocalTcp;
     SSockAddr address;
     if (!settings.ForcedAddress.empty() && !settings.ForcedAddress.starts_with("0.0.0.0") &&
-        !settings.ForcesLocalAddress)
-        address = SockAddrFromString(settings.ForcedAddress);
-    else if (settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
+        !settings.ForcesLocalAddress) {
+        CGameNetwork::SForcedAddress& forced = session.ForcedAddress;
+        if (!forced.Lookup.IsRunning()) forced.Lookup.Start(settings.ForcedAddress);
+        if (const auto found = forced.Lookup.TakeResult()) forced.Address = *found;
+        address = forced.Address;
+    } else if (settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
         address = own;
     if (address.Ip == 0) ParseDottedAddress(masterServer.ReturnedIP, &address);
     if (address.Ip == 0) address.Ip = own.Ip;
     if (address.Port == 0) address.Port = own.Port;
     return address;
+}
+
+void TakeForcedAddress(CGameNetwork& session)
+{
+    const std::optional<SSockAddr> found = session.ForcedAddress.Lookup.TakeResult();
+    if (!found || found->Ip == 0 || std::exchange(session.ForcedAddress.Address, *found) == *found) return;
+    PublishServerAddress(session);
+    if (session.IsServer && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
 }
 
 CFastString GetCurrentTitleId()

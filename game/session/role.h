@@ -15,6 +15,7 @@ void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // for another game
 void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
+void TakeForcedAddress(CGameNetwork& session); // each frame: its name has been looked up
 
 // What is played, as all machines know it: bits of the states.
 enum EGameNetState : u32 {

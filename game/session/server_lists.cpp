@@ -1,5 +1,6 @@
 #include "game/session/server_lists.h"
 
+#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "net/master/account_rules.h"
@@ -85,9 +86,11 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
         return false;
     }
     const std::vector<u8> bytes = stream->ReadRest();
+    const CFastString text(bytes.begin(), bytes.end());
+    const bool isEmpty = text.find_first_not_of(" \t\r\n") == text.npos; // which is no list yet
     CGameLoginFile read(Kind, Remark);
     CFastString parserError;
-    const EResult result = read.AddFromXml({ bytes.begin(), bytes.end() }, &parserError);
+    const EResult result = isEmpty ? Read : read.AddFromXml(text, &parserError);
     if (result != Read) {
         *error = result == Damaged ? "Unable to read '" + shown + "': " + parserError
                                    : "Error when parsing the " + GetTitle() + " file.";
@@ -117,7 +120,8 @@ void CGameLoginFile::LoadUsual()
     Clear();
     const CSystemFid* const file = FindFile(GetUsualName());
     m_IsReadable = file && !file->Exists();
-    if (!m_IsReadable) Load({}, &error);
+    if (!m_IsReadable && !Load({}, &error) && file)
+        Log(ToUtf8(GetUsualName()) + ": " + error + " The list is empty, and its file stays as it is.");
 }
 
 void CGameLoginFile::SaveUsual()

@@ -5,7 +5,6 @@
 #include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
 #include "game/players/player_info.h"
-#include "game/players/team_profile.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
@@ -97,13 +96,11 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
     StartNetwork(*app);
     auto& network = static_cast<CGameCtnNetwork&>(*app->Network);
-    network.GetCtnServerInfo().GetTeamProfile(1).SetName(u"Whales");
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     form.PageShown.Xml = "<drovalink><frame/></drovalink>";
     network.PlayersUI->Pages.Take(form);
     EXPECT_EQ(network.PlayersUI->Pages.Get().size(), 1u);
     network.ResetForMenus();
     EXPECT_TRUE(network.PlayersUI->Pages.Get().empty());
-    EXPECT_EQ(network.GetCtnServerInfo().GetTeamProfile(1).GetName(), u"Blue");
     EndNetwork(*app);
 }

@@ -19,10 +19,11 @@ void CGameNetwork::Tick()
     constexpr u32 kServerInfoInterval = 100, kPlayerInfosInterval = 500, kSampleInterval = 30000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ReportStatusChange(*this);
-    UpdateCallVote(*this, now);
+    UpdateCallVote(*this);
     Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
     FileTransfer->UpdateBudget();
+    TakeForcedAddress(*this);
     if (!IsInGame(*this)) return;
 
     const bool isServerChanged = ServerInfo->UpdateLevel != EServerInfoUpdate::None;

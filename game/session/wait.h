@@ -16,3 +16,18 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
     }
     co_return true;
 }
+
+// Whether something has stood still for so long that nobody waits for it any more.
+class CStandstill {
+public:
+    bool IsOver(u32 progress)
+    {
+        constexpr u32 kPatience = 30000; // ms
+        const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+        if (std::exchange(m_Progress, progress) != progress) m_Since = now;
+        return now - m_Since > kPatience;
+    }
+
+private:
+    u32 m_Progress = 0, m_Since = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+};

@@ -104,10 +104,25 @@ CPlugFilePack* CGamePacks::Install(CSystemFid* file)
     return Add(std::move(pack));
 }
 
+// One whose file was written anew no longer has it: then the folder of its content tells.
 static auto IsOf(const CSystemFid& file)
 {
-    return [&file](const CGamePacks::FPack& pack) { return pack->Fid && &pack->Fid->GetMaster() == &file.GetMaster(); };
+    return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {
+        if (pack->Fid) return &pack->Fid->GetMaster() == &file;
+        const CSystemFids* const root = IsTitlePack(*pack) ? pack->GetRootFolder() : nullptr;
+        return root && root->Parent && file.Folder && EqualsNoCase(root->DirName, file.FileName) &&
+               EqualsNoCase(root->Parent->DirName, file.Folder->DirName);
+    };
 }
+
+bool CGamePacks::CanInstall(CSystemFid& file)
+{
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack; // what is loaded already stays as it is
+    return IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file) &&
+           !IsOfData(*pack);
+}
+
+bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges::any_of(m_Packs, IsOf(file)); }
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {

@@ -18,7 +18,9 @@ public:
     // that only tells of it where there is no other.
     void ScanAndInstall();
     CPlugFilePack* Install(CSystemFid* file); // null for what is no pack, and for one of the game's own data
-    bool Uninstall(const CSystemFid& file);   // false: it was not
+    static bool CanInstall(CSystemFid& file);
+    bool IsInstalled(const CSystemFid& file) const;
+    bool Uninstall(const CSystemFid& file); // false: it was not
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 

@@ -309,12 +309,13 @@ TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
                                        : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
     });
     CNetUPnP upnp(router.GetUrl() + "/description.xml");
-    ASSERT_TRUE(upnp.Init());
+    ASSERT_TRUE(upnp.Init() && upnp.WaitUntilDone(10000));
     router.TakeRequests();
     const SSockAddr client = { kLoopbackAddress, 2350 };
     EXPECT_FALSE(upnp.SetPortMapping(2, 2350, client, "x"));
     EXPECT_TRUE(router.TakeRequests().empty());
     EXPECT_TRUE(upnp.SetPortMapping(CNetUPnP::Tcp, 2350, client, "Drova & <Sphere>"));
+    ASSERT_TRUE(upnp.WaitUntilDone(10000));
     const std::vector<std::string> requests = router.TakeRequests();
     ASSERT_EQ(requests.size(), 2u);
     EXPECT_NE(requests[0].find("#DeletePortMapping"), std::string::npos);

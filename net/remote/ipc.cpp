@@ -94,20 +94,21 @@ void CNetIPC::Accept()
             const bool isAllowed =
                 m_AllowedPeer.Ip == 0 || SockAddrIsLoopback(peer) ||
                 (peer.Ip == m_AllowedPeer.Ip && (m_AllowedPeer.Port == 0 || peer.Port == m_AllowedPeer.Port));
-            if (isAllowed) Greet(std::move(socket));
+            if (isAllowed) Greet(std::move(socket), peer);
             socket.Close();
         }
     } catch (const CNetSystemError&) { // who wanted to connect has gone
     }
 }
 
-void CNetIPC::Greet(CNetTcpConnectedSocket socket)
+void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
 {
     const FConnection connection = std::make_shared<CRemoteConnection>(std::move(socket));
     m_Connections.push_back(connection);
+    connection->Auth.Origin = SockAddrToString(peer, true);
     if (OnConnection) OnConnection(connection->Auth, false);
     CFastString refusal;
-    RpcCheckLogin("User", RpcDefaultPasswords.User, connection->Auth, &refusal);
+    RpcCheckLogin("User", kRpcOpenPassword, connection->Auth, &refusal);
     Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
 }
 

@@ -29,7 +29,7 @@ private:
     void Tick();
     void FlushAll();
     void Accept();
-    void Greet(CNetTcpConnectedSocket socket);
+    void Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Receive(CRemoteConnection& connection);
     void Handle(CRemoteConnection& connection, u32 handle, CFastString text);
     bool RemoteSend(u32 handle, std::string_view target, const CFastString& text);

@@ -1,5 +1,7 @@
 #include "net/remote/remote_control.h"
 
+#include "core/commands/clock.h"
+#include "core/log.h"
 #include "core/text/encode.h"
 #include "net/remote/message_check.h"
 #include "net/remote/server_calls.h"
@@ -16,24 +18,60 @@ namespace {
 struct SRpcServer {
     std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
     std::array<SRpcUser, 3> Users;
+    std::array<CFastString, 2> MadePasswords; // of administrators for whom nobody has chosen one
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
-    u32 CallsLeft = 0; // in the request at hand: one may hold many
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
 
 std::shared_ptr<SRpcServer> s_Server; // a method may end it: its call holds it until it returns
 
+// What one request may still do: it may hold many calls, and each may answer much. All that takes the game's time.
+class CRpcRequest {
+public:
+    explicit CRpcRequest(const SRpcUser& caller) : m_Room(caller.MostAnswered) {}
+    CRpcRequest(const CRpcRequest&) = delete;
+    ~CRpcRequest() { s_Current = m_Outer; }
+
+    static void Count(xmlrpc_env* fault, const char* method, xmlrpc_value*, void*)
+    {
+        constexpr size_t kList = 8192; // the library's own lists of methods are not measured
+        CRpcRequest& request = *s_Current;
+        const std::string_view name = method;
+        const bool isSecondLogin = name == "Authenticate" && std::exchange(request.m_HasLogin, true);
+        if (request.m_CallsLeft == 0 || request.m_IsTooLong || isSecondLogin) return Refuse(fault);
+        --request.m_CallsLeft;
+        if (name == "system.listMethods" || name == "system.methodHelp") request.Take(kList);
+    }
+    void Take(size_t size)
+    {
+        m_IsTooLong |= size > m_Room;
+        m_Room -= std::min(size, m_Room);
+    }
+    size_t GetRoom() const { return m_Room; }
+    bool IsTooLong() const { return m_IsTooLong; }
+
+    static constexpr const char* kRefusal = "Too many calls in one request";
+    static void Refuse(xmlrpc_env* fault) { xmlrpc_env_set_fault(fault, XMLRPC_LIMIT_EXCEEDED_ERROR, kRefusal); }
+
+    static inline CRpcRequest* s_Current = nullptr;
+
+private:
+    CRpcRequest* const m_Outer = std::exchange(s_Current, this);
+    u32 m_CallsLeft = 500;
+    size_t m_Room; // bytes of answers
+    bool m_HasLogin = false, m_IsTooLong = false;
+};
+
 xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handler, void* caller)
 {
-    return (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
-}
-
-void CountCall(xmlrpc_env* fault, const char*, xmlrpc_value*, void* server)
-{
-    u32& left = static_cast<SRpcServer*>(server)->CallsLeft;
-    left != 0 ? void(--left)
-              : xmlrpc_env_set_fault(fault, XMLRPC_LIMIT_EXCEEDED_ERROR, "Too many calls in one request");
+    xmlrpc_value* const answer =
+        (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
+    if (fault->fault_occurred || !answer) return answer;
+    size_t size = 0;
+    if (!RpcFits(fault, answer, &size)) return xmlrpc_DECREF(answer), nullptr;
+    CRpcRequest::s_Current->Take(size);
+    return answer;
 }
 
 bool ReadTexts(xmlrpc_env* fault, xmlrpc_value* parameters, CFastString* first, CFastString* second = nullptr)
@@ -54,11 +92,27 @@ xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
     return nullptr;
 }
 
-template <auto Check> xmlrpc_value* WithLogin(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+// Passwords are not to be guessed: each wrong one costs time, and the owner reads of it.
+xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+{
+    constexpr u32 kPause = 1000;
+    CFastString login, password, refusal;
+    if (!ReadTexts(fault, parameters, &login, &password)) return nullptr;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (caller.WrongLogin && now - *caller.WrongLogin < kPause) return Answer(fault, "Wait a moment and try again.");
+    caller.WrongLogin.reset();
+    if (RpcCheckLogin(login, password, caller, &refusal)) return Answer(fault, {});
+    caller.WrongLogin = now;
+    const SRpcUser* const user = RpcFindUser(login); // what else was typed may be a password
+    Log("Remote control: wrong password for " + (user ? user->Login : "an unknown user") + " from " + caller.Origin);
+    return Answer(fault, refusal);
+}
+
+xmlrpc_value* ChangeAuthPassword(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
 {
     CFastString login, password, refusal;
     if (!ReadTexts(fault, parameters, &login, &password)) return nullptr;
-    Check(login, password, caller, &refusal);
+    RpcChangePassword(login, password, caller, &refusal);
     return Answer(fault, refusal);
 }
 
@@ -103,20 +157,21 @@ void RpcInit(bool hasIntrospection)
     for (xmlrpc_registry*& registry : s_Server->Registries) {
         registry = xmlrpc_registry_new(fault);
         if (!hasIntrospection) xmlrpc_registry_disable_introspection(registry);
-        xmlrpc_registry_set_preinvoke_method(fault, registry, CountCall, s_Server.get());
+        xmlrpc_registry_set_preinvoke_method(fault, registry, CRpcRequest::Count, nullptr);
     }
-    SRpcPasswords& passwords = RpcDefaultPasswords;
-    for (CFastString* password : { &passwords.SuperAdmin, &passwords.Admin })
-        if (password->empty()) *password = RandomPassword();
-    s_Server->Users = { { { "SuperAdmin", passwords.SuperAdmin, kRpcSuperAdmin },
-                          { "Admin", passwords.Admin, kRpcAdmin },
-                          { "User", passwords.User, kRpcUser } } };
+    const SRpcPasswords& given = RpcDefaultPasswords;
+    s_Server->Users = { { { "SuperAdmin", given.SuperAdmin, kRpcSuperAdmin },
+                          { "Admin", given.Admin, kRpcAdmin },
+                          { "User", given.User, kRpcUser } } };
+    for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin })
+        if (CFastString& password = s_Server->Users[level].Password; password.empty())
+            password = s_Server->MadePasswords[level] = RandomPassword();
 
     constexpr u32 kEveryVersion = 255;
-    RpcRegisterMethod("Authenticate", WithLogin<RpcCheckLogin>, kEveryVersion, "b:ss",
+    RpcRegisterMethod("Authenticate", Authenticate, kEveryVersion, "b:ss",
                       "Allow user authentication by specifying a login and a password, to gain access to the set of "
                       "functionalities corresponding to this authorization level.");
-    RpcRegisterMethod("ChangeAuthPassword", WithLogin<RpcChangePassword>, kEveryVersion, "b:ss",
+    RpcRegisterMethod("ChangeAuthPassword", ChangeAuthPassword, kEveryVersion, "b:ss",
                       "Change the password for the specified login/user. Only available to SuperAdmin.");
     RpcRegisterMethod("EnableCallbacks", EnableCallbacks, kEveryVersion, "b:b",
                       "Allow the GameServer to call you back.");
@@ -157,13 +212,28 @@ bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUs
     if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, "XML parsing failed");
     CRpcEnv fault;
     xmlrpc_mem_block* output = nullptr;
-    constexpr u32 kMaxCalls = 500; // thousands of them would hold up the game
-    server->CallsLeft = kMaxCalls;
+    const CRpcRequest limits(caller);
     xmlrpc_registry_process_call2(fault, server->Registries[caller.ApiIndex], request.data(), request.size(), &caller,
                                   &output);
     if (fault.IsFault()) return refuse(fault.Code(), fault.Text());
-    *response = ToText(CRpcBlock(output));
+    const CRpcBlock answer(output);
+    if (limits.IsTooLong()) return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, CRpcRequest::kRefusal);
+    *response = ToText(answer);
     return true;
+}
+
+bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)
+{
+    CRpcRequest* const request = CRpcRequest::s_Current;
+    if (!request) return true;
+    CRpcEnv ignored;
+    const CRpcBlock text(xmlrpc_mem_block_new(ignored, 0));
+    xmlrpc_serialize_value2(ignored, text.get(), part, xmlrpc_dialect_i8);
+    *size += xmlrpc_mem_block_size(text.get());
+    if (*size <= request->GetRoom()) return true;
+    request->Take(*size);
+    CRpcRequest::Refuse(fault);
+    return false;
 }
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level)
@@ -220,6 +290,9 @@ bool RpcChangePassword(const CFastString& login, const CFastString& password, co
 
 bool RpcDefaultPasswordsInUse()
 {
-    return s_Server && (s_Server->Users[kRpcSuperAdmin].Password == RpcDefaultPasswords.SuperAdmin ||
-                        s_Server->Users[kRpcAdmin].Password == RpcDefaultPasswords.Admin);
+    const auto isMade = [](ERpcLevel level) {
+        const CFastString& made = s_Server->MadePasswords[level];
+        return !made.empty() && s_Server->Users[level].Password == made;
+    };
+    return s_Server && (isMade(kRpcSuperAdmin) || isMade(kRpcAdmin));
 }

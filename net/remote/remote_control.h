@@ -4,6 +4,7 @@
 #include "net/remote/rpc_value.h"
 
 #include <functional>
+#include <optional>
 
 // Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
 
@@ -13,12 +14,17 @@ struct SRpcUser {
     CFastString Login, Password;
     u32 Level = kRpcNoRights;
     bool CallbacksEnabled = false;
-    u32 ApiIndex = 0; // the version that its calls go to
+    u32 ApiIndex = 0;                   // the version that its calls go to
+    CFastString Origin = "the program"; // for the log: an address, or a player
+    u32 MostAnswered = 0x800000;        // bytes, to one request
+    std::optional<u32> WrongLogin = {}; // when it last gave a wrong password, ms
 };
 
-// Set before RpcInit. Administrators without one get a password that nobody can guess.
+// As the owner has written them down, before RpcInit. Administrators without one get a password that nobody can guess.
+// Whoever connects is "User" at once, unless that has a password of its own.
+inline constexpr const char* kRpcOpenPassword = "User";
 struct SRpcPasswords {
-    CFastString SuperAdmin, Admin, User = "User";
+    CFastString SuperAdmin, Admin, User = kRpcOpenPassword;
 };
 inline SRpcPasswords RpcDefaultPasswords;
 
@@ -38,15 +44,17 @@ bool RpcIsInitialized();
 
 // Bit i of the mask: in version i. A signature names the types of the result and of the parameters, as "b:ss".
 bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
-// False when the request could not be processed. The response says so too.
+// False when the request could not be processed, or answers more than its caller may get. The response says so too.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
 void RpcSetFault(xmlrpc_env* fault, const CFastString& message);
+// An answer grows by a part, and its size with it. False, and a fault: that is more than the request may bring.
+bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size);
 CFastString RpcFaultResponse(int code, std::string_view message);
 
 SRpcUser* RpcFindUser(std::string_view login);
 bool RpcCheckLogin(const CFastString& login, const CFastString& password, SRpcUser& caller, CFastString* message);
 bool RpcChangePassword(const CFastString& login, const CFastString& password, const SRpcUser& caller,
                        CFastString* message);
-bool RpcDefaultPasswordsInUse();
+bool RpcDefaultPasswordsInUse(); // an administrator's, which nobody has chosen

@@ -1,4 +1,5 @@
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "net/remote/ipc.h"
 #include "net/remote/message_check.h"
 #include "net/remote/server_calls.h"
@@ -6,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <thread>
 
@@ -113,6 +115,12 @@ protected:
         RpcShutdown();
     }
 
+    void Pass(u32 ms)
+    {
+        Core->SetFixedStep(true, ms);
+        Core->Frame();
+        Core->SetFixedStep(true, 10);
+    }
     void AllowCallbacks()
     {
         RpcHooks.EnableCallbacks = [](bool, SRpcUser&) { return true; };
@@ -133,9 +141,57 @@ TEST_F(Remote, ToolsLogIn)
 
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "superadmin", "root" })), kTrue)); // logins ignore the case
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "Secret" })), "Password incorrect."));
+    Pass(1000);
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "new" })), kTrue)); // still a super administrator
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "new" })), kTrue));
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
+}
+
+static CFastString Several(std::initializer_list<std::pair<const char*, std::initializer_list<const char*>>> calls)
+{
+    CFastString all;
+    for (const auto& [method, values] : calls) {
+        all += CFastString("<value><struct><member><name>methodName</name><value>") + method +
+               "</value></member><member><name>params</name><value><array><data>";
+        for (const char* value : values) all += CFastString("<value>") + value + "</value>";
+        all += "</data></array></value></member></struct></value>";
+    }
+    return "<methodCall><methodName>system.multicall</methodName><params><param><value><array><data>" + all +
+           "</data></array></value></param></params></methodCall>";
+}
+
+TEST_F(Remote, PasswordsAreNotGuessed)
+{
+    const CLogCapture log;
+    CTool tool(*Core, Ipc);
+    const CFastString request =
+        Several({ { "Authenticate", { "Admin", "a" } }, { "Authenticate", { "Admin", "secret" } } });
+    EXPECT_FALSE(Has(tool.Ask(request), kTrue));
+    const CFastString right = Call("Authenticate", { "Admin", "secret" });
+    EXPECT_TRUE(Has(tool.Ask(right), "Wait a moment and try again."));
+    EXPECT_TRUE(log.Text.starts_with("Remote control: wrong password for Admin from 127.0.0.1:")) << log.Text;
+    EXPECT_TRUE(Has(CTool(*Core, Ipc).Ask(right), kTrue)) << "others need not wait";
+    Pass(1000);
+    EXPECT_TRUE(Has(tool.Ask(right), kTrue));
+    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+}
+
+TEST_F(Remote, RequestsEndWhereTheirAnswersCannotBeSent)
+{
+    int calls = 0;
+    const auto tell = [&](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
+        ++calls;
+        return xmlrpc_string_new(fault, CFastString(1000, 'x').c_str());
+    };
+    ASSERT_TRUE(RpcRegisterMethod("Tell", tell, 255, "s:", "Tells much."));
+    SRpcUser caller{ .MostAnswered = 2500 };
+    CFastString response;
+    EXPECT_TRUE(RpcProcessRequest(Several({ { "Tell", {} }, { "Tell", {} } }), &response, caller));
+    calls = 0;
+    EXPECT_FALSE(RpcProcessRequest(Several({ { "Tell", {} }, { "Tell", {} }, { "Tell", {} }, { "Tell", {} } }),
+                                   &response, caller));
+    EXPECT_TRUE(Has(response, "Too many calls in one request"));
+    EXPECT_EQ(calls, 3);
 }
 
 TEST_F(Remote, WhatIsRefused)

@@ -270,6 +270,9 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
 
 void CNetClient::EndPending(CNetConnection& connection)
 {
+    // What came before the end is heard first: it may say why.
+    const auto isOfIt = [&](const SQueued& message) { return message.Connection.Get() == &connection; };
+    if (std::ranges::any_of(m_Queue, isOfIt)) return;
     Disconnect(&connection, true, CFastString(connection.DisconnectReason));
 }
 

@@ -73,6 +73,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
         if (m_Epsilons.size() < 5 || Steer(answer.ClockRate, epsilon, viaTcp)) return;
     }
+    constexpr u32 kLatest = 0xFDDAAF00; // the clock of no machine goes further: behind it time would begin anew
+    if (answered >= kLatest) return;
     m_JumpTarget = answered + 100;
     m_JumpRate = answer.ClockRate;
     m_IsJumpPending = true;

@@ -71,6 +71,15 @@ TEST(NetClockSync, SmallDifferencesGoWithoutAJump)
         }
 }
 
+// Behind the latest time it would begin anew, and the steps of the game would wait for ever.
+TEST(NetClockSync, NoServerSendsTheClockBeyondItsEnd)
+{
+    SSimulatedLine line(s32(0xFFFF0000 - 1000000));
+    line.Run(3000, 300);
+    EXPECT_EQ(line.Jumps, 0u);
+    EXPECT_LT(line.Core->GetGameTime(), 2000000u);
+}
+
 TEST(NetClockSync, LargeDifferencesTakeOneJump)
 {
     for (const s32 offset : { 12000, -12000 }) {

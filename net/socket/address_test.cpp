@@ -1,4 +1,5 @@
 #include "net/socket/address.h"
+#include "net/socket/address_lookup.h"
 
 #include <gtest/gtest.h>
 
@@ -26,4 +27,16 @@ TEST(SockAddr, PublicAddressesAreAnnouncedFirst)
          { std::pair("172.15.0.1", false), std::pair("172.16.0.1", true), std::pair("172.31.255.255", true),
            std::pair("172.32.0.1", false), std::pair("127.0.0.1", true), std::pair("127.0.0.2", false) })
         EXPECT_EQ(SockAddrIsPrivate(SockAddrFromString(text)), isPrivate) << text;
+}
+
+TEST(NetAddressLookup, TellsOnceItKnows)
+{
+    CNetAddressLookup lookup;
+    lookup.Start("1.2.3.4:5");
+    EXPECT_EQ(lookup.TakeResult(), (SSockAddr{ 0x01020304, 5 }));
+    EXPECT_FALSE(lookup.IsRunning() || lookup.TakeResult());
+    lookup.Start("localhost");
+    std::optional<SSockAddr> found;
+    while (lookup.IsRunning()) found = lookup.TakeResult();
+    EXPECT_EQ(found, SSockAddr{ kLoopbackAddress });
 }

@@ -419,6 +419,10 @@ void CNetFileTransferDownload::Finalise()
     RemoveSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->Name = Name;
+    if (PackDesc->GetFid() == File.Get()) { // a newer one: what was loaded is of the file before
+        PackDesc->SetFid(nullptr);
+        File->SetLoader(nullptr);
+    }
     PackDesc->SetFid(File.Get());
     PackDesc->IsValid = true;
     if (!Url.empty() && !PackDesc->LocatorFid && File->Folder) {

@@ -224,8 +224,10 @@ TEST_F(GameSkin, ComesAsASharedContent)
     const std::string image = Files.Disk.Read("app/GameData/Red.dds");
     Files.Disk.Write("app/GameData/Red.zip", ZipOf({ { "paint.dds", image }, { "Noise/Horn.wav", "" } }));
     archive.SetFid(Data().GetFidByPath(u"Red.zip"));
-    archive.IsValid = true;
-    EXPECT_EQ(shownWith(&archive), "2Noise");
+    for (const bool isValid : { false, true }) {
+        archive.IsValid = isValid;
+        EXPECT_EQ(shownWith(&archive), "2Noise") << "it is here";
+    }
     manager.RestrictRemoteOnly = archive.IsRemoteOnly = true;
     EXPECT_EQ(shownWith(&archive), "1Sounds");
 }

@@ -1,6 +1,6 @@
 #include "plug/skin/skin_source.h"
 
-#include "system/packs/pack_manager.h"
+#include "system/packs/shown_content.h"
 #include "system/paths.h"
 #include "system/wanted_file.h"
 
@@ -9,7 +9,7 @@
 CSystemFid* CPlugSkinSource::FindFile(std::string_view names, u32 classId) const
 {
     if (m_Content && CSystemPackManager::s_Instance)
-        return CSystemPackManager::s_Instance->RequestFid(m_Content, names, classId);
+        return FindShownFid(*CSystemPackManager::s_Instance, *m_Content, names, classId);
     const SSystemWantedFile wanted(names, classId);
     if (m_Folder) return wanted.FindIn(*m_Folder);
     return m_File && wanted.TakesSingleFile(m_File->GetContentClassId()) ? m_File : nullptr;

@@ -2,6 +2,8 @@
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "platform/file_times.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -37,12 +39,8 @@ CSystemFid* ResolveRootRelativePath(std::u16string_view path, std::string_view r
 
 CFastString HexOf(const SSha256& checksum) { return CSystemPackDesc::ChecksumToText(checksum).substr(2); }
 
-u64 TimeOf(const CSystemFid& fid)
-{
-    u64 time = ~0ull; // unreadable: newer than anything
-    GetFileLastWriteTime(fid.GetFullFileName(), &time);
-    return time;
-}
+// A picture of equal size may have come with the date that it had elsewhere.
+bool IsNewerThan(const CSystemFid& fid, u64 indexTime) { return GetFileChangeTime(fid.GetFullFileName()) > indexTime; }
 
 CFastString ChildText(const TiXmlElement& entry, const char* name)
 {
@@ -121,7 +119,8 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex()
     const char* const version = cache.Attribute("version");
     if (!version || version != kVersion) return OtherVersion;
     IsChanged = false;
-    const u64 indexTime = TimeOf(*index);
+    u64 indexTime = 0;
+    GetFileLastWriteTime(index->GetFullFileName(), &indexTime);
     for (auto* entry = cache.FirstChildElement("packdesc"); entry; entry = entry->NextSiblingElement("packdesc"))
         ReadCacheEntry(*entry, indexTime);
     return Done;
@@ -140,7 +139,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     bool isSame = true;
     u32 size = 0;
     ParseNatural(ChildText(entry, "size"), &size);
-    if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || TimeOf(*fid) > indexTime)) {
+    if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || IsNewerThan(*fid, indexTime))) {
         checksum = ComputeFidChecksum(*fid);
         if (checksum == SSha256()) return; // perhaps only for now
         isSame = false;
@@ -151,7 +150,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     }
     CSystemFid* const locator = ResolveRootRelativePath(path + u".loc", root);
     NormalizeUrlString(url);
-    if (locator && (url.empty() || TimeOf(*locator) > indexTime))
+    if (locator && (url.empty() || IsNewerThan(*locator, indexTime)))
         if (const CFastString told = ReadLocatorFile(*locator); !told.empty() && told != url) {
             url = told;
             isSame = false;
@@ -249,9 +248,13 @@ void CSystemPackManager::TrimCache()
         if (used >= m_CacheMaxBytes) remove(*candidate.Fid);
 }
 
-// What an interrupted download leaves, and the locator of a file that is gone.
+// What an interrupted download leaves, and the locator of a file that is gone. Another program on this machine may be
+// at work on what is young.
 static bool IsStray(const CSystemFid& fid)
 {
+    constexpr u64 kYoung = 600 * 10'000'000ull;
+    u64 time = 0;
+    if (GetFileLastWriteTime(fid.GetFullFileName(), &time) && time + kYoung > CurrentFileTime()) return false;
     if (PathGetLastExtension(fid.FileName).empty() || StringIntEndsWithNoCase(fid.FileName, ".tmp")) return true;
     CFastStringInt content = fid.GetFullFileName();
     PathRemoveLastExtension(content);

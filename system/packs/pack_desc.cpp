@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
+#include "platform/file_times.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fid_container.h"
@@ -30,8 +31,8 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
     SetFid(fid);
     if (lastUse)
         LastUse = *lastUse;
-    else if (m_FileTime != 0)
-        PackedTimeFromFileTime(LastUse, m_FileTime);
+    else if (u64 time = 0; fid && GetFileLastWriteTime(fid->GetFullFileName(), &time))
+        PackedTimeFromFileTime(LastUse, time);
 }
 
 void CSystemPackDesc::SetFid(CSystemFid* fid)
@@ -41,8 +42,7 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     m_Fid.SetNod(fid);
     if (m_Manager) m_Manager->NoteFid(*this);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
-    m_FileTime = 0;
-    if (fid) GetFileLastWriteTime(fid->GetFullFileName(), &m_FileTime);
+    m_FileTime = fid ? GetFileChangeTime(fid->GetFullFileName()) : 0;
 }
 
 void CSystemPackDesc::NoteChange()
@@ -64,16 +64,16 @@ void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 
 bool CSystemPackDesc::WasReplaced() const
 {
-    u64 time = 0;
-    return m_Fid && !HasMarkerChecksum() && !IsLightMapName(m_Fid->FileName) &&
-           GetFileLastWriteTime(m_Fid->GetFullFileName(), &time) && time != m_FileTime;
+    if (!m_Fid || HasMarkerChecksum() || IsLightMapName(m_Fid->FileName)) return false;
+    const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
+    return time != ~0ull && time != m_FileTime;
 }
 
 void CSystemPackDesc::RecomputeChecksum()
 {
     const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
     if (checksum == SSha256()) return; // perhaps only for now
-    GetFileLastWriteTime(m_Fid->GetFullFileName(), &m_FileTime);
+    m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     SetChecksum(checksum);
 }
 
@@ -98,6 +98,8 @@ void CSystemPackDesc::ClearLocator()
     LocatorFid = nullptr;
     Url.clear();
     AutoUpdate = false;
+    IsValid = true; // nobody can be asked
+    NoteChange();
 }
 
 CSystemFidContainer* CSystemPackDesc::GetContainer() const

@@ -59,6 +59,8 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     CSystemFid* const fid = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
     u64 ownTime = 0;
     if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
+    const CSystemFid* const content = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name);
+    if (ownTime == 0 && content && content->Exists()) return; // the user's own: nobody else writes over it
     if (!fid->WriteContent(url)) return;
 
     CSystemPackDesc* desc = FindByName(name);

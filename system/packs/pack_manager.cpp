@@ -91,8 +91,9 @@ void CSystemPackManager::ForgetFid(const CSystemPackDesc& desc)
 std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
 {
     std::vector<CSystemPackDesc*> found;
-    for (const auto& desc : PackDescs)
-        if (desc->GetFid() == &fid) found.push_back(desc.Get());
+    const auto [begin, end] = m_DescsOfFids.equal_range(&fid);
+    for (auto entry = begin; entry != end; ++entry)
+        if (entry->second->GetFid() == &fid) found.push_back(entry->second);
     return found;
 }
 
@@ -276,6 +277,18 @@ void CSystemPackManager::ClearPackDescs()
     }
 }
 
+// The same content, or what its address has now. Of others with its name only one that nothing tells apart from it.
+static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
+                                     const CFastString& url)
+{
+    CSystemPackDesc* const same = packs.FindPackDescByChecksum(checksum, name);
+    if (same && same->GetFid()) return same;
+    CSystemPackDesc* const named = url.empty() ? nullptr : packs.FindByName(name, url);
+    const bool isOther = named && named->Url != url && !named->IsPreferred && !named->HasMarkerChecksum() &&
+                         named->Checksum != SSha256() && checksum != SSha256();
+    return isOther ? nullptr : named;
+}
+
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
                                             bool createFromName)
 {
@@ -303,7 +316,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (createFromName)
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else {
-        *desc = url.empty() ? nullptr : packs->FindByName(name, url);
+        *desc = FindReferred(*packs, checksum, name, url);
         if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);
     }
     if (!*desc) return;

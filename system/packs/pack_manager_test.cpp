@@ -1,6 +1,7 @@
 #include "system/packs/pack_manager.h"
 
 #include "system/archive_nod.h"
+#include "system/packs/shown_content.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>
@@ -28,6 +29,21 @@ public:
         Manager->SetCacheFolder(Folders.GetFolder(SSystemStdFolders::kOfUser, 2), 10);
     }
 
+    void AgeFile(const std::string& path, std::chrono::hours age)
+    {
+        std::filesystem::last_write_time(Files.Disk.Host / path, std::filesystem::file_time_type::clock::now() - age);
+    }
+    CMwNodRef<CSystemPackDesc> ReadReference(const SSha256& checksum, const char16_t* name, const char* url)
+    {
+        CClassicBufferMemory file;
+        CClassicArchive writer(file, CClassicArchive::Writes), reader(file, CClassicArchive::Reads);
+        CMwNodRef<CSystemPackDesc> desc(new CSystemPackDesc(checksum, name, nullptr, nullptr));
+        desc->SetUrl(url);
+        CSystemPackManager::ArchivePackDescRef(writer, &desc, false);
+        file.Close();
+        CSystemPackManager::ArchivePackDescRef(reader, &desc, false);
+        return desc;
+    }
     CSystemPackDesc& Describe(const char16_t* path) { return Manager->GetPackDescForFid(*Files->GetFidByPath(path)); }
 
     CInstallation Files;
@@ -55,6 +71,51 @@ TEST_F(PackManager, KeepsAnIndex)
     EXPECT_EQ(Manager->PackDescs[0]->Checksum, ComputeSha256("abc"));
     EXPECT_EQ(Manager->PackDescs[0]->GetFid(), Files->GetFidByPath(u":user:\\Maps\\a&b.tga"));
     EXPECT_FALSE(Manager->IsChanged);
+}
+
+// Pictures of one size are files of one size, and archives keep their dates.
+TEST_F(PackManager, TheIndexKnowsAFileThatCameWithAnOlderDate)
+{
+    Files.Disk.Write("user/Maps/a.tga", "old");
+    Describe(u":user:\\Maps\\a.tga");
+    Manager->SaveCache();
+    AgeFile("user/Config/checksum.txt", std::chrono::hours(1));
+    Files.Disk.Write("user/Maps/a.tga", "new");
+    AgeFile("user/Maps/a.tga", std::chrono::hours(2));
+    Start();
+    Manager->LoadCache();
+    ASSERT_EQ(Manager->PackDescs.size(), 1u);
+    EXPECT_EQ(Manager->PackDescs[0]->Checksum, ComputeSha256("new"));
+}
+
+TEST_F(PackManager, TwoContentsOfOneNameLiveBesideEachOther)
+{
+    Files.Disk.Write("user/Maps/a.tga", "own");
+    CSystemPackDesc& own = Describe(u":user:\\Maps\\a.tga");
+    const char* const url = "http://x/a.tga";
+    const auto other = ReadReference(ComputeSha256("other"), u"Maps\\a.tga", url);
+    EXPECT_NE(other.Get(), &own);
+    EXPECT_EQ(other->Checksum, ComputeSha256("other"));
+    EXPECT_EQ(other->Url, url);
+    EXPECT_EQ(ReadReference(ComputeSha256("other"), u"Maps\\a.tga", url).Get(), other.Get());
+    EXPECT_EQ(ReadReference(ComputeSha256("own"), u"Maps\\a.tga", url).Get(), &own);
+    EXPECT_EQ(ReadReference(ComputeSha256("newer"), u"Maps\\a.tga", url).Get(), other.Get()) << "its address has it";
+    EXPECT_EQ(own.Url, "");
+}
+
+TEST_F(PackManager, WhatTheUserHasMadeIsNotReplaced)
+{
+    for (const char* name : { "user/Maps/own.tga", "user/Maps/painted.tga" }) Files.Disk.Write(name, "own");
+    Files.Disk.Write("user/Maps/painted.tga.loc", "http://x/painted.tga");
+    Files.Disk.Write("user/Config/locators.txt",
+                     "<locatorlist><locator><name>Maps/own.tga</name><url>http://x/y</url><lastupdate>27/12/2012 10:05"
+                     "</lastupdate></locator></locatorlist>");
+    EXPECT_TRUE(Manager->LoadLocatorList());
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/own.tga.loc"));
+    const CSystemPackDesc& painted =
+        GetPackDescForSavedFid(*Manager, *Files->GetFidByPath(u":user:\\Maps\\painted.tga"));
+    EXPECT_FALSE(painted.AutoUpdate || painted.LocatorFid);
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Maps/painted.tga.loc"));
 }
 
 TEST_F(PackManager, NoticesThatAFileWasReplaced)
@@ -126,7 +187,10 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
     std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // even for a super user
+    Files.Disk.Write("user/Cache/young.tmp");                            // another program may be at work on it
+    for (const std::string& name : stray) AgeFile("user/Cache/" + name, std::chrono::hours(1));
     Manager->RescanCache();
+    EXPECT_TRUE(std::filesystem::exists(cache / "young.tmp"));
     ASSERT_EQ(Manager->PackDescs.size(), 1u);
     EXPECT_TRUE(Manager->FindPackDescByChecksum(checksum, u"Maps\\A b.LightMap.zip"));
     Manager->ScanFolder(*Files->GetFolderByPath(u":user:\\Cache"), true);

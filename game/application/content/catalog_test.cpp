@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
@@ -9,6 +10,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
 #include "game/user_folders.h"
+#include "system/packs/pack_manager.h"
 #include "system/read_header_chunk.h"
 #include "tests/installation.h"
 
@@ -216,4 +218,38 @@ TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
     EXPECT_EQ(AddOrRefreshCollectionChapter(*App, moon), chapter);
     EXPECT_EQ(chapter->GetArticles().size(), 2u);
     EXPECT_FALSE(AddOrRefreshCollectionChapter(*App, nullptr));
+}
+
+TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
+{
+    Files->OnRegistered();
+    CSystemFids& user = *Files->GetUserFolder();
+    SaveCollection("Moon", {});
+    const CFastStringInt place = u"Blocks\\Moon\\Lamp.ObjectInfo.kvz";
+    const auto save = [&](const CFastStringInt& path, const char* name) {
+        return SaveItem(user, path, new CGameCtnObjectInfo, name, "Moon");
+    };
+    CSystemFid* const own = save(place, "Lamp");
+    const std::pair<CFastStringInt, CSystemFid*> files[] = { { place, save(u"Cache\\12.ObjectInfo.kvz", "Lamp") },
+                                                             { u"Blocks\\Moon\\Tree.ObjectInfo.kvz",
+                                                               save(u"Cache\\34.ObjectInfo.kvz", "Tree") } };
+    BuildCatalog(*App);
+    const auto find = [&](const char* name) {
+        return App->GlobalCatalog->FindArticle({ CMwId(name), CMwId("Moon"), CMwId("ada") });
+    };
+    std::vector<CMwNodRef<CSystemPackDesc>> packs;
+    for (u8 i = 0; i < 2; ++i)
+        packs.emplace_back(
+            &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ u8(i + 3) }, files[i].first, files[i].second));
+    ASSERT_TRUE(find("Lamp"));
+    EXPECT_FALSE(find("Tree"));
+    {
+        const CMapItems items(*App, packs);
+        ASSERT_TRUE(find("Lamp") && find("Tree"));
+        EXPECT_EQ(&find("Lamp")->CollectorFid->GetFidOnDisk(), files[0].second);
+        EXPECT_TRUE(find("Tree")->GetCollector());
+    }
+    EXPECT_FALSE(find("Tree"));
+    ASSERT_TRUE(find("Lamp"));
+    EXPECT_EQ(find("Lamp")->CollectorFid.Get(), own);
 }

@@ -64,6 +64,16 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
     return &desc;
 }
 
+void KeepAddress(CSystemPackDesc& desc, const CFastString& url)
+{
+    const CFastStringInt name = desc.GetFid() ? desc.GetFid()->FileName : PathGetFileName(desc.Name);
+    CSystemFid* const locator = desc.Folder ? desc.Folder->GetOrCreateFidByPath(name + u".loc") : nullptr;
+    if (!locator || !locator->WriteContent(url)) return;
+    desc.LocatorFid = locator;
+    desc.AutoUpdate = true;
+    desc.SetUrl(url);
+}
+
 // Single files.
 
 bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, CSystemPackDesc** added)

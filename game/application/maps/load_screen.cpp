@@ -5,6 +5,7 @@
 #include "control/style/style_sheet.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/running_map.h"
 #include "game/drovalink/downloader.h"
 #include "game/drovalink/page.h"
 #include "game/image_overlay.h"
@@ -81,9 +82,8 @@ void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, 
     if (!Overlay || IsShown() || !m_App.Viewport || CHmsViewport::s_IsDrawingDisabled) return;
     Viewport = m_App.Viewport;
     const SGameCtnIdentifier& decoration = map.GetDecorationIdentifier();
-    const SGameCtnMapOverrides overrides = m_App.MapOverrides ? *m_App.MapOverrides : SGameCtnMapOverrides();
     CMwNodRef<CMwNod> image = background;
-    if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(overrides)).Get());
+    if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(GetMapOverrides(m_App))).Get());
     if (image) SetBackgroundImage(*image);
     ShowTips(tips, suffix);
     if (m_App.Advertising && GetCard()) m_App.Advertising->RegisterDynamicAdvertLabels(*GetCard());

@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/advertising.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
@@ -45,7 +46,7 @@ void CGameCtnApp::UnloadChallenge()
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     app.SetChallenge(nullptr); // first, for both may want one decoration
-    map.InitChallenge(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides(), false);
+    map.InitChallenge(GetMapOverrides(app), false);
     app.SetChallenge(&map);
 }
 
@@ -135,7 +136,7 @@ CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> m
 void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    if (map) map->LoadCustomMusic(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides());
+    if (map) map->LoadCustomMusic(GetMapOverrides(app));
     if (map && map->CustomMusic)
         app.Sounds->PlayMusicResource(map->CustomMusic.Get());
     else

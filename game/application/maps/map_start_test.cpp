@@ -15,10 +15,12 @@
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/engine.h"
+#include "plug/skin/game_skin.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/scene_phy.h"
 #include "script/traits/containers.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
 #include "tests/staged_map.h"
@@ -213,4 +215,36 @@ TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
     EXPECT_TRUE(App->GameScene->GetScene()->GetFxEnabled());
     EXPECT_FALSE(RenderChallengeThumbnail(*App->GameCamera->SceneCamera, *Map, &Viewport));
     EXPECT_EQ(Map->ThumbnailJpeg.size(), 3u);
+}
+
+// Whoever joins a game fetches its signs while he drives.
+TEST_F(MapStart, SignsThatComeLaterAreShown)
+{
+    const auto store = [&](const char16_t* name) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *MakeSolid(12), Files->GetDataFolder()));
+        return Files->GetDataFolder()->GetFidByPath(name);
+    };
+    CSystemFid* const wall = store(u"Wall.Solid.kvz");
+    CGameCtnArticle& article = *App->GlobalCatalog->FindArticle(House->Ident);
+    article.GameSkin = new CPlugGameSkin;
+    article.GameSkin->AddEntry(wall, "*Wall", ClassIdOf<CPlugSolid>);
+    const CMwNodRef<CSceneMobil> model = new CSceneMobil;
+    model->SetSolid(CPlugSolid::CreateFromModel(LoadNodRefFromFid<CPlugSolid>(*wall).Get()).Get());
+    House->VariantBaseGround->SetMobil(0, 0, model.Get());
+    const CMwNodRef<CGameCtnBlock> house = Map->Blocks.back();
+    house->Skin = new CGameCtnBlockSkin;
+    house->Skin->PackDesc =
+        &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ 7 }, u"Skins\\Red.Solid.kvz", nullptr);
+    Start();
+    const auto shown = [&] {
+        return house->Mobil ? ToUtf8(house->Mobil->GetSolid()->Model->Fid->GetMaster().FileName) : "";
+    };
+    EXPECT_EQ(shown(), "Wall.Solid.kvz");
+    house->Skin->PackDesc->SetFid(store(u"Red.Solid.kvz"));
+    for (int i = 0; i < 100; ++i) {
+        Core->Frame();
+        App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
+    }
+    EXPECT_EQ(shown(), "Red.Solid.kvz");
+    App->UnloadChallenge();
 }

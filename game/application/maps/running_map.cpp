@@ -1,20 +1,49 @@
 #include "game/application/maps/running_map.h"
 
+#include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
+#include "game/application/drova_sphere.h"
+#include "game/application/maps/light_maps.h"
 #include "game/clips/clip_viewer.h"
+#include "game/map/blocks/block_skin.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
 #include "game/profile/chunks/held_objects.h"
 #include "game/profile/profile.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "hms/lightmap/light_map.h"
+#include "plug/skin/game_skin.h"
 #include "scene/scene3d.h"
 #include "script/traits/containers.h"
+#include "system/packs/pack_desc.h"
+
+#include <unordered_set>
+
+SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app)
+{
+    SGameCtnMapOverrides overrides = app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides();
+    const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(&app);
+    if (!overrides.Mods.empty() || !platform || !platform->TitleOverrides) return overrides;
+    overrides.Mods = platform->TitleOverrides->Mods;
+    overrides.AreModsForced = platform->TitleOverrides->AreModsForced;
+    return overrides;
+}
+
+static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapOverrides& overrides, auto look)
+{
+    look(map.GetModPack(overrides));
+    for (const auto& block : map.Blocks)
+        if (block->Skin) look(block->Skin->PackDesc.Get()), look(block->Skin->ParentPackDesc.Get());
+}
 
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map) : Map(&map), m_App(app)
 {
-    const SGameCtnMapOverrides overrides = app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides();
-    if (!map.Grid) map.InitChallenge(overrides, true); // else it is to be edited: SetChallengeToEdit
+    if (!map.Grid) map.InitChallenge(GetMapOverrides(app), true); // else it is to be edited: SetChallengeToEdit
     BindVariables();
     app.Game.Map = &map;
+    ForEachShownContent(map, GetMapOverrides(app), [this](const CSystemPackDesc* content) { HasChanged(content); });
 }
 
 // The map is then what its file would hold, and may be started again.
@@ -25,6 +54,48 @@ CRunningMap::~CRunningMap()
     ReleaseVariables();
     m_App.Game.Map = {};
     Map->ClearBlocks(false);
+}
+
+bool CRunningMap::HasChanged(const CSystemPackDesc* content)
+{
+    if (!content) return false;
+    const SSha256 now = content->GetFid() ? content->Checksum : SSha256();
+    const auto [shown, isNew] = m_Shown.try_emplace(content, now);
+    return !isNew && std::exchange(shown->second, now) != now;
+}
+
+void CRunningMap::ShowNewContent()
+{
+    constexpr u32 kPeriod = 2000; // ms: many may come one after the other
+    CMapStage* const stage = m_App.GameScene ? m_App.GameScene->Stage.get() : nullptr;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (!stage || !Map->Grid || now - m_UpdateTime < kPeriod) return;
+    m_UpdateTime = now;
+
+    std::unordered_set<const CSystemPackDesc*> changed;
+    const SGameCtnMapOverrides overrides = GetMapOverrides(m_App);
+    ForEachShownContent(*Map, overrides, [&](const CSystemPackDesc* content) {
+        if (HasChanged(content)) changed.insert(content);
+    });
+    if (changed.empty()) return;
+    // The decoration itself wears it when the map is started again.
+    CSystemPackDesc* const mod = Map->GetModPack(overrides);
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    const CMwNodRef<CGameCtnArticle> decoration =
+        catalog && changed.contains(mod) ? catalog->FindArticle(Map->GetDecorationIdentifier()) : nullptr;
+    const bool isModNew = decoration && decoration->GameSkin;
+    std::optional<CPlugGameSkin::CScope> worn;
+    if (isModNew) worn.emplace(*decoration->GameSkin, CPlugSkinSource(mod));
+    const auto wearsNew = [&](const CGameCtnBlock& block) {
+        return isModNew || (block.Skin && (changed.contains(block.Skin->PackDesc.Get()) ||
+                                           changed.contains(block.Skin->ParentPackDesc.Get())));
+    };
+    for (const auto* blocks : { &Map->Blocks, &Map->BakedBlocks })
+        for (const auto& block : *blocks)
+            if (wearsNew(*block)) Map->Grid->Scene.QueueBlockToRebuild(block.Get());
+    stage->UpdateChallengeBlockMobils();
+    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // what has been computed holds for them, too
+        lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 
 void CRunningMap::BindVariables()

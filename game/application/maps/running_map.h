@@ -3,8 +3,15 @@
 #include "core/class_ids.h"
 #include "core/nod.h"
 #include "core/text/text.h"
+#include "system/crypto/digest.h"
+
+#include <unordered_map>
 
 class CGameCtnApp;
+struct SGameCtnMapOverrides;
+
+// What maps wear here: as the server wants it, else as the title does.
+SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
 // The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For
 // as long it is the current one, and has its grid, its models and the variables that scripts keep for it with the
@@ -15,13 +22,19 @@ public:
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 
+    // Signs and the mod of the map may come, or be exchanged, while it is shown: what wears them is built anew.
+    void ShowNewContent();
+
     const CMwNodRef<CGameCtnChallenge> Map;
 
 private:
     void BindVariables();
     void ReleaseVariables();
+    bool HasChanged(const CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player has them
+    CFastString m_Id;                                            // under which the player has them
+    std::unordered_map<const CSystemPackDesc*, SSha256> m_Shown; // zeros: it was not here yet
+    u32 m_UpdateTime = 0;
 };

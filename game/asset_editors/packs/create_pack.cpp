@@ -1,6 +1,7 @@
 // A pack is written, registered with the master server, and installed. What was there before stays until then.
 #include "core/text/format.h"
 #include "game/application/content/skins.h"
+#include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
@@ -113,6 +114,14 @@ CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header,
     return written->ReadAll(bytes.data(), u32(bytes.size())) ? bytes : CFastString();
 }
 
+// An older version of a pack gives way without a question.
+bool IsOlderVersion(CSystemFid& file, const CFastString& author, const CFastString& title)
+{
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    return file.Exists() && pack->LoadFromFid(file) && pack->Header.AuthorLogin == author &&
+           pack->Header.TitleId == title;
+}
+
 CFastStringInt GetFileName(const CFastStringInt& packName) { return PathSanitize(StripStyleCodes(packName), 0); }
 
 } // namespace
@@ -201,6 +210,9 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     }
     const SPlace place = FindPlace();
+    if (!IsOlderVersion(*place.File, GetAuthorIdentity(*m_App).Login, m_Contents.Desc.Id.GetText(true)) &&
+        !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
+        co_return;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     std::optional<CPackAside> former(std::in_place, *m_App, *place.File);
     dialog->Say(u"Please wait, creating pack...", 0.1f);

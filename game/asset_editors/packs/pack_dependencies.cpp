@@ -2,11 +2,14 @@
 
 #include "core/class_registry.h"
 #include "game/application/content/scripts.h"
+#include "game/map/document/challenge.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/packs/pack_desc.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 using FFiles = std::vector<CMwNodRef<CSystemFid>>;
@@ -29,6 +32,19 @@ static FFiles CollectIncludes(CSystemFid& file, bool* areAllThere)
     return files;
 }
 
+// What stands on a map is named, not referred to.
+static FFiles CollectNeedsOfMap(CSystemFid& file)
+{
+    FFiles files;
+    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
+    if (!map) return files;
+    CGameCtnChallenge::SDependencies needs = map->CollectDependencies();
+    files = std::move(needs.Files);
+    for (const auto& pack : needs.Packs)
+        if (pack->GetFid()) files.emplace_back(pack->GetFid());
+    return files;
+}
+
 static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
 {
     if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>))
@@ -36,6 +52,8 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     std::vector<CFastStringInt> missing;
     FFiles files = CSystemArchiveNod::CollectFileDependencies(file, &missing);
     if (!missing.empty()) *areAllThere = false;
+    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnChallenge>))
+        std::ranges::copy(CollectNeedsOfMap(file), std::back_inserter(files));
     return files;
 }
 

@@ -11,7 +11,7 @@
 #include "hms/view/paint_device.h"
 #include "plug/skin/game_skin.h"
 #include "plug/skin/skin_source.h"
-#include "system/packs/pack_manager.h"
+#include "system/packs/shown_content.h"
 #include "system/paths.h"
 
 void CGameCtnPainter::SaveSkin()
@@ -106,7 +106,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     if (!m_Skin->GetFid() || !WriteSkin(*m_Skin->GetFid(), target, pictures)) return false;
 
     OnSkinReplaced(target);
-    m_Skin = &CSystemPackManager::s_Instance->GetPackDescForFid(target);
+    m_Skin = &GetPackDescForSavedFid(*CSystemPackManager::s_Instance, target);
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));

@@ -14,7 +14,7 @@
 #include "scene/characters/toy_character.h"
 #include "scene/vehicles/vehicle.h"
 #include "system/archive_nod.h"
-#include "system/packs/pack_manager.h"
+#include "system/packs/shown_content.h"
 
 struct CGameMenuSkinChooser::SShortcut {
     enum EFor { All, Vehicle, Character } For;
@@ -134,7 +134,7 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
         m_Message = Translated(u"Could not save file.");
     else if (packs) {
         OnSkinReplaced(*copy);
-        GetArticle()->AddSkin(packs->GetPackDescForFid(*copy));
+        GetArticle()->AddSkin(GetPackDescForSavedFid(*packs, *copy));
         SelectVehicle(m_Current);
     }
 }

@@ -9,7 +9,7 @@
 #include "plug/file/image_codecs.h"
 #include "scene/scene3d.h"
 #include "system/fid.h"
-#include "system/packs/pack_manager.h"
+#include "system/packs/shown_content.h"
 #include "system/paths.h"
 
 // clang-format off
@@ -35,6 +35,11 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
     return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
 }
 
+void CGameCtnMediaBlockFxCameraMap::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
+{
+    if (ImageFile) files.push_back(ImageFile);
+}
+
 void CGameCtnMediaBlockFxCameraMap::ReloadFile()
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
@@ -49,6 +54,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
     CSystemFid* const fid = bytes.empty() ? nullptr : FindFile();
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) GetPackDescForSavedFid(*packs, *fid);
     ReloadFile();
     return true;
 }

@@ -8,6 +8,7 @@
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // that of the name, among the user's pictures
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera); // into it; seen once it is installed
 

@@ -13,6 +13,8 @@
 #include "game/menus/menu_controls.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/ctn_network.h"
+#include "game/session/downloads/downloads.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/skin/game_skin.h"
@@ -143,9 +145,13 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!root || !packs) co_return;
-    CSystemPackDesc& skin = packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder));
-    DialogChooseSkin_SelectIndex = m_Article->AddSkin(skin);
-    if (!skin.GetFid()) packs->RequestFid(&skin, ".", ClassIdOf<CPlugFileZip>); // from now on it is on its way
+    const CMwNodRef<CSystemPackDesc> skin =
+        &packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder));
+    DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
+    if (skin->GetFid()) co_return;
+    KeepAddress(*skin, url);
+    if (const auto downloads = Menus.App ? GetDownloads(*Menus.App) : nullptr)
+        downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }
 
 // It comes back unless the player has chosen another one. Its place among the skins may change.

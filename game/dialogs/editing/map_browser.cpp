@@ -15,6 +15,7 @@
 #include "game/menus/system_overlay.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/rounds/map_list.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "system/machine/shell.h"
@@ -294,6 +295,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
     if (!Select(*map)) return;
+    OfferToServer();
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
     ShowSelection();
@@ -329,6 +331,15 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
 }
 
+void CMapBrowser::OfferToServer()
+{
+    auto* const network = static_cast<CGameCtnNetwork*>(Menus.Network.Nod());
+    if (!m_Choice.CheckPlayable || !network || network->IsInNetworkGame) return;
+    std::vector<CGameServerMaps::SMap> maps;
+    for (const auto& map : m_Selection) maps.push_back({ map });
+    network->Maps->Set(std::move(maps));
+}
+
 void CMapBrowser::ClearSelection()
 {
     Unselect([](const CGameCtnChallengeInfo&) { return true; });
@@ -348,6 +359,7 @@ void CMapBrowser::SelectAll(bool isSelected)
         if (CGameCtnChallengeInfo* const map = GetShownMap(*grid, i); map && !std::exchange(map->Selected, true))
             m_Selection.emplace_back(map);
     if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
+    OfferToServer();
     ShowSelection();
 }
 

@@ -32,7 +32,7 @@ static CMwNodRef<CPlugFileSnd> LoadHorn(CSystemFid& file)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemPackDesc& desc = packs.GetPackDescForFid(file);
-    CSystemFid* const sound = packs.ResolveFidFromNames(&desc, "*Horn", ClassIdOf<CPlugFileSnd>).Fid;
+    CSystemFid* const sound = packs.ResolveFidFromNames(&desc, "*Horn", ClassIdOf<CPlugFileSnd>, false).Fid;
     CSystemFids* const archive = desc.GetContainerFolder().Folder;
     const bool isSkin = archive && std::ranges::any_of(archive->CollectFids(), IsPartOfSkin);
     return sound && !isSkin ? LoadNodRefFromFid<CPlugFileSnd>(*sound) : nullptr;

@@ -54,8 +54,11 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
 {
     std::optional<CShownDialog> shown;
     if (!app.Game.IsServer)
-        shown.emplace(*app.BasicDialogs, app.BasicDialogs->DoMessage(Translated(u"Synchronizing profile..."), {}));
-    co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online));
+        shown.emplace(*app.BasicDialogs,
+                      app.BasicDialogs->DoWaitMessage(
+                          { .Message = Translated(u"Synchronizing profile..."), .Abort = Translated(u"Cancel") }));
+    co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online),
+                                      [&] { return shown && shown->GetAnswer() == EDialogAnswer::Yes; });
 }
 
 // The number of changes is the master server's. What he cannot change any more stays as it is there.

@@ -11,6 +11,7 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "hms/lightmap/cache/container.h"
+#include "plug/container/file_pack.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
 #include "tests/web_game.h"
@@ -179,6 +180,30 @@ TEST_F(FlowDownloads, ARefusedFileLeavesTheFormerOne)
         EXPECT_EQ(Messages.back(), "Invalid file format");
         EXPECT_EQ(Files.Disk.Read("user/Media/Musics/Menu/A.tga"), former);
     }
+}
+
+TEST_F(FlowDownloads, OnlyPacksReplacePacks)
+{
+    Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><nv><i><n>Drovacodes</n><v>1</v></i></nv></c>";
+    ASSERT_TRUE(Run(AskMasterServer(Client->Connect(""))));
+    u32 mounted = 0;
+    Downloads->MountPack = [&](CSystemFid&) { ++mounted; };
+    CPlugFilePack pack;
+    CSystemFid& readme = GetUserFile(u"Tmp\\readme");
+    readme.WriteContent("text");
+    ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Tmp\\new")) && pack.AddFile(readme, u"readme") &&
+                pack.CloseWriting());
+    const std::string newPack = Files.Disk.Read("user/Tmp/new");
+    SDrovaCodeAction install = Act(SDrovaCodeAction::InstallPack);
+    install.File = &GetUserFile(u"Packs\\Horns.Pack.Kvz");
+    install.Url = GetUrl("/pack");
+    for (const std::string& content : { std::string("404"), newPack, std::string("404") }) {
+        Server.Files["/pack"] = content;
+        Do({ install }, { "ButtonYes", "ButtonOk" });
+        EXPECT_EQ(!Messages.empty() && Messages.back() == "DrovaCode complete", content == newPack);
+    }
+    EXPECT_EQ(mounted, 1u);
+    EXPECT_TRUE(Files.Disk.Read("user/Packs/Horns.Pack.Kvz") == newPack);
 }
 
 TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)

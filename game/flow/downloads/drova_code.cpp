@@ -1,6 +1,7 @@
 #include "game/flow/downloads/drova_code.h"
 
 #include "core/text/format.h"
+#include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/links.h"
@@ -14,6 +15,7 @@
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/web/web_resources.h"
+#include "game/titles/packs.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
@@ -148,7 +150,7 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
         &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(action.FileName, action.Url);
     if (desc->GetFid()) co_return true;
     const SGameDownloadEnd end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
-    if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc->GetFid(), *desc, action.Url);
+    if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc, action.Url);
     co_return end.IsOk;
 }
 
@@ -156,7 +158,14 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
 {
     const CFastString& server = action.Login.empty() ? action.Ip : action.Login;
     if (!server.empty())
-        Queue(run, { .Kind = EPending(action.Kind), .Value = 1, .Texts = { server, action.Password } });
+        Queue(run, { .Kind = EPending::Join,
+                     .Value = 1,
+                     .Server = { .Kind = SGameServerRequest::Join,
+                                 .IsLan = false,
+                                 .Server = server,
+                                 .Password = action.Password,
+                                 .Role = EGameRole(action.Kind - EKind::JoinServer + u32(EGameRole::Player)),
+                                 .IsQuiet = false } });
     co_return true;
 }
 
@@ -180,7 +189,7 @@ CMwRoutineOf<bool> Goto(SRun& run, const SDrovaCodeAction& action)
 
 CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
 {
-    if (!co_await Download(run, action) || !run.Downloads->MountPack) co_return false;
+    if (!run.Downloads->MountPack || !CGamePacks::CanInstall(*action.File)) co_return false;
     run.Downloads->MountPack(*action.File);
     co_return true;
 }
@@ -205,7 +214,7 @@ constexpr struct SHandler {
     { EKind::InviteBuddy, InviteBuddy },
     { EKind::Goto, Goto },
     { EKind::AddFavourite, AddFavourite },
-    { EKind::InstallPack, InstallPack, true },
+    { EKind::InstallPack, DownloadAnd<InstallPack>, true },
     { EKind::InstallMacroblock, DownloadAnd<InstallMacroblock>, true },
     { EKind::InstallScript, Download, true },
 };

@@ -46,9 +46,11 @@ static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downl
     bool hasReplay = false;
     for (const SDownloadedData& data : request->Answer) {
         if (!data.File) continue;
-        if (!data.IsPresent())
-            co_await downloads->DownloadOrUpdateFile(data.File, { data.Url, data.Checksum }, {}, 0,
-                                                     { .IsQuiet = true });
+        if (!data.IsPresent()) {
+            const SGameDownloadEnd fetched = co_await downloads->DownloadOrUpdateFile(
+                data.File, { data.Url, data.Checksum }, {}, 0, { .IsQuiet = true });
+            if (fetched.IsStuck) break;
+        }
         if (!data.IsPresent() || !MakeReplay(*data.File, map)) continue;
         ReplayRecordInfos().UpdateReplayInfos(std::array{ data.File });
         hasReplay = true;
@@ -65,8 +67,14 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
     app.CloseMenus();
     CFastStringInt outcome;
     {
-        const CShownDialog waiting(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        outcome = co_await FetchReplays(downloads, map, login);
+        const CShownDialog waiting(
+            *dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = u"Cancel" }));
+        auto fetching = FetchReplays(downloads, map, login);
+        while (fetching.Resume()) {
+            if (waiting.GetAnswer() == EDialogAnswer::Yes) co_return;
+            co_await NextFrame();
+        }
+        outcome = co_await std::move(fetching);
     }
     if (!outcome.empty()) co_await ShowMessage(dialogs, outcome);
 }

@@ -19,4 +19,3 @@ void InstallLightMapFile(CGameCtnApp& app, CSystemFid& map, CSystemFid& file);
 // Skins, avatars and media already lie where they belong. The address, if there is one, tells where to look for newer
 // ones.
 CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url);
-void KeepAddress(CSystemFid& file, CSystemPackDesc& desc, const CFastString& url); // in a small file beside it

@@ -98,15 +98,6 @@ SNewSkin Install(CGameCtnApp& app, CSystemFid& file)
 
 } // namespace
 
-void KeepAddress(CSystemFid& file, CSystemPackDesc& desc, const CFastString& url)
-{
-    CSystemFid* const locator = file.Folder ? file.Folder->GetOrCreateFidByPath(file.FileName + u".loc") : nullptr;
-    if (!locator || !locator->WriteContent(url)) return;
-    desc.LocatorFid = locator;
-    desc.AutoUpdate = true;
-    desc.SetUrl(url);
-}
-
 CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CFastString url)
 {
     const SNewSkin skin = Install(app, *file);
@@ -114,7 +105,7 @@ CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid>
         co_await ShowMessage(app.BasicDialogs, skin.Error);
         co_return false;
     }
-    if (!url.empty()) KeepAddress(*file, *skin.Desc, url);
+    if (!url.empty()) KeepAddress(*skin.Desc, url);
     const CMwNodLink<CGamePlayerProfile> profile = app.Game.Profile;
     if (profile && skin.Vehicle &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to select this skin for your profile?") }) &&

@@ -1,15 +1,19 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "game/application/links.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
+#include "game/players/team_profile.h"
 #include "game/session/drova_sphere_network.h"
+#include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
 #include "game/session/title_module.h"
+#include "net/remote/remote_control.h"
 #include "net/socket/address.h"
 #include "tests/cards.h"
 #include "tests/shown_mode.h"
@@ -143,14 +147,14 @@ struct SCompany : STitleGame {
             FrameNetworkCreate: Button CardBack, Button CardOk
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
             FrameLoadingChallengeInfo:)";
-        Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonCancel
+        Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
             FrameDialogInGameMenu: Button ButtonQuit, Button ButtonWatch)";
         Config->NetworkServerPort = port;
         Config->NetworkP2PServerPort = port + kPorts;
         Config->NetworkServerBroadcastLength = kPorts - 1;
     }
 
-    void OpenTitle()
+    void OpenNetwork()
     {
         Open();
         Game->Network->Config.BindAddress = { kLoopbackAddress };
@@ -163,6 +167,10 @@ struct SCompany : STitleGame {
         BindMenuControls(
             *Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
             { { "ButtonQuit", "DialogInGameMenu_OnQuit" }, { "ButtonWatch", "DialogInGameMenu_Spectator" } });
+    }
+    void OpenTitle()
+    {
+        OpenNetwork();
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
@@ -380,6 +388,94 @@ void JoinMode(u16 port, int host)
     game.ComeBack();
 }
 
+void HostWatchers(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    const auto isWatched = [&] {
+        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->NetFlag3; });
+    };
+    for (int visit = 0; visit < 2; ++visit) {
+        ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
+    }
+    game.QuitServer();
+}
+
+// The first time the program has just started: the server says which title it plays.
+void FollowLinks(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenNetwork();
+    for (const char* link : { "#qspectate=", "#spectate=" }) {
+        SCOPED_TRACE(link);
+        game.Frames(300); // until there is a server
+        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)));
+        if (link == std::string("#spectate=")) {
+            ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); }));
+            game.Answer(game.Game->Menus->Dialogs, "ButtonSpectator");
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
+        EXPECT_EQ(game.Game->LoadedDrovaTitle, game.Title);
+        EXPECT_FALSE(game.Game->Network->LocalPlayer->NetFlag3);
+        game.Frames(300);
+        game.Game->Network->Client->Disconnect();
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    }
+}
+
+// His tools know the protocol only. He chooses the maps.
+void LeadServer(u16 port)
+{
+    SCompany game(u"Ann", port);
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
+    const auto ask = [&](const char* method, const CFastString& values = "") {
+        CFastString answer;
+        RpcProcessRequest(CFastString("<methodCall><methodName>") + method + "</methodName><params>" + values +
+                              "</params></methodCall>",
+                          &answer, tool);
+        return answer;
+    };
+    const auto does = [&](const char* method, const CFastString& values = "") {
+        const CFastString answer = ask(method, values);
+        EXPECT_NE(answer.find("<boolean>1</boolean>"), answer.npos) << method << answer;
+    };
+    const auto value = [](const CFastString& text) { return "<param><value>" + text + "</value></param>"; };
+    does("SetMaxPlayers", value("<int>5</int>"));
+    does("SetServerName", value("Hall"));
+    CFastString teams;
+    for (const char* name : { "", "Whales", "Seals" })
+        teams += value(name) + value("<double>0.5</double>") + value("World");
+    does("SetTeamInfo", teams);
+    does("SetForcedMods",
+         value("<boolean>1</boolean>") +
+             value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
+                   "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
+    EXPECT_NE(ask("StartServerLan").find("at least one challenge"), CFastString::npos);
+    for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
+    for (const char* start : { "with the chosen maps", "again" }) {
+        SCOPED_TRACE(start);
+        does("StartServerLan");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
+        const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+        EXPECT_EQ(server.Places.MaxPlayers, 5u);
+        EXPECT_EQ(server.ServerName, u"Hall");
+        EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
+        ASSERT_TRUE(game.Game->MapOverrides);
+        EXPECT_EQ(game.Game->MapOverrides->Mods.size(), 1u);
+        game.RunUntil([&] { return game.GetRace()->IsStarted; });
+        game.QuitServer();
+        EXPECT_FALSE(game.Game->MapOverrides) << "which are the server's";
+    }
+}
+
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
@@ -404,7 +500,9 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 
 } // namespace
 
+TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(u16(10000 + getpid() % 2000 * 10)); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 
 // Maps would come and go without anything to play.

@@ -122,15 +122,38 @@ TEST_F(TitlePacks, StandOnTheirBasesInWhateverOrderTheyCome)
             ASSERT_TRUE(pack.OpenForWriting(GetUserFile(u"Packs\\" + Widen(id) + u".Title.Pack.Kvz")) &&
                         pack.AddFile(descriptor, u"DrovaSphereTitle.xml") && pack.CloseWriting());
         }
-    Platform->DrovaTitles.clear();
-    Platform->Packs.ScanAndInstall();
-    AddTitlesFromPacks(*Platform);
-    for (const char* const chain : { "ABC", "FED" }) {
-        CFastString found;
-        for (auto title = Platform->FindTitle(CMwId(CFastString(1, *chain))); title; title = title->BaseTitle)
-            found += title->Id.GetText();
-        EXPECT_EQ(found, chain);
+    for (const bool isAtTheStart : { true, false }) {
+        Platform->DrovaTitles.clear();
+        Platform->Packs.UninstallAll();
+        if (isAtTheStart) {
+            Platform->Packs.ScanAndInstall();
+            AddTitlesFromPacks(*Platform);
+        } else
+            for (const char title : std::string("ABCFED"))
+                Platform->MountPack(GetUserFile(u"Packs\\" + Widen(CFastString(1, title)) + u".Title.Pack.Kvz"));
+        for (const char* const chain : { "ABC", "FED" }) {
+            CFastString found;
+            for (auto title = Platform->FindTitle(CMwId(CFastString(1, *chain))); title; title = title->BaseTitle)
+                found += title->Id.GetText();
+            EXPECT_EQ(found, chain) << isAtTheStart;
+        }
     }
+}
+
+TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
+{
+    MakeTitleCurrent(*Platform, Title);
+    Write(u"Packs\\Old.Title.Pack.Kvz", "New");
+    Platform->MountPack(GetUserFile(u"Packs\\Old.Title.Pack.Kvz"));
+    EXPECT_EQ(Platform->LoadedDrovaTitle, Title);
+    EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
+    UnloadTitle(*Platform);
+    ASSERT_TRUE(Platform->FindTitle(CMwId("Desert")));
+    EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
+
+    GetUserFile(u"Packs\\Old.Title.Pack.Kvz").WriteContent("an error page");
+    Platform->MountPack(GetUserFile(u"Packs\\Old.Title.Pack.Kvz"));
+    EXPECT_TRUE(Platform->FindTitle(CMwId("Desert"))) << "what is no pack changes nothing";
 }
 
 // As long as the title is loaded.

@@ -64,7 +64,8 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
     return title;
 }
 
-// A title may be older than the pack of the one that it is based on. False when none is.
+// A title may be older than the pack of the one that it is based on. False when none is. The one that runs stays as it
+// is.
 static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
 {
     bool isAnyNew = false;
@@ -72,7 +73,7 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
         const CMwId baseId = title->Descriptor.BaseId;
         const auto base = std::ranges::find(app.DrovaTitles, baseId, [](const FTitle& each) { return each->Id; });
         const bool hasBase = baseId.IsAssigned() && base != app.DrovaTitles.end() && *base != title;
-        if (!title->HasPackAuthor || !hasBase || title->BaseTitle == *base) continue;
+        if (!title->HasPackAuthor || !hasBase || title->BaseTitle == *base || title == app.LoadedDrovaTitle) continue;
         const FTitle based = new CGameDrovaTitle;
         based->SetupFromDesc(title->Descriptor, title->Pack, title->TitleFolder.Get(), app.DrovaTitles);
         title = based;
@@ -124,6 +125,12 @@ static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
 
 void CGameDrovaSphere::MountPack(CSystemFid& file)
 {
+    if (!CGamePacks::CanInstall(file)) return;
+    const bool isRunning = LoadedDrovaTitle && LoadedDrovaTitle->Pack.Fid.Get() == &file.GetMaster();
+    if (isRunning && Packs.IsInstalled(file)) {
+        NewPackOfTitle = &file.GetMaster();
+        return;
+    }
     RemoveTitleOfPack(*this, file.GetMaster());
     CPlugFilePack* const pack = Packs.Install(&file);
     if (!pack) return;

@@ -168,6 +168,7 @@ void UnloadTitle(CGameDrovaSphere& app)
     if (!app.LoadedDrovaTitle) return;
     ApplyTitleMenuSkin(app, nullptr);
     MakeTitleCurrent(app, nullptr);
+    if (const auto pack = std::exchange(app.NewPackOfTitle, {})) app.MountPack(*pack);
 }
 
 // With all that is around it.
@@ -227,7 +228,8 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
-    if (title == app.LoadedDrovaTitle && IsTitlePlayable(app)) co_return true;
+    const bool hasNewPack = bool(app.NewPackOfTitle);
+    if (title == app.LoadedDrovaTitle && IsTitlePlayable(app) && !hasNewPack) co_return true;
     struct CUnlessLoaded { // also when somebody gives up meanwhile
         ~CUnlessLoaded()
         {
@@ -237,6 +239,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         bool IsLoaded = false;
     } end{ app };
     co_await UnloadAndTeardownDrovaTitle(app);
+    if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     end.IsLoaded = co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title);
     if (end.IsLoaded) co_return true;
     co_await UnloadAndTeardownDrovaTitle(app);

@@ -38,18 +38,14 @@ CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
     const CGameNetServerInfo* const server =
         Network && Network->PendingJoin ? Network->PendingJoin->Server.Get() : nullptr;
     if (server) return { .IsThere = true, .Title = CMwId(server->TitleIdName) };
-    return { .IsThere = ServerRequest.Kind != SGameServerRequest::None };
+    return { .IsThere = ServerRequest.Kind != SGameServerRequest::None,
+             .Title = ServerRequest.Title,
+             .MayComeLater = ServerRequest.Kind == SGameServerRequest::Join };
 }
 void CGameDrovaSphere::RefuseTitleRequest()
 {
     if (Network) Network->PendingJoin.reset();
     ServerRequest = {};
-}
-
-CMwRoutineOf<bool> CGameDrovaSphere::JoinServer(SGamePendingAction how)
-{
-    ServerRequest = { SGameServerRequest::Join, how.Numbers[0] != 0, how.Texts[0], how.Texts[1] };
-    co_return !how.Texts[0].empty();
 }
 
 static CMwRoutine Change(CGameDrovaSphere& app, CFastString friendName, EBuddyAction action)

@@ -17,10 +17,9 @@ CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
     if (!m_App.Stations.empty()) m_App.RefreshStations();
 }
 
-// The title's own looks of environments are for maps that are played here; a server has its own.
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
-    m_App.MapOverrides = m_App.TitleOverrides;
+    m_App.MapOverrides = nullptr; // of a game that the player has hosted
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopPrepare() : CGameFlow::LocalLoopPrepare();
 }
 CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
@@ -28,14 +27,18 @@ CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
 }
 
-void CPlatformFlow::LocalLoopClose()
-{
-    CGameFlow::LocalLoopClose();
-    m_App.MapOverrides = nullptr;
-}
-
 // Results of the start page and the title's own.
-enum ETitleResult : u32 { kJoin = 39, kLeave = 60, kEditPacks, kUseTitle = 62, kSolo, kLocal, kOnline, kEditors, kProfile };
+enum ETitleResult : u32 {
+    kJoin = 39,
+    kLeave = 60,
+    kEditPacks,
+    kUseTitle = 62,
+    kSolo,
+    kLocal,
+    kOnline,
+    kEditors,
+    kProfile
+};
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
@@ -70,6 +73,10 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
     }
     if (result != kJoin && (result < kUseTitle || result > kProfile))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
+    // The session asks the server, and comes back for its title.
+    const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
+    if (result == kJoin && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
+        co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
         m_App.RefuseTitleRequest();

@@ -12,7 +12,6 @@ public:
     CMwRoutine GetOnlineProfileFromInternet() override;
     CMwRoutineOf<bool> LocalLoopPrepare() override;
     CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;
-    void LocalLoopClose() override;
 
 private:
     CMwRoutineOf<bool> GetTitleReady();

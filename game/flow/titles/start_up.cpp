@@ -44,6 +44,7 @@ void CGameDrovaSphere::Shutdown()
 {
     m_FavouriteTask.Abort();
     CGameCtnApp::Shutdown();
+    NewPackOfTitle = {};
     UnloadTitle(*this);
     PendingTitle = {};
     Stations.clear();

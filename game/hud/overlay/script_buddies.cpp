@@ -110,26 +110,29 @@ void CGameScriptBuddiesManager::CloseSession()
 void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
 {
     constexpr u16 kPort = 5222;
-    constexpr u32 kPause = 10000; // between two tries: each may have to ask for the server's address
+    constexpr u32 kPause = 10000; // between two tries
     const SAccount account = GetAccount();
     CFastString error;
     if (DesiredConnectionStatus == EDesiredConnectionStatus::Offline) {
+        m_Lookup.Forget();
         if (m_Session) std::exchange(m_Session, nullptr)->Disconnect();
     } else if (m_Session && (m_Session->GetError(&error) || account != m_Account))
         CloseSession();
     const bool isWanted = DesiredConnectionStatus == EDesiredConnectionStatus::Online && !account.Login.empty();
-    if (!m_Session && isWanted && (!m_LastTry || nowMs - *m_LastTry > kPause || account != m_Account)) {
+    const bool isPause = m_Lookup.IsRunning() || (m_LastTry && nowMs - *m_LastTry <= kPause);
+    if (!m_Session && isWanted && (!isPause || account != m_Account)) {
         m_LastTry = nowMs;
         m_Account = account;
-        SSockAddr address = SockAddrFromString(account.Server);
-        address.Port = kPort;
+        m_Lookup.Start(account.Server);
+    }
+    if (const std::optional<SSockAddr> address = m_Lookup.TakeResult(); address && address->Ip != 0 && isWanted)
         m_Session = m_Chat->OpenSession({ .User = account.Login,
                                           .Server = account.Domain,
                                           .Password = account.Password,
                                           .Language = "en",
-                                          .ServerAddress = address });
-    }
-    CurrentConnectionStatus = !m_Session                 ? EConnectionStatus::Offline
+                                          .ServerAddress = { address->Ip, kPort } });
+    CurrentConnectionStatus = m_Lookup.IsRunning()       ? EConnectionStatus::Connecting
+                              : !m_Session               ? EConnectionStatus::Offline
                               : m_Session->IsConnected() ? EConnectionStatus::Online
                                                          : EConnectionStatus::Connecting;
 }
@@ -219,7 +222,6 @@ EMwParamResult CGameScriptBuddiesManager::ChangePresence(const CFastString& show
 
 CGameScriptBuddy* CGameScriptBuddiesManager::GetBuddyFromLogin(const CFastString& login) const
 {
-    const auto found = std::ranges::find(
-        Buddies, login, [](const auto& buddy) -> auto& { return buddy->GetLogin(); });
+    const auto found = std::ranges::find(Buddies, login, [](const auto& buddy) -> auto& { return buddy->GetLogin(); });
     return found == Buddies.end() ? nullptr : found->Get();
 }

@@ -4,6 +4,7 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 #include "core/text/text.h"
+#include "net/socket/address_lookup.h"
 
 #include <optional>
 
@@ -99,6 +100,7 @@ private:
     CNetXmppSession* m_Session = nullptr; // the chat's
     SAccount m_Account;                   // that the session is for
     std::optional<u32> m_LastTry;         // to reach the server
+    CNetAddressLookup m_Lookup;           // of its name
     u64 m_RosterStamp = 0;                // changes with the session's list of friends
 
     EConnectionStatus CurrentConnectionStatus = EConnectionStatus::Offline;

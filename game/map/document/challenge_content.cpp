@@ -9,6 +9,8 @@
 #include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -191,8 +193,20 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     for (const auto& file : media) add(all.Packs, file);
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (!catalog) return all;
-    for (const auto& item : AnchoredObjects)
-        if (const CGameCtnArticle* article = catalog->FindArticle(item->Identifier))
-            add(all.Files, article->CollectorFid);
+    // Blocks of the game are everywhere; those of the user go along, with what their files refer to.
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
+        const CGameCtnArticle* const article = catalog->FindArticle(ident);
+        if (!article || !known.insert(article).second || !article->CollectorFid) return;
+        CSystemFid& file = *article->CollectorFid;
+        const bool isOwn = engine && engine->IsUserContent(file) && !file.IsInContainer();
+        if (isItem || isOwn) add(all.Files, CMwNodRef(&file));
+        if (!isOwn) return;
+        std::vector<CFastStringInt> missing;
+        for (const auto& needed : CSystemArchiveNod::CollectFileDependencies(file, &missing))
+            if (engine->IsUserContent(*needed)) add(all.Files, needed);
+    };
+    for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);
+    for (const auto& block : Blocks) addModel(block->Identifier, false);
     return all;
 }

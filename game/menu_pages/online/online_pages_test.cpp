@@ -109,7 +109,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             for (const char16_t* name : { u"Bay", u"Oasis" })
                 browser.ExtraMaps.emplace_back(new CGameCtnChallengeInfo)->Name = name;
         }
-        Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true };
+        Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true, .CheckPlayable = true };
         Menus->RunAction("MenuChooseChallenge_Show");
         WriteMember(*Menus, "SelectAll", true);
         ASSERT_EQ(browser.GetSelection().size(), 2u);
@@ -436,7 +436,7 @@ TEST_F(OnlinePages, PlayersSayHowTheyJoin)
     for (const auto& [button, role] : { std::pair("ButtonJoin", std::optional(EGameRole::Player)),
                                         std::pair("ButtonSpectator", std::optional(EGameRole::Spectator)),
                                         std::pair("ButtonCancel", std::optional<EGameRole>()) }) {
-        auto question = Menus->Part<CSessionMenus>().AskHowToJoin(server.Get(), true);
+        auto question = Menus->Part<CSessionMenus>().AskHowToJoin(server.Get(), EGameRole::Player, true);
         std::optional<EGameRole> answer = EGameRole::Referee;
         const auto wait = [](auto inner, auto* out) -> CMwRoutine { *out = co_await std::move(inner); };
         CMwRoutine waiting = wait(std::move(question), &answer);

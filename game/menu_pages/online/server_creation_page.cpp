@@ -115,9 +115,12 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_LoadFromProfile()
     CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!settings || !server) return;
     if (settings->ServerName.empty()) settings->ServerName = CurrentGame().Profile->EnsureAccountSettings().NickName;
+    const auto& chosen = server->Chosen; // by tools, perhaps: it stays
+    server->SetMaxCounts(chosen.Players ? server->NextMaxPlayerCount : std::max(settings->MaxPlayerCount, 1u),
+                         chosen.Spectators ? server->NextMaxSpectatorCount : settings->MaxSpectatorCount);
+    if (!chosen.Others || server->ServerName.empty()) server->SetServerName(settings->ServerName);
+    if (chosen.Others) return;
     server->AllowDownload = settings->AllowDownload;
-    server->SetServerName(settings->ServerName);
-    server->SetMaxCounts(std::max(settings->MaxPlayerCount, 1u), settings->MaxSpectatorCount);
     server->Comment = settings->ServerComment;
     using enum CGameCtnNetServerInfo::ELadderMode;
     server->NextLadderMode = IsLadderAllowed() && settings->LadderMode != 0 ? Forced : NoLadder;
@@ -136,6 +139,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMax = server->LadderServerLimitMax;
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
+    server->Chosen = { .Players = true, .Spectators = true }; // the profile has the others
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

@@ -10,7 +10,6 @@
 #include "game/menus/menu_frame.h"
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
-#include "game/session/rounds/map_list.h"
 
 // clang-format off
 MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
@@ -67,20 +66,10 @@ void CSessionMenus::ShowLanPage() { Menus.Part<CLanPage>().MenuMultiPlayerNetwor
 void CSessionMenus::SetSearching(bool) { OnServersChanged(); }
 void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerNetworkLan_UpdateGrids(); }
 
-// The maps that the player has chosen are the server's from now on.
-void CSessionMenus::TakeMaps()
-{
-    auto& browser = Menus.Part<CMapBrowser>();
-    std::vector<CGameServerMaps::SMap> maps;
-    for (const auto& map : browser.GetSelection()) maps.push_back({ map });
-    if (CGameCtnNetwork* const session = Menus.Network.Get()) session->Maps->Set(std::move(maps));
-    browser.ClearSelection();
-}
-
 u32 CSessionMenus::TakeResult()
 {
     const u32 result = std::exchange(Menus.MenuResult, kNone);
-    if (result == kCreate) TakeMaps();
+    if (result == kCreate) Menus.Part<CMapBrowser>().ClearSelection(); // the maps are the server's from now on
     return result;
 }
 
@@ -118,16 +107,16 @@ private:
 } // namespace
 
 CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
-                                                                   bool isOnInternet)
+                                                                   EGameRole wanted, bool isOnInternet)
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
-    if (!frame) co_return EGameRole::Player;
+    if (!frame) co_return wanted;
     const CShownServer shown(frame, *server);
     if (server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
         FillServerInfoCard(static_cast<const CGameCtnNetServerInfo&>(*server), *menus, frame.Get(), isOnInternet);
     BindMenuControls(*menus, frame.Get(),
-                     { { "ButtonJoin", "Dialog_OnValidate" },
+                     { { "ButtonJoin", "Dialog_OnValidate", { .IsHidden = wanted == EGameRole::Spectator } },
                        { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },
                        { "ButtonCancel", "Dialog_OnCancel" } });
     menus->LastString.clear();

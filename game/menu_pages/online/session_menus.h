@@ -38,14 +38,13 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     u32 TakeResult() override;
     CMwNodRef<CGameNetServerInfo> GetSelectedServer() override { return MenuResultServer; }
     CMwRoutineOf<u32> ShowServerInfoCard() override;
-    CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+    CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                         bool isOnInternet) override;
     SPasswords GetPasswords() override;
     void ShowLoadingPage(bool isShown) override;
 
 private:
     static constexpr u32 kAsSpectator = 3;
-    void TakeMaps();
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };

@@ -14,6 +14,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/own_content.h"
 #include "game/profile/profile.h"
 #include "game/titles/title.h"
 #include "input/desc.h"
@@ -50,11 +51,10 @@ static std::vector<SGameVehicleSkin> GetSkinsOfProfile(const SGameCtnIdentifier&
 {
     std::vector<SGameVehicleSkin> skins;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!profile || !packs) return skins;
+    if (!profile) return skins;
     for (const auto& each : profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Vehicles)
         if (each.Model.Id == vehicle.Id && each.Model.Collection == vehicle.Collection)
-            skins.push_back({ each.Model, packs->FindPackDescByChecksum(each.Skin.Checksum) });
+            skins.push_back({ each.Model, FindOwnContent(each.Skin.Checksum, each.Skin.Name) });
     return skins;
 }
 

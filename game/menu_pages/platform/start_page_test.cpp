@@ -42,7 +42,6 @@ struct CTestPlatform : SGameMenusPlatform {
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
     STitleRequest GetTitleRequest() override { return {}; }
     void RefuseTitleRequest() override {}
-    CMwRoutineOf<bool> JoinServer(SGamePendingAction) override { co_return false; }
     CMwRoutine AddBuddy(CFastString) override { return {}; }
     CMwRoutine RemoveBuddy(CFastString) override { return {}; }
     CMwRoutine InviteBuddy(CFastString) override { return {}; }

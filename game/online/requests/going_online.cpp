@@ -121,6 +121,20 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
+// What the master server has signed, and the keys for it, count for some time. Without new ones a server that runs for
+// long would let nobody in any more.
+void CGameMasterServer::RenewKeys()
+{
+    constexpr u32 kRetry = 60000;
+    m_KeysDue = CMwCmdBufferCore::s_Instance->Timer.NowMs + kRetry;
+    const FRequest request = Connect(Session);
+    request->Read = [](const CGameMasterAnswer& answer) {
+        if (const CFastString session = answer.Text("s"); !session.empty()) answer.Server.Session = session;
+        answer.Server.ReadSignatures(answer);
+    };
+    SendRequest(*request);
+}
+
 static std::vector<SGameInvitation> ReadInvitations(const CGameMasterAnswer& answer, const char* list)
 {
     std::vector<SGameInvitation> invitations;
@@ -143,13 +157,18 @@ static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& ans
     return files;
 }
 
+void CGameMasterServer::ReadSignatures(const CGameMasterAnswer& answer)
+{
+    Base64Decode(answer.Text("cs"), &CertificateSignature);
+    CertificateKeyId = u8(answer.Number("ki", 1));
+    ReadKeys(answer);
+}
+
 void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 {
     if (const CFastString login = NormalizeLogin(answer.Text("l"), false); !login.empty()) SetLogin(login);
     Session = answer.Text("s");
-    Base64Decode(answer.Text("cs"), &CertificateSignature);
-    CertificateKeyId = u8(answer.Number("ki", 1));
-    ReadKeys(answer);
+    ReadSignatures(answer);
     ReadNamedValues(answer);
     ReturnedIP = answer.Text("ip");
     ReturnedText = answer.Text("it");
@@ -183,17 +202,22 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 // With these the server signs what other players show. They count from now on.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
-    constexpr u32 kMostKeys = 16, kMostSeconds = 1000000, kSmallest = 128, kLargest = 256; // in bytes
+    constexpr u32 kMostKeys = 16, kSmallest = 128, kLargest = 256; // in bytes
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ClearKeys();
     u32 count = 0;
+    u64 shortest = 0xFFFFFFFF; // ms
     for (const TiXmlElement* const entry : answer.List("ks")) {
         const CXmlFields fields(*entry);
         CRsaKey key;
         if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
         if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMostKeys) continue;
-        AddKey(std::move(key), now + std::min(fields.Number("t"), kMostSeconds) * 1000, u8(fields.Number("i")));
+        const u64 time = u64(fields.Number("t")) * 1000;
+        shortest = std::min(shortest, time);
+        AddKey(std::move(key), u32(std::min<u64>(now + time, 0xFFFFFFFF)), u8(fields.Number("i")));
     }
+    constexpr u64 kLeastPause = 60000;
+    m_KeysDue = u32(std::min<u64>(now + std::max(shortest / 10 * 9, kLeastPause), 0xFFFFFFFF));
 }
 
 CMwRoutine CGameMasterServer::Disconnect()

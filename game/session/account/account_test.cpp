@@ -6,6 +6,8 @@
 #include "game/session/account/going_online.h"
 #include "game/session/account/profile_chunks.h"
 #include "game/session/tuning.h"
+#include "net/socket/address.h"
+#include "net/socket/sockets.h"
 #include "tests/web_game.h"
 
 namespace {
@@ -288,4 +290,26 @@ TEST_F(ProfileChunks, AbortedDownloadsEnd)
     online->GameName = "T";
     const SProfileChunkInfo info = Publish(*online, 100);
     AbortAtEachWait([&] { return SynchronizeProfileChunks(Profile, "T", { info }); });
+}
+
+// The parts come one after the other. What is missing is due next time.
+TEST_F(ProfileChunks, SilentStoresAreGivenUpOnce)
+{
+    CNetTcpUnconnectedServerSocket silent;
+    u16 port = 0;
+    ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
+    silent.Listen(1);
+    std::vector<SProfileChunkInfo> online;
+    for (const char* const name : { "one", "two", "three" }) {
+        const CMwNodRef<CEditor> chunk(new CEditor);
+        chunk->GameName = "T";
+        chunk->ChunkName = name;
+        online.push_back(Publish(*chunk, 100));
+        online.back().Url = "http://127.0.0.1:" + std::to_string(port) + "/chunk";
+    }
+    const u32 start = Core->Timer.NowMs;
+    Core->SetFixedStep(true, 100);
+    Synchronize(online);
+    EXPECT_NEAR(Core->Timer.NowMs - start, 30000, 2000);
+    EXPECT_FALSE(Profile->FindChunk(ClassIdOf<CEditor>, "three", "T")->IsSynchronizedFromMS);
 }

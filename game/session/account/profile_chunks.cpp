@@ -8,6 +8,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/chunks/stations.h"
+#include "game/session/wait.h"
 #include "net/master/download.h"
 
 #include <algorithm>
@@ -72,17 +73,29 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     return true;
 }
 
-CMwRoutineOf<bool> DownloadProfileChunk(FProfile profile, FChunk chunk, SProfileChunkInfo info)
+enum class EFetched { Yes, No, GivenUp }; // the last: it took too long
+
+CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SProfileChunkInfo info,
+                                            std::function<bool()> isCancelled)
 {
     constexpr u32 kLargest = 16 << 20;
     SRunningDownload running{ CurrentGame().MasterServer.Get(), {} };
     if (running.Server) running.Server->StartGet(&running.Download, info.Url, { .MaxSize = kLargest });
-    while (running.Server && running.Download && !running.Download->Finished) co_await NextFrame();
+    CStandstill standstill;
+    while (running.Server && running.Download && !running.Download->Finished) {
+        u32 done, total;
+        running.Download->GetProgress(&done, &total);
+        if (standstill.IsOver(done) || (isCancelled && isCancelled())) {
+            chunk->IsSynchronizedFromMS = false;
+            co_return EFetched::GivenUp;
+        }
+        co_await NextFrame();
+    }
     const bool hasCome = running.Download && running.Download->Finished && running.Download->ErrorCode == 0;
     const std::optional<FBytes> bytes = hasCome ? TakeContent(running.Download->Data, info) : std::nullopt;
     const bool isDone = bytes && ReplaceContent(*profile, *chunk, info, *bytes);
     if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is tried again next time
-    co_return isDone;
+    co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
 // Else what lies here stays, and is perhaps to be uploaded.
@@ -96,14 +109,14 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
 } // namespace
 
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
-                                    std::vector<SProfileChunkInfo> online)
+                                    std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // the marks stay, for when it is on again
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();
     std::vector<FChunk> onlyHere = profile->CollectChunks(gameName);
-    bool isComplete = true;
+    bool isComplete = true, isGivenUp = false;
     for (const SProfileChunkInfo& info : online) {
         const FChunk known(profile->FindChunk(info.ClassId, info.ChunkName, info.GameName));
         if (known) std::erase(onlyHere, known);
@@ -114,7 +127,14 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         const FChunk chunk(profile->GetChunk(info.ClassId, info.ChunkName, info.GameName));
         if (!chunk) continue;
         if (!known) chunk->IsSynchronizedFromMS = false; // there is nothing in it yet
-        if (IsOnlineCopyWanted(*chunk, info)) isComplete &= co_await DownloadProfileChunk(profile, chunk, info);
+        if (!IsOnlineCopyWanted(*chunk, info)) continue;
+        EFetched fetched = EFetched::GivenUp;
+        if (isGivenUp)
+            chunk->IsSynchronizedFromMS = false; // its turn comes next time
+        else
+            fetched = co_await DownloadProfileChunk(profile, chunk, info, isCancelled);
+        isGivenUp |= fetched == EFetched::GivenUp;
+        isComplete &= fetched == EFetched::Yes;
     }
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true; // nothing to protect
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName); // to what has come, or gone

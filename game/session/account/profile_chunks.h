@@ -4,6 +4,7 @@
 #include "core/nod.h"
 #include "game/online/online_profile.h"
 
+#include <functional>
 #include <span>
 
 class CGamePlayerProfile;
@@ -11,7 +12,7 @@ class CGamePlayerProfile;
 // The parts of a profile that belong to a title, or to none, become the same here and on the master server, which has
 // told what it has. The newer one of each wins; what the player has done since is marked, to be uploaded.
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
-                                    std::vector<SProfileChunkInfo> online);
+                                    std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 
 // Of titles that the player no longer has: they have no station, and are not installed either.
 void CleanTitleProfileChunks(CGamePlayerProfile& profile, std::span<const CMwId> installed = {});

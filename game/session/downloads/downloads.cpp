@@ -6,6 +6,7 @@
 #include "game/application/ctn_app.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/session/wait.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
 
@@ -190,7 +191,18 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
     const CGameNetDataDownload::CWaiter waiter(*download);
     SGameDownloadEnd end;
     if (manner.IsQuiet || !dialogs || CurrentGame().IsServer) {
-        while (!download->IsPaused && !download->IsFinished) co_await NextFrame();
+        std::optional<CShownDialog> shown;
+        if (manner.IsAwaited && dialogs && !CurrentGame().IsServer)
+            shown.emplace(*dialogs, dialogs->DoWaitMessage({ .Message = TranslateMessage(u"Please wait..."),
+                                                             .Abort = TranslateMessage(u"Cancel") }));
+        CStandstill standstill;
+        while (!download->IsPaused && !download->IsFinished && !end.IsCancelled && !end.IsStuck) {
+            co_await NextFrame();
+            u32 done, total;
+            download->GetProgress(&done, &total);
+            end.IsCancelled = shown && shown->GetAnswer() == EDialogAnswer::Yes;
+            end.IsStuck = standstill.IsOver(done);
+        }
     } else {
         CDownloadDialog progress(*dialogs, manner.IsUpdate, name);
         while (!download->IsPaused && !download->IsFinished) {
@@ -268,7 +280,7 @@ CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isQuiet)
     for (const auto& [source, file] : wanted) {
         const SGameDownloadEnd end = co_await DownloadOrUpdateFile(
             file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
-            { .IsUpdate = file->Exists(), .IsQuiet = isQuiet || source.IsQuiet });
+            { .IsUpdate = file->Exists(), .IsQuiet = isQuiet || source.IsQuiet, .IsAwaited = !isQuiet });
         if (end.IsCancelled) co_return;
     }
 }

@@ -14,6 +14,7 @@ class CGameMasterServer;
 // How a download ended, for whoever waited for it. Not ok without an error: somebody stopped it.
 struct SGameDownloadEnd {
     bool IsOk = false, IsCancelled = false;
+    bool IsStuck = false;          // nothing came any more
     bool IsSourceUnusable = false; // another address may have the file
     s32 Error = 0;
 };
@@ -42,8 +43,9 @@ public:
 
     // With a progress dialog that can be cancelled, and a message when it fails.
     struct SManner {
-        bool IsUpdate = false; // of a file that is here
-        bool IsQuiet = false;
+        bool IsUpdate = false;  // of a file that is here
+        bool IsQuiet = false;   // nothing tells what comes
+        bool IsAwaited = false; // all the same somebody waits for it, and may give up
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadEnd> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,

@@ -16,7 +16,8 @@ static constexpr char16_t kLocatorsName[] = u"locators.txt";
 static void InstallLocatorDatabase(const CFastString& content, u64 time)
 {
     CXmlTree document;
-    if (!document.LoadFromMemory(content) || document.RootElement()->ValueStr() != "locatorlist") return;
+    if (!document.LoadFromMemory(content) || !document.RootElement()) return;
+    if (document.RootElement()->ValueStr() != "locatorlist") return;
     if (!CSystemEngine::s_Instance->CreateConfigFile(kLocatorsName)->WriteContent(content)) return;
     CClassicBufferMemory bytes(std::vector<u8>(content.begin(), content.end()));
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->ReadLocatorList(bytes, time);

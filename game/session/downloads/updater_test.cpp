@@ -229,7 +229,7 @@ TEST_F(Updater, KeepsTheListThatItUsed)
         EXPECT_TRUE(Run(DownloadOrUpdateFileGroup(Downloads, run)).CanContinue);
         return Files.Disk.Read("user/Config/updater_files.txt");
     };
-    for (const char* const received : { good.c_str(), "no list", "<html/>" }) EXPECT_EQ(update(received), good);
+    for (const char* const received : { good.c_str(), "no list", "<html/>", "<!-- closed -->" }) EXPECT_EQ(update(received), good);
 }
 
 TEST_F(Updater, AsksThePlayer)
@@ -322,10 +322,12 @@ TEST_F(Updater, RefreshesTheListOfLocators)
     EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip.loc"), "http://a.b/c");
     EXPECT_EQ(check(), "HEAD ");
 
-    SetFileLastWriteTime(Files.Disk.Path + u"user\\Config\\locators.txt", 1);
-    Server.Files["/locators"] = "<html/>";
-    EXPECT_EQ(check(), "HEAD GET ");
-    EXPECT_EQ(Files.Disk.Read("user/Config/locators.txt"), list);
+    for (const char* const answer : { "<html/>", "<!-- closed for maintenance -->" }) {
+        SetFileLastWriteTime(Files.Disk.Path + u"user\\Config\\locators.txt", 1);
+        Server.Files["/locators"] = answer;
+        EXPECT_EQ(check(), "HEAD GET ");
+        EXPECT_EQ(Files.Disk.Read("user/Config/locators.txt"), list);
+    }
 }
 
 TEST_F(Updater, UpdatesWhatThePlayerChooses)

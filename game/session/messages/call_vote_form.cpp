@@ -24,7 +24,7 @@ static void DoValue(SNetFormCursor& fields, EScriptType type, CScriptSetting::SV
 {
     constexpr u32 kMaxText = 5000;
     value.Type = type;
-    if (type == EScriptType::Text) return fields.DoTextInt(&value.Text, 0, kMaxText);
+    if (type == EScriptType::Text) return CGameNetForm::DoCut(fields, &value.Text, kMaxText);
     if (type != EScriptType::Boolean) return fields.DoNat32(&value.Word);
     bool isTrue = value.Word != 0;
     fields.DoBool8(&isTrue);

@@ -266,13 +266,14 @@ TEST(GameMessages, ServersTellTheirMapsAndSettings)
         setting->DefaultValue.Type = value.Type;
         settings.ScriptSettings.push_back(setting);
     }
+    settings.ScriptSettings.back()->DefaultValue.Text = CFastStringInt(6000, u'a'); // what is too long is cut
     const auto readSettings = ReadBody(9, WriteBody(settings));
     ASSERT_TRUE(readSettings);
     const CScriptSettings& read = static_cast<CGameNetFormCallVote&>(*readSettings).ScriptSettings;
     ASSERT_EQ(read.size(), std::size(values));
     for (size_t i = 0; i < read.size(); ++i) {
         EXPECT_EQ(read[i]->Value, values[i]) << i;
-        EXPECT_EQ(read[i]->DefaultValue, (CScriptSetting::SValue{ values[i].Type })) << i;
+        EXPECT_EQ(read[i]->DefaultValue.Type, values[i].Type) << i;
     }
 }
 

@@ -176,6 +176,7 @@ void ClearChatHistory(CGameNetwork& session)
     session.Chat.Texts.clear();
     session.Chat.Lines.clear();
     session.Chat.Keys.clear();
+    session.Chat.Draft.clear();
 }
 
 std::vector<CFastString> GetChatHistoryLines(const CGameNetwork& session)

@@ -90,6 +90,7 @@ void CGameInputRelay::Start()
     if (m_Command) return;
     m_ServerClock = m_ClientClock = { .Last = GameTime() };
     m_NextReceiver = 0;
+    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // the first ones come before the first update
     m_Command = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentInputRouting)
                      .AddFastCall(MwBind<&CGameInputRelay::Update>(*this));
     ApplyNetRates(m_Session);
@@ -282,6 +283,7 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
     if (!m_Command || (form.Time > now && form.Time - now > kMostAhead)) return;
     const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
     const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
+    if (form.Records.size() % size != 0) return; // of another title
     for (std::span<const u8> rest = form.Records; rest.size() >= size; rest = rest.subspan(size)) {
         if (rest[0] != sender && sender != CGameNetForm::kServer) continue;
         const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, rest[0]);

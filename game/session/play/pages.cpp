@@ -27,10 +27,15 @@ struct SParsedPages {
     std::optional<SHiddenUI> Hidden;
 };
 
+constexpr size_t kLongestName = 128; // of all that an answer names
+
+// Both sides know a page by as much of its id as an answer holds.
 CFastString IdOf(const TiXmlElement& page)
 {
     const char* const id = page.Attribute("id");
-    return id ? id : "";
+    CFastString known = id ? id : "";
+    FitUIText(known, kLongestName);
+    return known;
 }
 
 SHiddenUI ReadHiddenUI(const TiXmlElement& switches)
@@ -194,7 +199,6 @@ void CGameShownPages::Expire()
 
 void CGameShownPages::Answer(const SDrovalinkAction& action)
 {
-    constexpr size_t kLongest = 128;
     if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
@@ -206,9 +210,10 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     form.Answered.PageId = page ? page->Id : CFastString((*layer)->GetId().GetText());
     form.Answered.Instance = page ? page->Number : (*layer)->GetPageCounter();
     if (page && page->HidesOnClick) m_Pages.erase(found);
-    FitUIText(form.Answered.Answer, kLongest);
+    FitUIText(form.Answered.Answer, kLongestName);
     for (const auto& [place, entry] : action.Page->GetEntries())
-        if (!entry->Name.empty() && form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
+        if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
+            form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
     SendGameFormToServer(m_Session, form);
 }

@@ -9,6 +9,7 @@
 #include "game/menus/in_game/vote_dialog.h"
 #include "game/menus/menu_answers.h"
 #include "game/players/player_info.h"
+#include "game/players/team_profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/players.h"
@@ -74,6 +75,10 @@ template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 STeamsToJoin ListTeams(const CGameCtnNetwork& session)
 {
     STeamsToJoin choice;
+    for (u32 team : { 1, 2 }) {
+        const CFastStringInt& name = session.GetCtnServerInfo().GetTeamProfile(team).GetName();
+        choice.Teams[team - 1].Name = choice.Teams[team - 1].DisplayName = name;
+    }
     for (const auto& player : session.PlayingPlayers) {
         const u32 team = static_cast<const CGamePlayerInfo&>(*player).PlaygroundTeamRequested;
         if (team == 1 || team == 2) choice.Teams[team - 1].Players.push_back({ player->Name });
@@ -112,12 +117,28 @@ FAction KeepMap(FSession session)
     co_return EInGameAction::None;
 }
 
+// It counts for the vote that he was asked about: the next one asks something else.
+class CBallot : public CMwNod {
+public:
+    explicit CBallot(FSession session) : m_Session(std::move(session)), m_Vote(m_Session->CallVote.Id) {}
+    bool IsDue() const { return m_Session->CallVote.IsOpen && m_Session->CallVote.Id == m_Vote; }
+    void Cast(bool isYes)
+    {
+        if (IsDue()) m_Session->CastVote(isYes);
+    }
+
+private:
+    const FSession m_Session;
+    const u16 m_Vote;
+};
+
 FAction Vote(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
-    if (menus && session->CallVote.IsOpen)
-        co_await CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session),
-                                         { *session, &CGameCtnNetwork::CastVote });
+    const CMwNodRef<CBallot> ballot = new CBallot(session);
+    if (!menus || !ballot->IsDue()) co_return EInGameAction::None;
+    CMwRoutine dialog = CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session), { *ballot, &CBallot::Cast });
+    while (ballot->IsDue() && dialog.Resume()) co_await NextFrame();
     co_return EInGameAction::None;
 }
 

@@ -117,7 +117,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     }
     if (!isQuiet && session->NetMenus) {
         const std::optional<EGameRole> role =
-            co_await session->NetMenus->AskHowToJoin(server, IsPlayingOnInternet(*session));
+            co_await session->NetMenus->AskHowToJoin(server, joining.Role, IsPlayingOnInternet(*session));
         if (!role) co_return std::nullopt;
         joining.Role = *role;
     }

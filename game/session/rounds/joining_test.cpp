@@ -36,7 +36,7 @@ protected:
     }
     ~NetJoining() override { Network->ShutdownNetwork(); }
 
-    CGameNetwork::SMenuChoice Choose(const CGameCtnNetwork::SCommand& command,
+    CGameNetwork::SMenuChoice Choose(const SGameServerRequest& command,
                                      std::vector<const char*> buttons = { "ButtonOk" })
     {
         Network->Command = command;
@@ -52,7 +52,7 @@ protected:
 TEST_F(NetJoining, ServersAreFoundByTheirNames)
 {
     Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
-    EXPECT_EQ(Choose({ .Server = "##bestserver##" }).Action, CGameNetwork::EMenuAction::Quit);
+    EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsQuiet = false }).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
     EXPECT_TRUE(Network->LocalPlayer->NetFlag2) << "his avatar counts";
@@ -73,7 +73,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
     silent.Listen(1);
     const u32 start = Core->Timer.NowMs;
-    Choose({ .Server = "127.0.0.1:" + std::to_string(port), .IsQuiet = true });
+    Choose({ .Server = "127.0.0.1:" + std::to_string(port) });
     EXPECT_NEAR(Core->Timer.NowMs - start, 5000, 100);
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not contact server." });
     EXPECT_FALSE(Dialogs->IsDialogShown());
@@ -86,7 +86,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     hidden->NetHostName = "rock";
-    const CGameCtnNetwork::SCommand command{ .Password = "guess", .Info = hidden };
+    const SGameServerRequest command{ .Password = "guess", .IsQuiet = false, .Found = hidden };
     EXPECT_EQ(Choose(command, { "ButtonNo", "ButtonOk" }).Action, CGameNetwork::EMenuAction::Quit);
     ASSERT_EQ(Messages.size(), 1u);
     EXPECT_TRUE(Messages[0].starts_with("An error occurred:\n")) << Messages[0];
@@ -128,7 +128,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    guest->Command = { .IsQuiet = true, .Info = server };
+    guest->Command = { .Found = server };
     CGameNetwork::SMenuChoice choice;
     CMwRoutine routine = guest.Do([&] {
         return [](CMwNodRef<CGameCtnNetwork> session, CGameNetwork::SMenuChoice* out) -> CMwRoutine {
@@ -161,7 +161,7 @@ TEST_F(NetJoining, IsGivenUpAtAnyTime)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     AbortAtEachWait([&] {
-        Network->Command = { .Password = "guess", .Info = hidden };
+        Network->Command = { .Password = "guess", .IsQuiet = false, .Found = hidden };
         return [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine { co_await network->MainLoop_Menus(); }(Network);
     });
 }

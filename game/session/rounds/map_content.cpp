@@ -2,7 +2,9 @@
 
 #include "core/archive_fields.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -14,9 +16,13 @@
 #include "game/session/file_transfer.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/sending.h"
+#include "game/session/tuning.h"
+#include "game/session/wait.h"
 #include "system/file_operations.h"
 
 #include <algorithm>
@@ -37,6 +43,8 @@ void CGameMapContent::Forget()
 {
     m_Current = {};
     m_Next = {};
+    m_Items = nullptr;
+    m_AreFilesKnown = false;
     OnNeedsChanged();
 }
 
@@ -234,6 +242,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     DoFields(archive, next.DecorationChecksum);
     m_Current = std::move(current);
     m_Next = std::move(next);
+    m_AreFilesKnown = true;
     OnNeedsChanged();
     const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
     if (m_Next.DecorationChecksum != SSha256() || !own) return;
@@ -262,6 +271,32 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
     m_Next.DecorationChecksum = checksum;
     OnNeedsChanged();
     if (m_Session.IsHosting) SendDecoration(CGameNetForm::kToAll);
+}
+
+// What does not come, for it is switched off or nobody has it, is not waited for.
+bool CGameMapContent::AreItemsHere() const
+{
+    return m_AreNeedsKnown && std::ranges::none_of(m_Current.Files, [&](const FPack& file) {
+               return CMapItems::IsPart(*file) && !file->GetFid() && m_Session.FileTransfer->FindDownload(*file);
+           });
+}
+
+void CGameMapContent::ReleaseItems() { m_Items = nullptr; }
+
+CMwRoutine CGameMapContent::FetchItems()
+{
+    constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: who joins hears of the files as soon as he is known
+    m_Items = nullptr;
+    if (!m_Session.App) co_return;
+    const CMwId uid = m_Session.GetCtnServerInfo().StateId;
+    const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().StateId != uid; };
+    co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
+    if (!co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, kQuietTime)) {
+        const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+        const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
+        co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, GameNetTuning.MapWait);
+    }
+    if (!isOver()) m_Items = std::make_unique<CMapItems>(*m_Session.App, m_Current.Files);
 }
 
 // What is fetched

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/commands/routine.h"
 #include "core/nod.h"
 #include "core/text/text.h"
 #include "game/identifier.h"
@@ -9,6 +10,7 @@
 
 class CClassicArchive;
 class CGameCtnNetwork;
+class CMapItems;
 class CSystemFid;
 class CSystemPackDesc;
 
@@ -28,6 +30,10 @@ public:
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
     void OnDecoration(CClassicArchive& archive);
+
+    // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
+    CMwRoutine FetchItems();
+    void ReleaseItems();
 
     // Fetches things in another order once something has changed: each frame.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }
@@ -61,7 +67,11 @@ private:
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
     void SendDecoration(u8 player);
 
+    bool AreItemsHere() const;
+
     CGameCtnNetwork& m_Session;
+    std::unique_ptr<CMapItems> m_Items;
+    bool m_AreFilesKnown = false; // the host has said what his map needs
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SReadMap {

@@ -37,7 +37,7 @@ FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
     return place < session.OnlineServers.size() ? session.OnlineServers[place].Get() : nullptr;
 }
 
-CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, const CGameCtnNetwork::SCommand& command,
+CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, const SGameServerRequest& command,
                                                bool isForBest)
 {
     CGameNetSearchRequest_Servers search;
@@ -48,7 +48,6 @@ CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, c
     search.FillParams(params);
     if (isForBest) return params;
     params.Set("t", "s");
-    if (!command.Login.empty()) params.Set("tn", command.Login);
     SSockAddr address;
     const bool isAddress = ParseDottedAddress(command.Server, &address);
     for (const char* name : { "is", "ps", "ns" }) params.Remove(name);
@@ -60,7 +59,7 @@ CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, c
     return params;
 }
 
-CMwRoutineOf<FServer> SearchServer(FSession session, CGameCtnNetwork::SCommand command)
+CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
 {
     constexpr u32 kPatience = 30000; // ms
     const bool isForBest = EqualsNoCase(command.Server, "##BestServer##");
@@ -87,14 +86,19 @@ CMwRoutineOf<FServer> SearchServer(FSession session, CGameCtnNetwork::SCommand c
     co_return FServer();
 }
 
-CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, CGameCtnNetwork::SCommand command)
+CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest command)
 {
-    if (command.Kind == CGameCtnNetwork::SCommand::Host) co_return SMenusResult{ EMenuAction::Host };
-    if (command.Info) co_return SMenusResult{ EMenuAction::Join, command.Info };
+    if (command.Kind == SGameServerRequest::Start) co_return SMenusResult{ EMenuAction::Host };
+    if (command.Found) co_return SMenusResult{ EMenuAction::Join, command.Found };
     SSockAddr address;
     if (ParseDottedAddress(command.Server, &address))
         co_return SMenusResult{ EMenuAction::Join, FindServerByAddress(*session, address) };
-    if (!IsPlayingOnInternet(*session)) co_return SMenusResult();
+    if (!IsPlayingOnInternet(*session)) {
+        const bool isOnline = CurrentGame().IsConnectedToMasterServer; // in the local network servers have no names
+        co_await ShowMessage(GetDialogs(), Translated(isOnline ? u"Cannot join server..."
+                                                               : u"You are not connected to an online account."));
+        co_return SMenusResult();
+    }
     co_return SMenusResult{ EMenuAction::Join, co_await SearchServer(session, command) };
 }
 
@@ -108,10 +112,12 @@ void TakePasswords(CGameCtnNetwork& session)
     session.ServerInfo->SetRefereePassword(passwords.Referee);
 }
 
+// Or a tool wants a server: the main menu leads to it.
 CMwRoutineOf<u32> WaitForMenus(FSession session)
 {
+    const auto isAsked = [&] { return session->App && session->App->ServerRequest.Kind != SGameServerRequest::None; };
     u32 result = SGameNetMenus::kNone;
-    while (!session->IsQuitting && session->NetMenus && result == SGameNetMenus::kNone) {
+    while (!session->IsQuitting && !isAsked() && session->NetMenus && result == SGameNetMenus::kNone) {
         result = session->NetMenus->TakeResult();
         if (result == SGameNetMenus::kNone) co_await NextFrame();
     }
@@ -171,16 +177,11 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
     co_return SMenusResult();
 }
 
-// Tools ask the application.
+// Whoever asks for a server asks the application.
 void TakeRequestOfApplication(CGameCtnNetwork& session)
 {
     if (session.Command || !session.App || session.App->ServerRequest.Kind == SGameServerRequest::None) return;
-    const SGameServerRequest request = std::exchange(session.App->ServerRequest, {});
-    const bool isJoining = request.Kind == SGameServerRequest::Join;
-    session.Command = { .Kind = isJoining ? CGameCtnNetwork::SCommand::Join : CGameCtnNetwork::SCommand::Host,
-                        .Server = request.Server,
-                        .Password = request.Password,
-                        .IsQuiet = true };
+    session.Command = std::exchange(session.App->ServerRequest, {});
 }
 
 } // namespace
@@ -192,7 +193,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     ResetForMenus();
     bool searchesAnew = true; // else whoever has not joined goes on where he was
     while (Command || !CurrentGame().IsServer) {
-        const std::optional<SCommand> command = std::exchange(Command, {});
+        const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         SMenusResult result;
         if (command)
             result = co_await ApplyCommand(held, *command);

@@ -150,6 +150,9 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             file = ReadMapFile(std::move(session.MapFile->Received));
             if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
         }
+        co_await session.MapContent->FetchItems();
+        if (!IsPlaying(session)) co_return false;
+        if (server.StateId != uid) continue;
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
             session.ErrorText = TellMapFailed(error);
@@ -171,10 +174,12 @@ static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> serve
     const auto request = server->GetBannedCryptedChecksumsList();
     const SGameMasterEnd end =
         co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
-    for (const SDownloadedData& list : request->Answer)
-        if (downloads && !list.IsPresent())
-            co_await downloads->DownloadOrUpdateFile(list.File, { list.Url, list.Checksum }, {}, 0,
-                                                     { .IsQuiet = true });
+    for (const SDownloadedData& list : request->Answer) {
+        if (!downloads || list.IsPresent()) continue;
+        const SGameDownloadEnd fetched = co_await downloads->DownloadOrUpdateFile(
+            list.File, { list.Url, list.Checksum }, {}, 0, { .IsQuiet = true, .IsAwaited = true });
+        if (fetched.IsCancelled || fetched.IsStuck) break;
+    }
     if (end) server->PrepareForPlaying(request->Answer);
     if (!server->IsLadderEnabled && !CurrentGame().IsServer)
         co_await ShowMessage(GetDialogs(),
@@ -226,7 +231,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     ValidationMode = GetCtnServerInfo().ValidationMode;
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
-    if (App && !IsHosting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
+    if (App && !CurrentGame().IsServer) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }
 
@@ -234,6 +239,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
 {
     const ENext next = co_await EndRoundPlayground();
     App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
+    MapContent->ReleaseItems();
     MapFile->Map = nullptr;
     if (IsHosting) GetCtnServerInfo().StateId = {};
     co_return next;

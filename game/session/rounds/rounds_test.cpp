@@ -15,6 +15,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
 #include "game/session/title_module.h"
+#include "game/session/tools/server_settings.h"
 #include "system/file.h"
 #include "tests/fixtures.h"
 #include "tests/net_players.h"
@@ -80,9 +81,9 @@ template <class Session> struct SPlayerOf : SNetPlayer<Session> {
     void StartHosting(std::vector<CGameServerMaps::SMap> maps)
     {
         Do([&] { Machine->Maps->Set(std::move(maps)); });
-        Start({ .Kind = CGameCtnNetwork::SCommand::Host });
+        Start({ .Kind = SGameServerRequest::Start });
     }
-    void Start(CGameCtnNetwork::SCommand command)
+    void Start(SGameServerRequest command)
     {
         Do([&] {
             IsPlaying = true;
@@ -120,7 +121,7 @@ struct NetRounds : testing::Test {
     {
         Host.Step(), Host.Step();
         ASSERT_TRUE(StepUntil([&] { return IsServerStateIn(*Host.Machine, kNetAnyGame & ~kNetMenus); }));
-        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
     }
 
     CLogCapture Log;
@@ -145,6 +146,22 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
         ASSERT_TRUE(kept && kept->GetFid());
         EXPECT_TRUE(Guest.Packs->IsInCacheFolder(*kept) || kept->GetFid()->Folder == Guest.Machine->CacheFolder.Get());
     }
+}
+
+TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
+{
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"),
+                        Host.AddMap("SecondMapOfThisServer000002", u"Second") });
+    Join();
+    ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 1; })) << Log.Text;
+    Host.Do([&] {
+        EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, 9), "");
+        EXPECT_EQ(ApplyServerName(*Host.Machine, u"Hall"), "");
+    });
+    ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 2; })) << Log.Text;
+    EXPECT_EQ(Guest.Machine->GetCtnServerInfo().Places.MaxPlayers, 9u);
+    EXPECT_EQ(Guest.Machine->GetCtnServerInfo().ServerName, u"Hall");
+    EXPECT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; }));
 }
 
 // A map of the same name may differ by a letter, or be damaged.
@@ -251,14 +268,14 @@ TEST_F(NetRounds, NobodyIsLeftInAWait)
     Join();
     for (int frames = 0; frames < 200; frames += 23) {
         SCOPED_TRACE(frames);
-        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+        Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
         for (int i = 0; i < frames; ++i) {
             Host.Step();
             Guest.Step();
         }
         Guest.Stop();
     }
-    Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp), .IsQuiet = true });
+    Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp) });
     StepUntil([&] { return IsPlaying(*Guest.Machine); });
     Host.Stop();
     for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
@@ -345,12 +362,6 @@ TEST(NetContent, SkinsReachEverybody)
 {
     NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
     NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
-    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& text, u8, SSha256* checksum) {
-        CFastString bytes;
-        Base64Decode(text, &bytes);
-        std::ranges::copy(bytes, checksum->begin());
-        return true;
-    };
     static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
     PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
     {
@@ -360,11 +371,7 @@ TEST(NetContent, SkinsReachEverybody)
         ada.Files.Disk.Write("user/Skins/a.zip", content);
         ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
         static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer)
-            .Skins.push_back({ s_Car,
-                               { .Name = u"Skins\\a.zip",
-                                 .Checksum = checksum,
-                                 .SignedChecksum = Base64Encode(CFastString(checksum.begin(), checksum.end())),
-                                 .SignatureKeyIndex = 1 } });
+            .Skins.push_back({ s_Car, { .Name = u"Skins\\a.zip", .Checksum = checksum } });
         host.Do([&] {
             host.Machine->MapFile->Map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
             host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
@@ -385,7 +392,6 @@ TEST(NetContent, SkinsReachEverybody)
         EXPECT_TRUE(has(host));
         EXPECT_TRUE(has(bob));
     }
-    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
     NetTransferParams = {};
     PlayerServices = {};
 }

@@ -22,8 +22,8 @@ public:
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
     virtual CMwRoutineOf<u32> ShowServerInfoCard() = 0;
-    // Empty: he has changed his mind.
-    virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server,
+    // Who only wanted to watch is not asked to play. Empty: he has changed his mind.
+    virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                                 bool isOnInternet) = 0;
     struct SPasswords {
         CFastString Player, Spectator, Referee;

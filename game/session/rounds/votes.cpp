@@ -26,8 +26,7 @@ CFastStringInt FormatVoteLine(const CGameCtnNetwork& session)
     if (!CanPlayerVote(session, *session.LocalPlayer)) return question + Translated(u"You cannot vote.");
     const CFastStringInt line = question + FormatBallots(vote, true) + u", " + FormatBallots(vote, false);
     if (vote.EndTime <= SGameCallVote::kNoEnd) return line;
-    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    const u32 now = session.IsServer ? core.Timer.NowMs : core.GetGameTime();
+    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
     return line + Widen(Format(", {%us}", vote.EndTime > now ? (vote.EndTime - now) / 1000 : 0));
 }
 

@@ -24,27 +24,31 @@ using FPack = CMwNodRef<CSystemPackDesc>;
 
 // Mods and music
 
+// Messages to players hold no longer ones, and so many mods.
+constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMostMods = 16;
+
 SGameCtnMapOverrides GetOverrides(const CGameCtnNetwork& session)
 {
-    const auto current = session.App ? session.App->MapOverrides : nullptr;
-    return current ? *current : SGameCtnMapOverrides();
+    return session.ForcedContent ? *session.ForcedContent : SGameCtnMapOverrides();
 }
 
 CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides overrides)
 {
     if (!session.App) return "Internal server error.";
-    session.App->MapOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
+    session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
+    if (!session.IsHosting) return {}; // it counts from the next start on
+    session.App->MapOverrides = session.ForcedContent;
     session.MapContent->OnNeedsChanged();
-    if (session.IsServer) SendMapOverrides(session, CGameNetForm::kToAll);
+    SendMapOverrides(session, CGameNetForm::kToAll);
     return {};
 }
 
 CFastString ReadMod(const CFastString& environment, const CFastString& url, SGameCtnMapOverrides::SMod& mod)
 {
-    if (environment.empty()) return "Invalid environment.";
+    if (environment.empty() || environment.size() > kLongestEnvironment) return "Invalid environment.";
     mod.Collection = FindCollectionIdByName(environment);
     if (!mod.Collection.IsAssigned()) mod.Collection = CMwId(environment);
-    mod.Pack = CSystemPackManager::s_Instance->GetPackDescForUrl(url);
+    mod.Pack = url.size() > kLongestUrl ? nullptr : CSystemPackManager::s_Instance->GetPackDescForUrl(url);
     if (!mod.Pack) return "Invalid url.";
     mod.Pack->Kind = CSystemConfig::MapMod + 1;
     return {};
@@ -61,7 +65,9 @@ xmlrpc_value* SetForcedMods(CGameCtnNetwork& session, const SToolCall& call, boo
         const CFastString refusal = ReadMod(environment, url, overrides.Mods.emplace_back());
         if (!refusal.empty()) RpcSetFault(call, refusal);
     });
-    return isRead ? AnswerTool(call, SetOverrides(session, std::move(overrides))) : nullptr;
+    if (!isRead) return nullptr;
+    return AnswerTool(call, overrides.Mods.size() > kMostMods ? "Too many mods."
+                                                              : SetOverrides(session, std::move(overrides)));
 }
 
 xmlrpc_value* GetForcedMods(CGameCtnNetwork& session, const SToolCall& call)
@@ -80,6 +86,7 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     NormalizeUrlString(text);
+    if (text.size() > kLongestUrl) return nullptr;
     if (IsWebAddress(text)) return packs.GetPackDescForUrl(text);
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =

@@ -59,7 +59,7 @@ static CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 u
     session.Settings.DownloadRate = toBytes(download);
     session.Settings.UploadRate = toBytes(upload);
     ApplyNetRates(session);
-    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return {};
 }
 

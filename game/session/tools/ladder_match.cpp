@@ -109,12 +109,16 @@ void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& f
         ladder.LadderDraws += counts[1];
         ladder.LadderLosses += counts[2];
         if (player != session.LocalPlayer.Get()) continue;
+        player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
         player->MarkChanged();
         CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
         if (!profile) continue;
         CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
         SetPackedTimeLocalNow(result.Date);
-        profile->EnsureAccountSettings().LadderResults.push_back(result);
+        constexpr size_t kMostKept = 100; // a server sends as many as it likes
+        auto& results = profile->EnsureAccountSettings().LadderResults;
+        if (results.size() >= kMostKept) results.erase(results.begin(), results.end() - (kMostKept - 1));
+        results.push_back(result);
     }
 }
 

@@ -46,9 +46,10 @@ inline xmlrpc_value* AnswerTool(xmlrpc_env* fault, const CFastString& refusal)
 template <class T, class F> xmlrpc_value* BuildToolList(const SToolCall& call, const T& all, const F& make)
 {
     CRpcValue list(xmlrpc_array_new(call));
+    size_t size = 0;
     for (const auto& each : all) {
         const CRpcValue item(make(each));
-        if (item) xmlrpc_array_append_item(call, list.get(), item.get());
+        if (item && RpcFits(call, item.get(), &size)) xmlrpc_array_append_item(call, list.get(), item.get());
         if (call.Fault->fault_occurred) return nullptr;
     }
     return list.release();

@@ -78,14 +78,28 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
+    CGameLoginFile SGameServerLists::*File = nullptr; // that every change goes into, however the program ends
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },
-                             "Can't black list server.", "Player already black listed.", "Player not black listed." };
+                             "Can't black list server.",
+                             "Player already black listed.",
+                             "Player not black listed.",
+                             false,
+                             &SGameServerLists::Black };
 constexpr SLoginList kGuests{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Guests; },
-                              "Can't add server to guest list.", "Player already on guest list.",
-                              "Player not on guest list." };
+                              "Can't add server to guest list.",
+                              "Player already on guest list.",
+                              "Player not on guest list.",
+                              false,
+                              &SGameServerLists::Guests };
 constexpr SLoginList kIgnored{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Ignored; },
                                "Can't ignore server.", "Player already ignored.", "Player not ignored.", true };
+
+template <const SLoginList& List> CFastString Keep(CGameNetwork& session)
+{
+    if (List.File) ((*session.Lists).*List.File).SaveUsual();
+    return {};
+}
 
 template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, const CFastString& login)
 {
@@ -93,13 +107,13 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     const CGameNetPlayerInfo* const player = FindNamedPlayer(session, login);
     if (!player && List.MustBeHere) return kUnknownLogin;
     if (player && IsOfServer(session, *player)) return List.NotServer;
-    return List.Get(*session.Lists).Add(login) ? "" : List.IsListed;
+    return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
 template <const SLoginList& List> CFastString RemoveLogin(CGameNetwork& session, const CFastString& login)
 {
     if (IsEmpty(login)) return kNoLogin;
-    return List.Get(*session.Lists).Remove(login) ? "" : List.IsNotListed;
+    return List.Get(*session.Lists).Remove(login) ? Keep<List>(session) : List.IsNotListed;
 }
 
 template <CFastString (*Change)(CGameNetwork&, const CFastString&)> CFastString ById(CGameNetwork& session, s32 id)
@@ -111,7 +125,7 @@ template <CFastString (*Change)(CGameNetwork&, const CFastString&)> CFastString 
 template <const SLoginList& List> CFastString Clean(CGameNetwork& session)
 {
     List.Get(*session.Lists).Clear();
-    return {};
+    return Keep<List>(session);
 }
 
 template <const SLoginList& List>

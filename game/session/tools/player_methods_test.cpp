@@ -89,10 +89,10 @@ TEST_F(GameToolPlayers, ListsStayWithTheUsersFiles)
     EXPECT_TRUE(Has(Call("LoadBlackList", { "mylist.txt" }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "other.txt" }), "Error when parsing the black list file."));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "none.txt" }), "Couldn't load 'none.txt'."));
-    Call("BlackList", { "bob" });
-    EXPECT_TRUE(Has(Call("SaveBlackList", { "" }), kAnswersTrue));
+    Call("BlackList", { "bob" }); // which counts however the program ends
     EXPECT_TRUE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob"));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "" }), "Couldn't load 'blacklist.txt'."));
+    EXPECT_TRUE(Has(Call("SaveBlackList", { "" }), kAnswersTrue));
 
     const std::vector<std::string> before = program.Disk.Names();
     for (const char* name : { "..\\..\\x", "../../x", "/tmp/91/x", "C:\\x", "..", "a/../../../x" })

@@ -165,7 +165,7 @@ std::span<const SToolMethod> GetServerMethods()
           kFirstVersion },
         { 103, "GetSkinsDirectory", "s:", kRpcAdmin, kWithoutServer, kRun<TellFolder<kSkinsFolder>>,
           "Returns the path of the skins directory. Only available to Admin." },
-        { 104, "SetTeamInfo", "b:sdssdssds", kRpcAdmin, kAnySession, kRun<SetTeamInfo>,
+        { 104, "SetTeamInfo", "b:sdssdssds", kRpcAdmin, kServersOnly, kRun<SetTeamInfo>,
           "Set Team names and colors. Only available to Admin." },
         { 105, "DisableHorns", "b:b", kRpcAdmin, kAnySession, kRun<DisableHorns>,
           "Disable player horns. Only available to Admin." },

@@ -1,7 +1,10 @@
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_services.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/session/messages/playground_form.h"
 #include "game/session/mode_script/score.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/pack_mask.h"
@@ -219,6 +222,24 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     bob->App = nullptr;
 }
 
+TEST_F(ServerTools, ForceOnlyWhatPlayersCanBeTold)
+{
+    const auto force = [&](size_t length, int mods) {
+        CFastString all = "<array><data>";
+        for (int i = 0; i < mods; ++i)
+            all += "<value>" +
+                   Struct({ { "Env", "Orvast" }, { "Url", "http://a.example/" + CFastString(length, 'a') } }) +
+                   "</value>";
+        return CallAll("SetForcedMods", { Bool(true), all + "</data></array>" });
+    };
+    EXPECT_TRUE(Has(force(400, 16), kAnswersTrue));
+    EXPECT_TRUE(Has(force(600, 1), "Invalid url."));
+    EXPECT_TRUE(Has(force(400, 17), "Too many mods."));
+    EXPECT_EQ(App->MapOverrides->Mods.size(), 16u);
+    EXPECT_TRUE(Has(CallAll("SetForcedMusic", { Bool(true), "http://a.example/" + CFastString(600, 'a') }),
+                    "Invalid url or file."));
+}
+
 TEST_F(ServerTools, ForceSkinsUponPlayers)
 {
     const CFastString checksum(64, 'a');
@@ -391,6 +412,22 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
 
     (*Host)->GetCtnServerInfo().NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
     EXPECT_EQ(Tell(play()), "");
+}
+
+// A server may send as many as it likes.
+TEST_F(LadderServer, KeepsItsPlayersLastResults)
+{
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    Host->Game.Profile = profile.Get();
+    CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
+    for (int i = 1; i <= 250; ++i) form.Results.push_back({ .Points = float(i), .Login = "host" });
+    (*Host)->LocalPlayer->NetLevel = kPlayerState;
+    Host->Do([&] { TakeLadderResults(**Host, form); });
+    EXPECT_EQ((*Host)->LocalPlayer->NetLevel, kPlayerScores) << "the others see his points";
+    const auto& kept = profile->EnsureAccountSettings().LadderResults;
+    ASSERT_EQ(kept.size(), 100u);
+    EXPECT_EQ(kept.back().Change, 250);
+    Host->Game.Profile = nullptr;
 }
 
 TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)

@@ -19,15 +19,23 @@ static CFastString Publish(CGameCtnNetwork& session)
     return {};
 }
 
+// The menus leave it as it is from now on.
+static FInfo& Choose(CGameCtnNetwork& session)
+{
+    session.GetCtnServerInfo().Chosen.Others = true;
+    return session.GetCtnServerInfo();
+}
+
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name)
 {
-    session.GetCtnServerInfo().SetServerName(name);
+    Choose(session).SetServerName(name);
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return Publish(session);
 }
 
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment)
 {
-    session.GetCtnServerInfo().Comment = comment;
+    Choose(session).Comment = comment;
     session.ServerInfo->RefreshKind();
     return {};
 }
@@ -69,25 +77,31 @@ static bool HasSpectatorRelays(const CGameCtnNetwork& session)
 {
     return session.IsServer && session.Settings.AllowsSpectatorRelays;
 }
+static CFastString ChoosePlaces(CGameCtnNetwork& session, u32& next, bool& isChosen, s32 count)
+{
+    isChosen = true;
+    return next == ToPlaces(count) ? "" : ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::All);
+}
 
 CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count)
 {
-    u32& next = session.GetCtnServerInfo().NextMaxPlayerCount;
+    FInfo& server = session.GetCtnServerInfo();
+    const bool isOther = server.NextMaxPlayerCount != ToPlaces(count);
     if (count == 0 && !session.IsRelay && session.Lists->Guests.Get().empty())
         return "There must be at least one player.";
-    if (next == ToPlaces(count)) return {};
     const CFastString refusal = "You cannot change the max players count: ";
-    if (HasSpectatorRelays(session)) return refusal + kRelays;
-    if (IsRelayReady(session)) return refusal + "this is a relay server.";
-    return ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::Settings);
+    if (isOther && HasSpectatorRelays(session)) return refusal + kRelays;
+    if (isOther && IsRelayReady(session)) return refusal + "this is a relay server.";
+    return ChoosePlaces(session, server.NextMaxPlayerCount, server.Chosen.Players, count);
 }
 
 CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
 {
-    u32& next = session.GetCtnServerInfo().NextMaxSpectatorCount;
-    if (next == ToPlaces(count)) return {};
-    if (HasSpectatorRelays(session)) return CFastString("You cannot change the max spectators count: ") + kRelays;
-    return ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::Settings);
+    FInfo& server = session.GetCtnServerInfo();
+    const bool isOther = server.NextMaxSpectatorCount != ToPlaces(count);
+    if (isOther && HasSpectatorRelays(session))
+        return CFastString("You cannot change the max spectators count: ") + kRelays;
+    return ChoosePlaces(session, server.NextMaxSpectatorCount, server.Chosen.Spectators, count);
 }
 
 CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn)
@@ -106,8 +120,8 @@ CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn)
 
 CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed)
 {
-    session.GetCtnServerInfo().AllowDownload = isAllowed;
-    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    Choose(session).AllowDownload = isAllowed;
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return {};
 }
 
@@ -115,15 +129,14 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
 {
     if (!session.MasterServer || !session.MasterServer->FindLinkEntry("LadderMatchCreate")) return {};
     if (mode < 0 || mode > 1) return "Ladder mode unknown.";
-    return ChangeNext(session, session.GetCtnServerInfo().NextLadderMode, FInfo::ELadderMode(mode),
-                      EServerInfoUpdate::State);
+    return ChangeNext(session, Choose(session).NextLadderMode, FInfo::ELadderMode(mode), EServerInfoUpdate::Settings);
 }
 
 CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality)
 {
     if (quality < 0 || quality > 1) return "Vehicle NetQuality unknown.";
     return ChangeNext(session, session.GetCtnServerInfo().NextVehicleNetQuality, FInfo::EVehicleNetQuality(quality),
-                      EServerInfoUpdate::Settings);
+                      EServerInfoUpdate::All);
 }
 
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
@@ -135,7 +148,7 @@ CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
 
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn)
 {
-    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingSeed, isOn, EServerInfoUpdate::State);
+    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingSeed, isOn, EServerInfoUpdate::Settings);
 }
 
 CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms)

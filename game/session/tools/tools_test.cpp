@@ -94,6 +94,31 @@ TEST_F(GameTools, NoPlayerHoldsUpTheServer)
     }
 }
 
+// A long list, asked for many times.
+TEST_F(GameTools, NoPlayerAsksForMoreThanHeCanHear)
+{
+    for (int i = 0; i < 2000; ++i) (*Host)->Lists->Black.Add("player" + std::to_string(i));
+    CNetMachine<>& eve = Join("eve");
+    CFastString calls;
+    for (int i = 0; i < 270; ++i)
+        calls += "<value><struct><member><name>methodName</name><value>GetBlackList</value></member><member><name>"
+                 "params</name><value><array><data><value><int>-1</int></value><value><int>0</int></value></data>"
+                 "</array></value></member></struct></value>";
+    std::vector<CFastString> answers;
+    eve->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answers.push_back(text); };
+    const CFastString request = "<methodCall><methodName>system.multicall</methodName><params><param><value><array>"
+                                "<data>" +
+                                calls + "</data></array></value></param></params></methodCall>";
+    eve.Do([&] { eve->Client->CallRpc(2, request); });
+    Run(30);
+    ASSERT_EQ(answers.size(), 1u);
+    EXPECT_TRUE(Has(answers[0], "Too many calls in one request"));
+    Run(100);
+    eve.Do([&] { eve->Client->CallRpc(4, Request("GetStatus")); });
+    Run(30);
+    EXPECT_TRUE(Has(answers.back(), "Code")) << answers.back();
+}
+
 TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
 {
     EXPECT_TRUE(Has(Call("GetStatus"), "Launching"));

@@ -61,7 +61,8 @@ std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, cons
 {
     const SVotedCall* const call = FindVotedCall(method, parameter);
     if (!call) return FromUtf8(method + (parameter.starts_with('<') ? "" : ' ' + parameter));
-    const CGameNetPlayerInfo* const player = call->NamesPlayer ? FindNamedPlayer(session, parameter) : nullptr;
+    const CFastString login = parameter.substr(0, parameter.find(',')); // a reason may follow
+    const CGameNetPlayerInfo* const player = call->NamesPlayer ? FindNamedPlayer(session, login) : nullptr;
     if (call->NamesPlayer && !player) return {};
     return FormatArgs(CClassicI18n::s_Instance.Translate(call->Text), { player ? player->Name : FromUtf8(parameter) });
 }

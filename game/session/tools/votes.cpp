@@ -18,7 +18,7 @@
 
 #include <algorithm>
 
-static u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+static u32 Now() { return CMwCmdBufferCore::s_Instance->GetGameTime(); } // the same on all machines
 
 static void ReportVote(const CGameNetwork& session, const char* state)
 {
@@ -89,21 +89,30 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     SendGameFormToAll(session, form);
 }
 
-void UpdateCallVote(CGameNetwork& session, u32 now)
+// Until a round starts all its players have to watch.
+static bool WaitsForStart(const CGameNetPlayerInfo& player)
+{
+    return player.ForcedSpectator && player.NetFlag3 && !player.WishSpectator;
+}
+
+void UpdateCallVote(CGameNetwork& session)
 {
     SGameCallVote& vote = session.CallVote;
     const bool isOwn = !vote.Request.empty(); // a relay passes on those of its server
     if (!vote.IsOpen || !session.IsServer || !isOwn) return;
+    const std::pair told(vote.Yes, vote.No);
     vote.Yes = vote.No = 0;
     u32 voters = 0;
-    for (const auto& player : session.PlayingPlayers) {
-        if (!CanPlayerVote(session, *player)) continue;
+    for (const auto& player : session.PlayerInfos) {
+        const bool isThere =
+            WaitsForStart(*player) || std::ranges::find(session.PlayingPlayers, player) != session.PlayingPlayers.end();
+        if (!isThere || !CanPlayerVote(session, *player)) continue;
         ++voters;
         const auto ballot = vote.Ballots.find(player->GetLogin());
         if (ballot != vote.Ballots.end()) ++(ballot->second ? vote.Yes : vote.No);
     }
     const u32 count = vote.Yes + vote.No;
-    const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && now > vote.EndTime;
+    const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && Now() > vote.EndTime;
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
     const u32 base = isOver ? count : voters;
     const auto isEnough = [&](u32 ballots, float ratio) {
@@ -114,7 +123,7 @@ void UpdateCallVote(CGameNetwork& session, u32 now)
         EndCallVote(session, true);
     } else if (isOver || isEnough(vote.No, 1 - vote.Ratio))
         EndCallVote(session, false);
-    else if (std::exchange(vote.IsTallyDue, false)) {
+    else if (std::exchange(vote.IsTallyDue, false) || told != std::pair(vote.Yes, vote.No)) {
         CGameNetFormCallVote form(CGameNetFormCallVote::Tally);
         form.VoteId = vote.Id;
         form.YesCount = u8(vote.Yes);
@@ -203,7 +212,8 @@ bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player
     const bool isPerson = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
     if (!session.CallVote.IsOpen || player.NetFlag5 || player.NetFlag6 || !isPerson) return false;
     constexpr u32 kInRound = 0xE800;
-    const bool isPlaying = player.State & kInRound && !player.WishSpectator && !player.ForcedSpectator;
+    const bool isPlaying =
+        player.State & kInRound && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
     switch (session.CallVote.Voters) {
     case SGameCallVote::ActivePlayers:
         return player.NetFlag3 && isPlaying;

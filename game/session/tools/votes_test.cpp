@@ -115,6 +115,13 @@ TEST_F(GameVotes, AreOpenedByTheRules)
     EXPECT_TRUE(Has(CallVoteEx(Echo, "1.5"), "Invalid ratio."));
     EXPECT_TRUE(Has(CallVoteEx(Request("Kick", { "nobody" }), "0.5"), "Login unknown."));
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
+    AddPlayer("bob", 1).Name = u"Bob";
+    EXPECT_TRUE(Has(CallVoteEx(Request("Kick", { "bob", "too slow" }), "0.5"), kAnswersTrue));
+    Run(2);
+    EXPECT_EQ((*Host)->CallVote.Text, u"Kick $<Bob$>");
+    Call("CancelVote");
+    Run(2);
+    TakeHeard();
 
     const auto setRatio = [&](const char* method, const char* ratio) {
         return Call("SetCallVoteRatios",
@@ -243,4 +250,20 @@ TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
     CNetMachine<>& host = *Host;
     EXPECT_EQ(Ask(host, CallVoteOn(&*host, "NextMap", NoParameters())), "");
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
+}
+
+// All watch until the round starts, and their machines let go of them one by one.
+TEST_F(GameVotes, CountWhoWaitsForTheStart)
+{
+    CGameNetPlayerInfo& first = AddPlayer("ada", 1);
+    CGameNetPlayerInfo& second = AddPlayer("bob", 2);
+    second.ForcedSpectator = true;
+    Host->Do([&] { (*Host)->UpdatePlayingPlayers(second); });
+    ASSERT_TRUE(Has(CallVoteEx(Echo, "0.5"), kAnswersTrue));
+    Vote(first, true);
+    Run(2);
+    EXPECT_TRUE((*Host)->CallVote.IsOpen);
+    Vote(second, true);
+    Run(2);
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }

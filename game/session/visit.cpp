@@ -1,0 +1,37 @@
+#include "game/session/visit.h"
+
+#include "core/archive.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "game/online/master_server.h"
+#include "game/online/server_info.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
+#include "net/master/account_rules.h"
+
+CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
+    : m_Session(session), m_Server(NormalizeLogin(server.NetHostName, true))
+{
+    CClassicBufferMemory own;
+    CClassicArchive archive(own, CClassicArchive::Writes);
+    session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All); // all that a server can tell
+    m_Own = std::move(own.Bytes);
+}
+
+CGameVisit::~CGameVisit()
+{
+    CClassicBufferMemory own(std::move(m_Own));
+    CClassicArchive archive(own, CClassicArchive::Reads);
+    m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
+
+    CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    const bool isRunning = core.IsSimulationEnabled;
+    core.StartSimulation(true);
+    core.IsSimulationEnabled = isRunning;
+}
+
+void CGameVisit::TellMasterServer()
+{
+    if (!IsPlayingOnInternet(m_Session)) return;
+    m_Session.ServerInfo->SetServerHostName(m_Server);
+    m_Session.MasterServer->RequestLiveUpdate(true, false);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class CGameNetServerInfo;
+class CGameNetwork;
+
+// The player is on somebody's server. What that tells is written over the record of his own one, and it sets the game
+// clock. With the end of the visit both are his again.
+class CGameVisit {
+public:
+    CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server);
+    CGameVisit(const CGameVisit&) = delete;
+    ~CGameVisit();
+
+    void TellMasterServer(); // where he is: his friends may follow
+
+private:
+    CGameNetwork& m_Session;
+    const CFastString m_Server; // its login
+    std::vector<u8> m_Own;      // what his own server is like
+};

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <string_view>
+
+// When the file was written, renamed or put there: copies and archives keep the date that it had elsewhere. One that
+// cannot be read is newer than anything.
+u64 GetFileChangeTime(std::u16string_view path);

@@ -1,0 +1,16 @@
+#include "system/packs/shown_content.h"
+
+CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId)
+{
+    if (CSystemFid* const checked = packs.RequestFid(&content, names, classId)) return checked;
+    const bool isRefused = packs.RestrictRemoteOnly && content.IsRemoteOnly;
+    return isRefused ? nullptr : packs.ResolveFidFromNames(&content, names, classId, false).Fid;
+}
+
+CSystemPackDesc& GetPackDescForSavedFid(CSystemPackManager& packs, CSystemFid& file)
+{
+    CSystemPackDesc& desc = packs.GetPackDescForFid(file);
+    if (!desc.LocatorFid && file.Folder) desc.LocatorFid = file.Folder->GetFidByPath(file.FileName + u".loc");
+    desc.ClearLocator();
+    return desc;
+}
