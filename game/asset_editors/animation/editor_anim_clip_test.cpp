@@ -273,6 +273,7 @@ TEST(ClipEditor, AnImportIsOneStep)
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
     EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.99f);
     source.Timing = { 1, 120, false };
+    source.Frames.resize(stage.Skel->GetJointCount());
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
     EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.12f) << "a pose is seen in the game, too";
 
