@@ -33,7 +33,7 @@ void CClassicBufferCrypted::Open(CClassicBuffer& underlying, bool isWriting, u32
 {
     m_Underlying = &underlying;
     m_IsWriting = isWriting;
-    m_HasBlock = false;
+    m_HasBlock = m_HasFailed = false;
     m_Start = underlying.GetPosition();
     m_DataSize = std::min(dataSize, isWriting ? 0 : underlying.GetSize() - m_Start);
     m_Position = 0;
@@ -122,7 +122,7 @@ u32 CClassicBufferCrypted::Read(void* data, u32 size)
 
 u32 CClassicBufferCrypted::Write(const void* data, u32 size)
 {
-    if (!m_Underlying || !m_IsWriting) return 0;
+    if (!m_Underlying || !m_IsWriting || m_HasFailed) return 0;
     const u8* const in = static_cast<const u8*>(data);
     u32 done = 0;
     while (done < size) {
@@ -131,11 +131,12 @@ u32 CClassicBufferCrypted::Write(const void* data, u32 size)
         std::memcpy(block + at, in + done, step);
         if (m_Mode == Scrambled) {
             Scramble(block, step);
-            if (!m_Underlying->WriteAll(block, step)) break;
+            m_HasFailed = !m_Underlying->WriteAll(block, step);
         }
-        done += step;
         m_Position += step;
-        if (m_Mode != Scrambled && m_Position % kBlockSize == 0 && !WriteBlock()) break;
+        if (m_Mode != Scrambled && m_Position % kBlockSize == 0) m_HasFailed = !WriteBlock();
+        if (m_HasFailed) break;
+        done += step;
     }
     return done;
 }
@@ -143,7 +144,7 @@ u32 CClassicBufferCrypted::Write(const void* data, u32 size)
 bool CClassicBufferCrypted::Close()
 {
     const bool isWhole = !m_Underlying || !m_IsWriting || m_Mode == Scrambled || m_Position % kBlockSize == 0;
-    const bool isWritten = isWhole || WriteBlock();
+    const bool isWritten = !m_HasFailed && (isWhole || WriteBlock());
     m_Underlying = nullptr;
     m_Keys.reset();
     return isWritten;

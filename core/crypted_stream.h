@@ -20,7 +20,7 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    bool Close() override; // writes the last block
+    bool Close() override; // writes the last block; false when any could not be written
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return m_IsWriting ? m_Position : m_DataSize; }
     bool IsSeekable() const override;
@@ -41,7 +41,7 @@ private:
     const EMode m_Mode;
     std::unique_ptr<SKeys> m_Keys; // none: bytes pass unchanged
     CClassicBuffer* m_Underlying = nullptr;
-    bool m_IsWriting = false, m_HasBlock = false;
+    bool m_IsWriting = false, m_HasBlock = false, m_HasFailed = false;
     u32 m_Start = 0; // of the data in the underlying stream
     u32 m_DataSize = 0, m_Position = 0;
     u64 m_Nonce = 0, m_Chain = 0;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 static std::vector<u8> Numbers(u32 count)
 {
     std::vector<u8> bytes(count);
@@ -52,6 +54,30 @@ TEST(CryptedStreams, CountedOnesAreReadFromAnywhere)
     }
     stream.Close();
     EXPECT_FALSE(CClassicBufferCrypted(CClassicBufferCrypted::Chained).IsSeekable());
+}
+
+namespace {
+// A disk that is full from some byte on.
+struct CSmallDisk : CClassicBufferMemory {
+    u32 Write(const void* data, u32 size) override
+    {
+        constexpr u32 kRoom = 8;
+        return CClassicBufferMemory::Write(data, std::min(size, kRoom - std::min(kRoom, GetPosition())));
+    }
+};
+} // namespace
+
+TEST(CryptedStreams, TellOfAFullDisk)
+{
+    using enum CClassicBufferCrypted::EMode;
+    const std::vector<u8> data = Numbers(256);
+    for (const auto mode : { Chained, Counted }) {
+        CSmallDisk disk;
+        CClassicBufferCrypted stream(mode);
+        ASSERT_TRUE(stream.OpenWrite(disk, std::vector<u8>(16, 0x5A)));
+        EXPECT_FALSE(stream.WriteAll(data.data(), 256));
+        EXPECT_FALSE(stream.Close());
+    }
 }
 
 TEST(CryptedStreams, Containers)

@@ -199,11 +199,11 @@ float CFuncKeysReal::Hermite(const SKeySpan& span) const
     const SCurveKey &from = keys[i0], &to = keys[i1];
     const SCurveKey &before = keys[i0 ? i0 - 1 : 0], &after = keys[i1 + 1 < keys.size() ? i1 + 1 : i1];
     const float length = to.Time - from.Time;
-    const float tangent0 =
-        ForceTangentMinX && i0 == 0 ? ForcedTangentMinX : (to.Value - before.Value) / (to.Time - before.Time) * length;
-    const float tangent1 = ForceTangentMaxX && i1 + 1 == keys.size()
-                               ? ForcedTangentMaxX
-                               : (after.Value - from.Value) / (after.Time - from.Time) * length;
+    const auto slope = [&](const SCurveKey& a, const SCurveKey& b) {
+        return a.Time == b.Time ? 0 : (b.Value - a.Value) / (b.Time - a.Time) * length;
+    };
+    const float tangent0 = ForceTangentMinX && i0 == 0 ? ForcedTangentMinX : slope(before, to);
+    const float tangent1 = ForceTangentMaxX && i1 + 1 == keys.size() ? ForcedTangentMaxX : slope(from, after);
     const float a = from.Value, b = to.Value, s = span.Factor;
     return a + s * tangent0 + s * s * (3 * (b - a) - 2 * tangent0 - tangent1) +
            s * s * s * (2 * (a - b) + tangent0 + tangent1);

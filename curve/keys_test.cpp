@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 TEST(FuncKeys, ACurveIsStoredWithItsKeys)
 {
     constexpr const char* kCurve = R"(
@@ -53,6 +55,8 @@ TEST(FuncKeys, CurvesInterpolate)
         const float value = hint ? 10 : 0;
         EXPECT_EQ(steps->Evaluate(1, &hint), value);
     }
+    const auto threeAtOnce = MakeCurve({ { 0, 0 }, { 1, 1 }, { 1, 2 }, { 1, 3 }, { 2, 4 } }, Hermite);
+    for (u32 hint : { 0u, 1u, 2u }) EXPECT_TRUE(std::isfinite(threeAtOnce->Evaluate(1, &hint)));
     EXPECT_EQ(MakeCurve({})->Evaluate(1), 0);
 }
 

@@ -26,8 +26,3 @@ void SNetUpdateRates::ApplyUpdateRateSettings(const SNetUpdateRateSettings& sett
     }
     if (settings.UploadStepPeriod) UploadStepPeriod = settings.UploadStepPeriod;
 }
-
-void SortSendEntries(std::span<SNetSendEntry> entries)
-{
-    std::ranges::sort(entries, std::greater(), &SNetSendEntry::Urgency);
-}

@@ -3,7 +3,6 @@
 #include "platform/types.h"
 
 #include <array>
-#include <span>
 
 // How often the state of a player goes to the others: seldom to who is far away.
 struct SNetUpdateRateSet {
@@ -36,10 +35,3 @@ struct SNetUpdateRates {
     u32 UploadStepPeriod = 50;
 };
 inline SNetUpdateRates g_NetUpdateRates; // of the process
-
-// A player whose state is due.
-struct SNetSendEntry {
-    u32 Player = 0; // among those of the session
-    u32 Urgency = 0;
-};
-void SortSendEntries(std::span<SNetSendEntry> entries); // the most urgent first

@@ -26,10 +26,3 @@ TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
     rates.SelectUpdateRateSet(2);
     EXPECT_EQ(rates.Active, settings.Set2);
 }
-
-TEST(UpdateRates, TheMostUrgentGoesFirst)
-{
-    SNetSendEntry entries[] = { { 1, 5 }, { 2, 9 }, { 3, 7 } };
-    SortSendEntries(entries);
-    EXPECT_EQ(entries[0].Player * 100 + entries[1].Player * 10 + entries[2].Player, 231u);
-}

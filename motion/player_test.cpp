@@ -2,7 +2,7 @@
 
 #include "curve/keys_trans.h"
 #include "function/light.h"
-#include "motion/engine.h"
+#include "motion/from_node.h"
 #include "motion/test_scene.h"
 #include "motion/tracks/mobil_rotate.h"
 #include "motion/tracks/mobil_scale.h"
@@ -172,9 +172,9 @@ TEST(MotionEngine, MakesMotionsOfResources)
         { new CMotionTrackMobilRotate, "Base.Period=1 Tracks[0].LoopAngle=360" },
         { new CPlugParticleEmitterModel, "EmitIntensity=1" },
     };
-    for (const auto& [nod, members] : cases) ExpectMembers(*CMotionEngine::CreateMotionForNod(nullptr, *nod), members);
+    for (const auto& [nod, members] : cases) ExpectMembers(*CreateMotionFromNode(nullptr, nod.Get()), members);
     CFuncKeysReal curve;
-    EXPECT_FALSE(CMotionEngine::CreateMotionForNod(nullptr, curve));
+    EXPECT_FALSE(CreateMotionFromNode(nullptr, &curve));
 }
 
 TEST(MotionClasses, KeepTheirMembersInFiles)

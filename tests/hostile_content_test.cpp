@@ -89,15 +89,17 @@ void LoadPicture(FBytes bytes)
     EXPECT_FALSE(CPlugFileTga().ReadFromBuffer(file));
 }
 
-FBytes MakeArchive()
+FBytes MakeSkinOf(const FBytes& picture, u32 count)
 {
-    const FBytes plain(45 << 20);
     CZipWriter zip;
-    for (const char* name : { "a.dds", "b.dds", "c.dds" }) zip.AddFile(name, plain, true);
+    const CZipWriter::SPacked packed = CZipWriter::Pack(picture);
+    for (u32 i = 0; i < count; ++i) zip.AddPacked(Format("%u.tga", i), packed);
     FBytes archive;
     zip.Close(&archive);
     return archive;
 }
+
+FBytes MakeArchive() { return MakeSkinOf(FBytes(45 << 20), 11); }
 
 void UnpackArchive(FBytes bytes)
 {
@@ -106,26 +108,29 @@ void UnpackArchive(FBytes bytes)
     for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry, true));
 }
 
-// Pictures in an archive share what it may take.
-FBytes MakePictureArchive()
-{
-    const FBytes picture = MakePicture();
-    CZipWriter zip;
-    for (const char* name : { "normal.tga", "sad.tga", "happy.tga" }) zip.AddFile(name, picture, true);
-    FBytes archive;
-    zip.Close(&archive);
-    return archive;
-}
+// Pictures in an archive share what it may take: a skin has room for one as large as this.
+FBytes MakePictureArchive() { return MakeSkinOf(MakePicture(), 3); }
 
 void LoadPictures(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     ASSERT_TRUE(zip);
-    for (const CZipReader::SEntry& entry : zip->GetEntries())
-        EXPECT_FALSE(CPlugFileTga().ReadFromBuffer(*zip->OpenEntry(entry)));
+    const auto isRead = [&](const auto& entry) { return CPlugFileTga().ReadFromBuffer(*zip->OpenEntry(entry, true)); };
+    EXPECT_EQ(std::ranges::count_if(zip->GetEntries(), isRead), 1);
 }
 
 } // namespace
+
+// An artist's car of plain colours, which pack to nothing.
+TEST(HostileContent, LeavesRoomForTheLargestSkins)
+{
+    constexpr u32 kSide = 4096;
+    FBytes picture = Hex("00 00 02 0000 0000 00 0000 0000 0010 0010 20 28");
+    picture.resize(picture.size() + kSide * kSide * 4);
+    const auto skin = CZipReader::Open(std::make_unique<CClassicBufferMemory>(MakeSkinOf(picture, 5)));
+    ASSERT_TRUE(skin);
+    EXPECT_TRUE(CPlugFileTga().ReadFromBuffer(*skin->OpenEntry(skin->GetEntries().back())));
+}
 
 TEST(HostileContent, TakesWhatItWeighs)
 {
@@ -133,6 +138,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         const char* Name;
         FBytes (*Make)();
         void (*Take)(FBytes);
+        u64 Room = 64 << 20; // beside a multiple of its size
     } kKinds[] = {
         { "functions of a shader", MakeShader, LoadObject },
         { "effects of a material", MakeEffects, LoadObject },
@@ -140,17 +146,17 @@ TEST(HostileContent, TakesWhatItWeighs)
         { "the text of a program", MakeProgram, LoadProgram },
         { "a picture", MakePicture, LoadPicture },
         { "an archive", MakeArchive, UnpackArchive },
-        { "pictures in an archive", MakePictureArchive, LoadPictures },
+        { "pictures in an archive", MakePictureArchive, LoadPictures, 1 << 30 },
     };
     const CLogCapture quiet;
-    for (const auto& [name, make, take] : kKinds) {
+    for (const auto& [name, make, take, room] : kKinds) {
         SCOPED_TRACE(name);
         FBytes bytes = make();
         const size_t size = bytes.size();
         const u64 start = GetThreadProcessorNs();
         const CAllocations allocations;
         take(std::move(bytes));
-        EXPECT_LT(allocations.GetBytes(), (64 << 20) + 32 * size);
+        EXPECT_LT(allocations.GetBytes(), room + 32 * size);
         EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u) << "it used to take minutes";
     }
 }

@@ -54,6 +54,12 @@ void CGameCtnMediaBlockFx::SetFxActive(bool isActive)
     if (m_FxNod) m_FxNod->SetIsActive(isActive);
 }
 
+void CGameCtnMediaBlockFx::OnSwitchOff()
+{
+    SetFxActive(false);
+    if (SceneFx) SceneFx->SetIntensity(1);
+}
+
 void CGameCtnMediaBlockFx::Apply(const SMediaBlockTime& time)
 {
     if (!SceneFx || !m_FxNod) return;

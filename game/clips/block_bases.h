@@ -34,7 +34,7 @@ protected:
     void OnInstall() override;
     void OnUninstall() override;
     void OnSwitchOn() override { SetFxActive(true); }
-    void OnSwitchOff() override { SetFxActive(false); }
+    void OnSwitchOff() override; // the weather may go on with the effect
 
 private:
     void SetFxActive(bool isActive);

@@ -35,7 +35,7 @@ CMwRoutine QuitGame(CGameCtnApp& app)
 
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
 {
-    const CFastStringInt message = FormatArgs(Translated(text), { argument });
+    const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument }); // which may begin with a name
     if (!app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, message);
 }
 

@@ -1,9 +1,15 @@
 #include "game/flow/mode_play.h"
 
 #include "game/application/local_game.h"
+#include "game/clips/clip.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/replays/race_ghost.h"
+#include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/mode_rules.h"
 #include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
 #include "tests/playground.h"
 
 #include <gtest/gtest.h>
@@ -77,4 +83,33 @@ TEST(ModeRules, MapsForRacesNeedNoScript)
         EXPECT_TRUE(playing.Resume());
         EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type);
     }
+}
+
+// Also from replays that were cut since, whose clips hold the runs.
+TEST(ModeRules, KnowWhoHasDrivenThereBefore)
+{
+    SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");
+    game.Map->CreateUid();
+    for (const char16_t* const name : { u"Replays\\Run.Replay.Kvz", u"Replays\\Cut.Replay.Kvz" }) {
+        const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+        replay->SetChallenge(game.Map.Get());
+        replay->Ghosts = { CMwNodRef(new CGameCtnGhost) };
+        replay->Ghosts[0]->Result.RaceTime = 1234;
+        replay->Ghosts[0]->EditSamples().Period = 100;
+        for (u32 i = 0; i < 3; ++i) replay->Ghosts[0]->EditSamples().Add(std::vector<u8>(40));
+        replay->Ghosts[0]->ComputeGhostUid();
+        if (std::u16string_view(name).ends_with(u"Cut.Replay.Kvz")) {
+            replay->Clip = new CGameCtnMediaClip;
+            replay->Clip->AddGhosts(replay->Ghosts);
+            replay->Ghosts.clear();
+        }
+        CSystemArchiveNod::SaveNodToFile(name, *replay, CSystemEngine::s_Instance->GetUserFolder());
+    }
+    ReplayRecordInfos().RefreshReplayInfos();
+    CModeRules rules(*game.Game);
+    auto playing = PlayByMode(*game.Game, rules, 0);
+    for (u32 frames = 0; frames < 3 && playing.Resume(); ++frames) game.Frame();
+    ASSERT_TRUE(rules.HasBegun());
+    EXPECT_EQ(rules.GetScript().GetGhosts().size(), 2u);
+    ReplayRecordInfos().DeleteAll();
 }

@@ -62,6 +62,13 @@ static bool IsLoginInvalid(s32 error)
     return std::ranges::find(kErrors, error) != std::end(kErrors);
 }
 
+// What was agreed with one account says nothing to another: there, its own copies count.
+static void ForgetOnlineCopies(CGamePlayerProfile& profile)
+{
+    for (const auto& chunk : profile.GetChunks()) chunk->IsSynchronizedFromMS = false;
+    profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
+}
+
 static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
 {
     if (CGamePlayerProfile* const profile = app.Game.Profile.Get()) {
@@ -71,6 +78,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.LastUsedMSAddress = server.ServerAddr;
         account.LastUsedMSPath = server.ServerPath;
         account.LoginValidated = true;
+        if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
         account.OnlineLogin = server.GetLogin();
         account.SetPassword(server.Pass);
         account.SetSessionId(server.Session);

@@ -404,10 +404,13 @@ TEST_F(GameDialogs, LetTheUserChoose)
     Frame(), Frame();
     EXPECT_EQ(answers, "10:110 ");
     EXPECT_FALSE(popUp || Dialogs->IsDialogShown());
+    const auto wait = Dialogs->DoWaitMessage({ u"Joining" });
     show();
     Press("ButtonCancel");
     Frame();
     EXPECT_EQ(answers, "10:110 -1:0 ");
+    EXPECT_EQ(Shown(), Dialogs->Dialogs->FindFrame(CMwId("FrameWaitMessage"))) << "which was below";
+    Dialogs->HideDialog(wait);
 
     show();
     Dialogs->HideDialogs();

@@ -81,7 +81,7 @@ void CGamePopUp::Close()
 {
     for (const CMwNodRef<CControlButton>& button : std::exchange(m_Buttons, {}))
         if (CControlContainer* grid = button->GetParent()) grid->RemoveControl(*button);
-    if (m_Showing && *m_Showing == EDialogAnswer::None) m_Dialogs->HideDialogs();
+    m_Dialogs->HideDialog(m_Showing);
 }
 
 void CGamePopUp::Answer()

@@ -185,7 +185,7 @@ TEST_F(GhostBlock, ShowsTheRunAtItsTime)
     EXPECT_TRUE(car.GetVis()->IsDisplayed);
 }
 
-// Also when the clip goes back and shows it again.
+// Also when the clip goes back and shows it again, but not when it jumps over that moment.
 TEST_F(GhostBlock, HootsWhenItsDriverDid)
 {
     const auto driven = Cars.AddCar();
@@ -216,6 +216,8 @@ TEST_F(GhostBlock, HootsWhenItsDriverDid)
     EXPECT_EQ(countHorns(6000, 8900), 1u);
     EXPECT_EQ(countHorns(5200, 7000), 0u);
     EXPECT_EQ(countHorns(7050, 8900), 1u);
+    EXPECT_EQ(countHorns(5200, 6500), 0u);
+    EXPECT_EQ(countHorns(8300, 8900), 0u);
 }
 
 TEST_F(GhostBlock, LeavesNoGhostBehind)

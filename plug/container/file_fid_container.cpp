@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 #include "system/paths.h"
+#include "system/zip/zip_budget.h"
 #include "system/zip/zip_writer.h"
 
 #include <algorithm>
@@ -71,7 +72,7 @@ bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std:
         if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(ToZipName(path), content, isCompressed))
             return false;
     }
-    return zip.Close(archive) && CFileBudget(archive->size()).Take(total); // or nobody could read it
+    return zip.Close(archive) && GetZipBudget(archive->size()).Take(total); // or nobody could read it
 }
 
 bool CPlugFileFidContainer::CloseWriting()

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "system/paths.h"
+#include "system/zip/zip_budget.h"
 #include "system/zip/zip_stream.h"
 
 #include <algorithm>
@@ -85,7 +86,7 @@ CFastString CZipReader::ReadDirectory()
     if (archive.number_entry > kMaxEntries) return "it has too many entries";
 
     m_Budget = CBudgetedBuffer::Find(*m_Stream);
-    if (!m_Budget) m_Budget = std::make_shared<CFileBudget>(m_Stream->GetSize());
+    if (!m_Budget) m_Budget = std::make_shared<CFileBudget>(GetZipBudget(m_Stream->GetSize()));
     u64 total = 0;
     CFastString name(0x10000, '\0');
     for (u64 i = 0; i < archive.number_entry; ++i) {

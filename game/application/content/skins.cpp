@@ -127,20 +127,21 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
     return true;
 }
 
-// Those of the data come first.
-void ForEachFolder(s32 kind, const CFastStringInt& path, auto take)
+// Those of the data come first. Packs that are closed leave the names of their files behind.
+void ForEachFile(s32 kind, const CFastStringInt& path, auto take)
 {
     for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {
         CSystemFids* const folder = UserFolders().GetFolder(place, kind);
-        if (CSystemFids* const found = folder ? folder->GetFolderByPath(path) : nullptr) take(*found);
+        CSystemFids* const found = folder ? folder->GetFolderByPath(path) : nullptr;
+        if (!found) continue;
+        for (CSystemFid* const file : found->CollectFids())
+            if (file->Exists()) take(*found, *file);
     }
 }
 
 void InstallFolder(const CFastStringInt& folder, std::span<const CSkinnedArticles> chapters)
 {
-    ForEachFolder(kSkinsFolder, folder, [&](CSystemFids& skins) {
-        for (CSystemFid* const file : skins.CollectFids()) Install(*file, nullptr, chapters);
-    });
+    ForEachFile(kSkinsFolder, folder, [&](CSystemFids&, CSystemFid& file) { Install(file, nullptr, chapters); });
 }
 
 // They came with a pack that is closed, or were deleted. What has an address may still come.
@@ -148,7 +149,7 @@ void RemoveGoneSkins(CGameCtnArticle& article)
 {
     for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
         if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get();
-            skin && skin->GetFid() && !skin->GetFid()->Exists() && skin->Url.empty())
+            skin && skin->Url.empty() && !(skin->GetFid() && skin->GetFid()->Exists()))
             article.RemoveSkin(*skin);
 }
 
@@ -163,9 +164,8 @@ void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
         const CFastStringInt path = collection + kLists[i];
         for (const char16_t* mood : { u"Day\\", u"Night\\", u"Sunrise\\", u"Sunset\\" })
             if (ofUser) ofUser->GetOrCreateFolderByPath(path + mood).CreateOnDisk();
-        ForEachFolder(kMusicsFolder, path, [&](CSystemFids& musics) {
-            for (CSystemFid* const file : musics.CollectFids())
-                chapter.AddMusic(CGameCtnChapter::EMusicList(i), musics, *file);
+        ForEachFile(kMusicsFolder, path, [&](CSystemFids& musics, CSystemFid& file) {
+            chapter.AddMusic(CGameCtnChapter::EMusicList(i), musics, file);
         });
     }
     chapter.RandomizeMusicStarts();

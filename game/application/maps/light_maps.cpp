@@ -11,6 +11,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/scene/game_scene.h"
 #include "hms/lightmap/light_map.h"
+#include "hms/zone.h"
 #include "hms/zone_overlay.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/scene3d.h"
@@ -160,6 +161,7 @@ CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMw
         if (decals) decals->SetLightmapInvalid();
         co_await Compute(app, lightMap, scene3d, request, quality);
     }
+    if (CHmsZone* const zone = scene->GetZone()) zone->PreparePackerPicking();
     if (decals) co_await RenewDecals(app, decals);
 }
 

@@ -222,6 +222,7 @@ void DisconnectAccount(CGamePlayerProfile& profile)
     account.SetPassword({});
     account.SetValidationCode({});
     account.LoginValidated = false;
+    account.LastProfileUpdate = {}; // it tells what is new to that account
     account.AskForAccountConversion = true;
 }
 

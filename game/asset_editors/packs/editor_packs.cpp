@@ -174,6 +174,7 @@ void CGameEditorPacks::ShowCard()
     for (const SExistingPack& pack : m_Existing) {
         CControlListItem& item = *items.emplace_back(new CControlListItem);
         item.StrInt1 = pack.Name;
+        item.NoTextTranslation = true;
         item.Str1 = pack.Id;
         item.Nat1 = u32(items.size() - 1);
     }

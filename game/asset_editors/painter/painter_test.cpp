@@ -4,6 +4,7 @@
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "input/desc.h"
+#include "input/engine.h"
 #include "plug/container/file_pack.h"
 #include "plug/file/file_tga.h"
 #include "plug/font/font.h"
@@ -53,7 +54,13 @@ struct Painter : testing::Test, SPaintedCar {
     }
     void Call(const char* action) { EXPECT_TRUE(RunMemberAction(*Painted, action)) << action; }
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
-    void Press(SInputName key, bool isPressed = true) const { Send({ ::Input(key), isPressed }); }
+    void Press(SInputName key, bool isPressed = true) const
+    {
+        static u32 s_Time = 1 << 20; // after all that the devices tell themselves
+        if (CInputPort* const port = CInputEngine::GetPort())
+            port->EventStore.AddEvent({ ::Input(key), isPressed }, ++s_Time);
+        Send({ ::Input(key), isPressed });
+    }
 
     // The pointer is on the car, at that place of its texture.
     void PointAt(GmVec2 uv)

@@ -37,3 +37,9 @@ void CGameCtnMediaBlockFxBloom::Apply(const SMediaBlockTime& time)
     fx.SetIntensity(key.Intensity);
     fx.DataBlend = key.Sensitivity;
 }
+
+void CGameCtnMediaBlockFxBloom::OnSwitchOff()
+{
+    Super::OnSwitchOff();
+    if (CSceneFx* const fx = GetSceneFx()) static_cast<CSceneFxBloom&>(*fx).DataBlend = 0;
+}

@@ -21,6 +21,7 @@ class CGameCtnMediaBlockFxBloom : public CGameCtnMediaBlockKeyed<SMediaBloomKey,
     void Apply(const SMediaBlockTime& time) override;
 
 protected:
+    void OnSwitchOff() override;
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxBloom>; }
     bool HasOwnIntensity() const override { return true; }
 

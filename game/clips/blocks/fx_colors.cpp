@@ -61,3 +61,9 @@ void CGameCtnMediaBlockFxColors::Apply(const SMediaBlockTime& time)
     fx.ParamZFar_StartZ = key.FarStartZ;
     fx.ParamZFar_StopZ = key.FarStopZ;
 }
+
+void CGameCtnMediaBlockFxColors::OnSwitchOff()
+{
+    Super::OnSwitchOff();
+    if (CSceneFx* const fx = GetSceneFx()) static_cast<CSceneFxColors&>(*fx).UserIntensity = 0;
+}

@@ -24,6 +24,7 @@ class CGameCtnMediaBlockFxColors : public CGameCtnMediaBlockKeyed<SMediaColorsKe
     void Apply(const SMediaBlockTime& time) override;
 
 protected:
+    void OnSwitchOff() override;
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxColors>; }
     bool HasOwnIntensity() const override { return true; }
 };

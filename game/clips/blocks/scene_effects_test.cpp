@@ -1,4 +1,6 @@
+#include "core/class_registry.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/block_kinds.h"
 #include "game/clips/blocks/bloom_hdr.h"
 #include "game/clips/blocks/camera_blend.h"
 #include "game/clips/blocks/coloring.h"
@@ -110,6 +112,8 @@ TEST(MediaColors, GoFromKeyToKey)
 
     colors->CropToRange(0.5f, 1);
     EXPECT_EQ(colors->GetKeyAt(0.75f).Intensity, 0.375f);
+    film.SeeAt(3);
+    EXPECT_EQ(fx.UserIntensity, 0) << "the weather may go on with the effect";
 }
 
 TEST(MediaBloom, HasItsOwnIntensity)
@@ -119,6 +123,8 @@ TEST(MediaBloom, HasItsOwnIntensity)
     film.Start(1);
     film.SeeAt(0.125f);
     EXPECT_EQ(film.Fx->Intensity, 0.5f);
+    film.SeeAt(2);
+    EXPECT_EQ(film.Fx->Intensity, 1);
 }
 
 TEST(MediaBloom, LeavesTheGlowAsItWasBefore)
@@ -214,4 +220,46 @@ TEST(MediaColoring, IsSeenInItsFrame)
     EXPECT_EQ(colors.CapturableStates[0].Intensity, 0.5f);
     EXPECT_EQ(colors.CapturableStates[0].EmblemIndex, 3);
     EXPECT_EQ(colors.BaseStates[1].Hue, 0.25f);
+}
+
+// However that time was reached.
+TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
+{
+    SFilmWithFx film;
+    const CMwNodRef<CSceneFxMotionBlur> blur = new CSceneFxMotionBlur;
+    const CMwNodRef<CSceneFxBloomHdr> glow = new CSceneFxBloomHdr;
+    const auto nodes = film.Effects.SetChain({ new CSceneFxColors, new CSceneFxBloom, new CSceneFxToneMapping,
+                                               glow.Get(), new CSceneFxDepthOfField, blur.Get() });
+    blur->ApplyStaticIntensity();
+    glow->ApplyStaticIntensities();
+    const auto see = [&] {
+        std::string seen = std::to_string(film.Effects.Viewport.Stereo.GetStereoStrength());
+        for (CSceneFxNod* const nod : nodes)
+            seen += '\n' + (nod->GetIsActive() ? ToHex(Save(*nod->GetFx())) : "off") + ' ' +
+                    std::to_string(nod->GetFx()->Intensity); // also when the weather switches it on
+        return seen;
+    };
+    const std::string before = see();
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
+        if (!nod) continue; // a base
+        SCOPED_TRACE(nod->GetClassInfo().Name);
+        auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
+        block.OnCreate();
+        block.MoveTo(1);
+        film.Add(block);
+        film.Start(1);
+        film.SeeAt(0.5f);
+        for (u32 i = 0; i < 10; ++i) film.Frame(0.0625f);
+        const std::string played = see();
+        for (const float time : { 5.f, 0.5f }) {
+            film.SeeAt(time);
+            EXPECT_EQ(see(), before) << time;
+            film.SeeAt(1.125f);
+            EXPECT_EQ(see(), played) << "after " << time;
+        }
+        film.Player->UninstallAll();
+        EXPECT_EQ(see(), before);
+        film.Clip->RemoveTrack(0);
+    }
 }

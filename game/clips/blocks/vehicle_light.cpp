@@ -26,7 +26,9 @@ void CGameCtnMediaBlockVehicleLight::SetLights(bool areOn) const
     CSceneMobil* const mobil = player ? player->SceneMobil.Get() : nullptr;
     SVehicleVis* const vis =
         mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*mobil).GetVis() : nullptr;
-    if (vis) vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn;
+    if (vis) // at night they are on anyway
+        vis->PrevState.LightsOn = vis->NextState.LightsOn =
+            areOn || static_cast<CSceneVehicle&>(*mobil).VisParams.LightsOn;
 }
 
 void CGameCtnMediaBlockTrails::SetTrails(bool areOn) const

@@ -84,6 +84,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.Nat1 = skin;
         row.StrInt1 = m_Article->GetSkinName(skin);
+        row.NoTextTranslation = true;
         if (hasIcons) row.Nod1 = m_Article->CreateIconEnum(skin, false).Get();
     };
     for (u32 skin = 0; skin < m_Article->SkinPackDescs.size(); ++skin) add(skin);

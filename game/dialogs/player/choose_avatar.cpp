@@ -37,6 +37,7 @@ void CAvatarDialog::FillGrid(bool offersPacked)
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = PathGetFileNameNoExt(file->Name);
         row.StrInt2 = file->Name;
+        row.NoTextTranslation = true;
         row.Nod1 = CGameAvatar::CreateFromPack(file.Get())->GetImage(CGameAvatar::Normal);
     }
     grid->SetSelectCallback({ *this, &CAvatarDialog::OnPick });

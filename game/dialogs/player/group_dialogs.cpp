@@ -310,10 +310,12 @@ struct SMemberCards : CMwNod {
     {
         if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
         const bool isOnline = CurrentGame().IsConnectedToMasterServer;
-        for (const char* name : { "ButtonRemove", isOnline ? "" : "ButtonSendMessage" })
+        const auto remove = [card](const char* name) {
             if (CControlBase* button = FindControlByName(card, name)) button->GetParent()->RemoveControl(*button);
-        if (isOnline)
-            static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
+        };
+        remove("ButtonRemove");
+        if (!isOnline) return remove("ButtonSendMessage");
+        static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
     }
     void WriteToPlayer(CGameBuddy* player)
     {

@@ -113,6 +113,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
 {
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
+    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name them
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] =
         "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";

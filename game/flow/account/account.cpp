@@ -162,7 +162,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
             co_await ShowMessage(app.BasicDialogs, Translated(u"An error occurred when updating your profile.") +
                                                        (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text));
     }
-    if (page.Zone) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
+    if (page.Zone && end) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
     app.SaveCurrentProfile();
     co_return bool(end);
 }

@@ -171,6 +171,22 @@ TEST_F(Account, ItsPageIsSent)
     EXPECT_EQ(Messages.back(), "An error occurred when updating your profile.:\nno");
 }
 
+// With two changes left, the second one is the last.
+TEST_F(Account, NickNameChangesAreCounted)
+{
+    Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";
+    Run(AskMasterServer(Client->GetOnlineProfile(0)));
+    Client->CopyOnlineProfile(*Profile);
+    for (const auto& [name, question] : { std::pair(u"Anna", "$<$0f02$>"), { u"Eve", "LAST" }, { u"Zoe", "cannot" } }) {
+        Messages.clear();
+        Run(CommitMenuProfileRemoteData(*Player, { .NickName = name, .HasChanged = true }),
+            { "ButtonYes", "ButtonOk" });
+        ASSERT_FALSE(Messages.empty());
+        EXPECT_NE(Messages[0].find(question), std::string::npos) << Messages[0];
+    }
+    EXPECT_EQ(Settings.NickName, u"Eve");
+}
+
 TEST_F(Account, FriendsAreThoseOfTheServer)
 {
     const auto add = [&](const char* login) { return Run(BuddyDo(*Player, login, EBuddyAction::Add, true)); };
@@ -325,6 +341,36 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
         EXPECT_EQ(GoOn(run), "");
         EXPECT_EQ(Menus->CurrentPage, page);
     }
+}
+
+// What could not be sent stays on the page, and is sent with the next "back".
+TEST_F(SignIn, ThePageKeepsWhatWasRefused)
+{
+    Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Button CardBack");
+    const auto run = [&](u32 result) {
+        Menus->MenuResult = 0;
+        auto task = RunMenuResult(*Game, result);
+        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply("ButtonOk");
+        Menus->RunAction("MenuProfile_Launch");
+    };
+    Client.SubscribeEMail = "old@home";
+    run(14);
+    const CMwNodRef<CGameLeague> zone(new CGameLeague);
+    zone->Name = u"World";
+    Menus->Part<CProfilePage>().OnlineAccount_NewLeague = zone;
+    WriteMember(*Menus, "OnlineAccount_EMail", CFastString("new@home"));
+    for (const char* const answer : { "<e><v>20</v></e>", "<c/>" }) {
+        Server.Answers["UpdateOnlineProfile"] = answer;
+        Press(Menus->Menus, "CardBack");
+        EXPECT_EQ(Menus->MenuResult, 44u);
+        Server.TakeAsked();
+        run(44);
+        const auto asked = Server.TakeAsked();
+        ASSERT_FALSE(asked.empty());
+        EXPECT_NE(asked[0].Body.find("<em>new@home</em>"), std::string::npos) << asked[0].Body;
+        EXPECT_EQ(asked.back().Name == "MoveFromLeague", answer[1] == 'c') << "all or nothing";
+    }
+    EXPECT_EQ(Client.SubscribeEMail, "new@home");
 }
 
 TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)

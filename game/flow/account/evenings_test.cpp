@@ -123,11 +123,14 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
     expectAsBefore();
     const auto usual = Server.Answers;
     for (const char* const request : requests)
-        for (const char* const answer : { "<e><v>20</v><m>busy</m></e>", "<c/>", "closed", "no XML" }) {
+        for (const char* const answer : { "<e><v>20</v><m>busy</m></e>", "<c/>", "closed", "no XML", "twice" }) {
             SCOPED_TRACE(std::string(request) + answer);
             Server.Answers = usual;
             Server.Mischief.clear();
-            if (answer[0] == '<')
+            if (answer[0] == 't') {
+                const std::string once = usual.contains(request) ? usual.at(request) : "<c><rc>-1</rc></c>";
+                Server.Answers[request] = once + "</r><r><n>" + request + "</n>" + once;
+            } else if (answer[0] == '<')
                 Server.Answers[request] = answer;
             else
                 Server.Mischief[request] =

@@ -4,10 +4,32 @@
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/scores/league.h"
 #include "tests/application.h"
+#include "tests/members.h"
 #include "tests/online_game.h"
 
-using GoesOnline = COnlineGame;
+namespace {
+
+struct GoesOnline : COnlineGame {
+    // As another computer has uploaded it, for a list of chunks.
+    std::string PutOnline(CGamePlayerProfileChunk& chunk, u32 timeStamp)
+    {
+        chunk.IsOnlineSave = true;
+        EXPECT_TRUE(chunk.SaveToBuffer());
+        const std::string bytes(chunk.Buffer.begin(), chunk.Buffer.end());
+        std::string frame(8, '\0');
+        for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
+        Server.Files["/chunk"] = frame + bytes;
+        const SSha256 digest = ComputeSha256(bytes);
+        return "<i><c>" + std::to_string(chunk.GetClassId()) + "</c><h>" +
+               BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }) + "</h><t>" +
+               std::to_string(timeStamp) + "</t><u>" + GetUrl("/chunk") + "</u></i>";
+    }
+};
+
+} // namespace
 
 TEST_F(GoesOnline, StepByStep)
 {
@@ -149,20 +171,11 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
     former->SetNickName(u"Former");
     former->OnlineQuenzars = 900;
     former->FindOrAddBuddy("removed");
-    former->IsOnlineSave = true;
-    ASSERT_TRUE(former->SaveToBuffer());
-    const std::string bytes(former->Buffer.begin(), former->Buffer.end());
-    std::string frame(8, '\0');
-    for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
-    Server.Files["/account"] = frame + bytes;
-    const SSha256 digest = ComputeSha256(bytes);
     LogIn("<c><l>bob</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
     Settings.IsSynchronizedFromMS = false;
     Server.Answers["GetOnlineProfile"] =
-        "<c><nn>Now</nn><rc>2</rc><money>7</money><b><i><l>eve</l></i></b><up>20200101000000</up><k><i><c>" +
-        std::to_string(former->GetClassId()) + "</c><h>" +
-        BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }) + "</h><t>9</t><u>" +
-        GetUrl("/account") + "</u></i></k></c>";
+        "<c><nn>Now</nn><rc>2</rc><money>7</money><b><i><l>eve</l></i></b><up>20200101000000</up><k>" +
+        PutOnline(*former, 9) + "</k></c>";
     Run(App->Flow->GetOnlineProfileFromInternet());
     EXPECT_EQ(Settings.TimeStamp, 9u);
     EXPECT_EQ(Settings.NickName, u"Now");
@@ -170,6 +183,31 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
     EXPECT_EQ(Settings.OnlineRemainingNickNamesChangesCount, 2);
     ASSERT_EQ(Settings.GetBuddies().size(), 1u);
     EXPECT_EQ(Settings.GetBuddies()[0]->Login, "eve");
+}
+
+// The same player may sign in elsewhere. What is there is not to be written over by what another account had here.
+TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
+{
+    const auto logIn = [&](const std::string& login, const std::string& profile) {
+        LogIn(("<c><l>" + login + "</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>").c_str());
+        Server.Answers["GetOnlineProfile"] = "<c>" + profile + "</c>";
+        Run(App->Flow->GetOnlineProfileFromInternet());
+    };
+    Profile->NoSave = false;
+    auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    settings.ServerName = u"Bob's";
+    Server.Answers["UpdateOnlineProfile"] =
+        "<c><k><i><c>" + std::to_string(settings.GetClassId()) + "</c><t>9</t></i></k></c>";
+    logIn("bob", "<nn>Bob</nn><rc>1</rc><up>20200101000000</up>");
+    DisconnectAccount(*Profile);
+    Run(DisconnectFromInternet(*App));
+    EXPECT_EQ(settings.TimeStamp, 9u);
+    const CMwNodRef<CGamePlayerProfileChunk_GameSettings> other(new CGamePlayerProfileChunk_GameSettings);
+    other->ServerName = u"Eve's";
+    logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(*other, 5) + "</k>");
+    EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
+    EXPECT_EQ(Settings.NickName, u"Eve");
+    EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "he has changed nothing";
 }
 
 // Two play by turns. What comes for the one who has signed in is his, whoever sits here.
@@ -209,11 +247,17 @@ public:
     {
         co_return { .Kind = SProfileAnswer::Add };
     }
-    CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override { co_return { .IsOffline = false }; }
+    CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override
+    {
+        co_return { .CreatesNew = HasNoAccount, .IsOffline = false };
+    }
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
     {
+        if (HasNoAccount) co_return {};
         co_return { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
     }
+
+    bool HasNoAccount = false; // he makes one, and signs in another day
 };
 
 struct OnlineStart : testing::Test, SGameProgram {
@@ -244,10 +288,25 @@ struct OnlineStart : testing::Test, SGameProgram {
         for (int i = 0; i < 10000 && !isMainMenuShown(); ++i) {
             PerformWebTransfers(1);
             Frame();
+            FillInAccount();
         }
         const auto* const message =
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
         ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
+    }
+
+    void FillInAccount() // whatever page of it is shown
+    {
+        CControlBase* const ok = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonOk");
+        if (!ok || !Menus->Dialogs->IsDisplayed) return;
+        const CMwNodRef<CGameLeague> zone(new CGameLeague);
+        zone->Name = u"World";
+        WriteMember(*Menus, "DialogOnlineAccount_SubscriptionLeague", zone.Nod());
+        for (const char* const member : { "OnlineAccount_Login", "OnlineAccount_Pass", "OnlineAccount_PassConfirm" })
+            WriteMember(*Menus, member, CFastString("secret"));
+        for (const char* const member : { "OnlineAccount_EMail", "OnlineAccount_EMailConfirm" })
+            WriteMember(*Menus, member, CFastString("a@b.fr"));
+        ok->OnAction();
     }
 
     CStandInMasterServer Server;
@@ -277,8 +336,23 @@ TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
     EXPECT_TRUE(account.MatchesPassword("secret"));
 }
 
+TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
+{
+    Game->HasNoAccount = true;
+    Menus->Dialogs = NewMenu("FrameDialogOnlineAccount: Button ButtonOk\n"
+                             "FrameDialogOnlineAccountPersonnal: Button ButtonOk\n"
+                             "FrameDialogOnlineAccountInfo: Button ButtonOk");
+    Server.Answers["CheckLogin"] = "<c/>";
+    Server.Answers["Subscribe"] = "<c><l>eve</l></c>";
+    GoToMainMenu();
+    LoadPlayerProfiles(*Game); // as the next start does
+    ASSERT_EQ(Game->PlayerProfiles.size(), 1u);
+    EXPECT_EQ(Game->PlayerProfiles[0]->EnsureAccountSettings().OnlineLogin, "eve");
+}
+
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
 {
+    Server.Answers["GetOnlineProfile"] = "<c><nn>Annabelle</nn><z>World|Europe|France</z></c>";
     GoToMainMenu();
     const std::vector<std::string> expected{
         "GetConnectionAndGameParams", "OpenSession", "Connect", "GetLeagues", "GetOnlineProfile",
@@ -289,5 +363,7 @@ TEST_F(OnlineStart, ShowsThePlayerAsConnected)
     EXPECT_EQ(names, expected);
     EXPECT_TRUE(Game->Game.IsConnectedToMasterServer);
     EXPECT_EQ(Game->Game.LocalPlayer->GetLogin(), "ann");
+    EXPECT_EQ(Game->Game.LocalPlayer->Name, u"Annabelle");
+    EXPECT_EQ(Game->Game.LocalPlayer->ZonePath, u"World|Europe|France");
     EXPECT_TRUE(Game->Game.Profile->HasOnlineAccount());
 }

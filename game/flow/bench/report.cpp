@@ -93,7 +93,8 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
         add("Fullscreen", yesNo(viewport->Device.IsFullScreen));
     }
     add("GPU in AFR count (SLI or CrossFire)", Grouped(GraphicsAdapter.LinkedGpuCount));
-    add("Cpu/Gpu parallelism control", GetChoice(display, "GpuSync"));
+    static constexpr const char* kAhead[] = { "None", "2 frame(s)", "1 frame(s)", "0 frame(s)", "0 frame(s)" };
+    add("Cpu/Gpu parallelism control", kAhead[std::min<size_t>(display.GpuSync, 4)]);
     if (display.GpuSync != 0) add("CpuGpu parallelism TimeOut", Grouped(display.GpuSyncTimeOut));
     add("Custom quality ", yesNo(display.Customize));
     add("Preset ", GetChoice(display, "Preset"));

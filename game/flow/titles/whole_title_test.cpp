@@ -8,6 +8,7 @@
 #include "game/application/settings.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
+#include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
@@ -429,6 +430,23 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_EQ(car->SkinPackDescs.size(), 1u);
     EXPECT_TRUE(Environment.Chapter->Unlocked);
     EXPECT_FALSE(other->Unlocked);
+
+    // Skins of a pack go with it.
+    CSystemFid& packed = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Packs\\A.Title.Pack.Kvz");
+    CPlugFilePack pack;
+    ASSERT_TRUE(pack.OpenForWriting(packed) && pack.AddFile(skin, u"Skins\\Vehicles\\Car\\Blue.tga") &&
+                pack.CloseWriting());
+    CSystemFid* const packs[] = { &packed };
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Game->Packs.OpenTitle(packs));
+        const std::vector<CSystemFid*> files = Game->Packs.GetTitleFiles();
+        RegisterFilesOfTitle(*Game, { true, { files.begin(), files.end() } });
+        UnloadTitle(*Game);
+        EXPECT_EQ(car->SkinPackDescs.size(), 1u);
+    }
+    ASSERT_TRUE(skin.DeleteOnDisk(true));
+    ASSERT_TRUE(Launch()) << GetState();
+    EXPECT_TRUE(car->SkinPackDescs.empty());
 }
 
 TEST_F(WholeTitle, ObeysThePlayersOptions)

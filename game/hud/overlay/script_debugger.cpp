@@ -114,7 +114,9 @@ void CGameScriptDebugger::CollectOutput()
         AppendConsole(&m_Instances[i], context.GetErrorText() + u'\n');
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
-        if (IsOpen()) continue;
+        // Pages are sent again and again: one that always fails does not always cover the game.
+        const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
+        if (!m_Shown.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
         SetVisibility(EVisibility::Full);
         Select(false, i);
     }

@@ -4,6 +4,8 @@
 #include "core/nod_link.h"
 #include "game/menus/system_overlay.h"
 
+#include <unordered_set>
+
 class CControlListCard;
 class CControlScriptConsole;
 class CControlScriptEditor;
@@ -55,6 +57,7 @@ private:
 
     std::vector<SInstance> m_Instances;
     std::vector<SFailure> m_Failures;
+    std::unordered_set<size_t> m_Shown; // hashes of the failures that it would open for
     CFastStringInt m_AllConsoles;
     bool m_HasOutput = false; // that is not shown yet
     bool m_IsFailureSelected = false;

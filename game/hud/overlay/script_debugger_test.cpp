@@ -116,6 +116,19 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Code(), "");
 }
 
+// A page that its server sends again each second.
+TEST_F(ScriptDebugger, OpensOnceForAFailure)
+{
+    for (const bool isNew : { true, false, false }) {
+        CScriptExecutionContext& failing = Start("Page", "log(1 / 0);");
+        Run(failing);
+        EXPECT_EQ(Panel->GetIsVisible(), isNew);
+        if (isNew) PressKey();
+        CScriptEngine::Get()->DestroyContext(&failing);
+        Update();
+    }
+}
+
 TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
 {
     EXPECT_THROW(Start("", "log(1);\nlog(;"), std::runtime_error);

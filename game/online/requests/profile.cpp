@@ -220,7 +220,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         CGameMasterServer& server = answer.Server;
         CFastStringInt& nickName = server.SubscribeNickName;
-        nickName = answer.TextInt("nn");
+        const CFastStringInt former = std::exchange(nickName, answer.TextInt("nn"));
         if (nickName.empty()) nickName = sentName; // taken as it was sent
         NormalizePlayerName(nickName);
         if (sum.EMail) server.SubscribeEMail = *sum.EMail;
@@ -228,6 +228,10 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         if (server.m_OnlineProfile) {
             server.m_OnlineProfile->NickName = nickName;
             server.m_OnlineProfile->ReceivesNews = sum.AcceptsNews;
+            auto& changesLeft = server.m_OnlineProfile->NickNameChanges;
+            if (changesLeft > 0 && !former.empty() && nickName != former) --*changesLeft;
+            if (changesLeft && profile)
+                profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *changesLeft;
         }
         for (const TiXmlElement* const entry : answer.List("k")) {
             const CXmlFields fields(*entry);

@@ -50,8 +50,8 @@ void CModeRules::GiveMap()
         const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
         if (!isOfMap || !info.GetFid() || !m_ReadRuns.emplace(info.GetFid(), info.Summary.BestTime).second) continue;
         const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*info.GetFid());
-        const bool isRun = replay && replay->Ghosts.size() == 1 &&
-                           replay->Ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+        const auto ghosts = replay ? replay->GetGhosts() : std::vector<CMwNodRef<CGameCtnGhost>>();
+        const bool isRun = ghosts.size() == 1 && ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
         if (isRun) m_Script->AddReplayGhosts(*replay);
     }
 }

@@ -13,6 +13,7 @@
 #include "game/session/network.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/update_rates.h"
 
 #include <algorithm>
 
@@ -21,19 +22,6 @@ namespace {
 constexpr u32 kSendInterval = 1000, kMostAhead = 30000; // ms
 constexpr u32 kHeaderSize = 8;                          // of a message
 constexpr s32 kTimeOffset = 0x7FFF;
-
-// Those further away hear of a player less often.
-struct SBand {
-    float Distance; // squared, below which he belongs to it
-    u32 Period, Divisor;
-};
-constexpr float kFar = std::numeric_limits<float>::infinity();
-constexpr std::array<SBand, 4> kBands = {
-    { { 2000, 50, 1 }, { 10000, 100, 2 }, { 100000, 200, 4 }, { kFar, 500, 10 } }
-};
-constexpr std::array<SBand, 4> kWideBands = {
-    { { 100000, 50, 1 }, { 500000, 100, 2 }, { 1000000, 200, 4 }, { kFar, 500, 10 } }
-};
 
 u32 GameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
 
@@ -161,10 +149,10 @@ void CGameInputRelay::WriteRecord(CGameNetFormPlaygroundSync& form, u8 player) c
 
 void CGameInputRelay::SendLocalRecord(u32 now)
 {
-    constexpr u32 kPeriod = 10, kMostBehind = 100;
+    const u32 period = g_NetUpdateRates.StateSendPeriod;
     if (!m_Session.IsInNetworkGame || m_Session.IsHosting) return;
-    if (m_ClientClock.Add(now) < kPeriod) return;
-    m_ClientClock.Elapsed = (m_ClientClock.Elapsed - kPeriod) % kMostBehind;
+    if (m_ClientClock.Add(now) < period) return;
+    m_ClientClock.Elapsed = (m_ClientClock.Elapsed - period) % g_NetUpdateRates.StateSendCatchUp;
 
     const CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
     SPlayer& player = PlayerOf(local);
@@ -187,17 +175,17 @@ void CGameInputRelay::SendLocalRecord(u32 now)
 
 void CGameInputRelay::RelayRecords(u32 now)
 {
-    constexpr u32 kPeriod = 50;
+    const u32 period = g_NetUpdateRates.UploadStepPeriod;
     if (!m_Session.IsServer) return;
-    u32 periods = m_ServerClock.Add(now) / kPeriod;
+    u32 periods = m_ServerClock.Add(now) / period;
     if (periods == 0) return;
     if (periods > 1) --periods;
-    m_ServerClock.Elapsed -= periods * kPeriod;
+    m_ServerClock.Elapsed -= periods * period;
 
     const u64 rate = m_Session.LocalPlayer->UploadRate;
     const SBacklog backlog(m_Session);
     if (backlog.Exceeds(rate)) return;
-    const u64 budget = std::min(rate * kPeriod * periods / 1000, rate - backlog.Bytes);
+    const u64 budget = std::min(rate * period * periods / 1000, rate - backlog.Bytes);
     CaptureLocalRecord(now);
 
     // Who cannot follow is sent away, and leaves the list.
@@ -248,7 +236,7 @@ u64 CGameInputRelay::SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 bud
 
 std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameNetPlayerInfo& receiver, u32 now)
 {
-    const std::array<SBand, 4>& bands = m_IsWide ? kWideBands : kBands;
+    const SNetUpdateRateSet& rates = g_NetUpdateRates.Active;
     const CGameNetPlayerInfo* const viewer =
         IsWatching(receiver) ? FindPlayerInfoById(m_Session, receiver.SpectatorTargetId) : &receiver;
     const CGameInputSource* const view = viewer ? SourceOf(*viewer) : nullptr;
@@ -263,11 +251,11 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
         u32 band = 0;
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
-            while (!(SquaredLength(source->GetPosition() - position) < bands[band].Distance) && band < 3) ++band;
-        const u32 age = now - relayed.Time, period = bands[band].Period;
+            band = rates.GetBand(SquaredLength(source->GetPosition() - position));
+        const u32 age = now - relayed.Time, period = rates.Period[band];
         if (relayed.Carry + age < period) continue;
         relayed.Carry = (relayed.Carry + age) % period;
-        entries.push_back({ other->GetPlayerId(), (period + age) / bands[band].Divisor, band });
+        entries.push_back({ other->GetPlayerId(), (period + age) / rates.Divisor[band], band });
     }
     std::ranges::stable_sort(entries, [](const SEntry& a, const SEntry& b) {
         return a.Priority != b.Priority ? a.Priority > b.Priority : a.Band < b.Band;

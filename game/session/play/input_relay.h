@@ -27,7 +27,6 @@ public:
     void Stop();
     void Reset(); // of all players: around rounds
     void ForgetPlayer(u8 id);
-    void SetWide(bool isWide) { m_IsWide = isWide; } // players far away count as near
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
     // Whose records a player gets next.
@@ -75,7 +74,6 @@ private:
 
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // while it runs
-    bool m_IsWide = false;
     struct SPassClock {
         u32 Last = 0, Elapsed = 0; // ms
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }

@@ -5,6 +5,7 @@
 #include "game/session/messages/playground_sync_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
+#include "game/update_rates.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -103,6 +104,7 @@ TEST(InputRelay, NearPlayersComeFirst)
         while (host.GetTime() % 500 / 10 != ms / 10) host.Frame();
     };
     runTo(0);
+    g_NetUpdateRates.SelectUpdateRateSet(2); // as on the Internet
     host.StartRound();
     const std::pair<u8, float> players[] = { { 1, 5'000'000 }, { 2, 50'000 }, { 3, 5000 }, { 4, 500 }, { 5, 0 } };
     for (const auto& [id, distance] : players) {

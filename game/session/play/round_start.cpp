@@ -8,6 +8,7 @@
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/update_rates.h"
 
 namespace {
 
@@ -113,7 +114,7 @@ CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
 {
     SWaitingPlayer player(session);
     if (session.PlayersUI->IsOnline()) {
-        session.InputRelay->SetWide(IsLanMode(session));
+        g_NetUpdateRates.SelectUpdateRateSet(IsLanMode(session) ? 1 : 2);
         session.InputRelay->Start();
     }
     AdvanceRound(session, *player.Info);

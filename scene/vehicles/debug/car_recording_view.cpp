@@ -38,8 +38,6 @@ constexpr GmVec4 kForceColors[27] = {
     { 0.5f, 0, 1, 1 },
 };
 
-template <class Ring> auto EntriesOf(const Ring& ring) { return std::span(ring.Entries).first(ring.Count); }
-
 template <class T> std::span<const T> ListOf(const SCarDebugFrame::SPerWheel<T>& list)
 {
     return std::span(list.Of).first(list.Count);
@@ -60,7 +58,7 @@ void CCarRecordingView::AddPoint(const GmVec3& place, const GmVec4& color) const
 void CCarRecordingView::DrawStates(const SCarDebugData& data, u32 before, u32 after) const
 {
     const auto draw = [&](const auto& ring, u32 frame, const GmVec4& color) {
-        for (const SCarDebugFrame& state : EntriesOf(ring))
+        for (const SCarDebugFrame& state : ring.GetEntries())
             if (state.Frame == frame) return DrawState(state, color);
     };
     if (m_Settings.DrawBeforeCollisionStates) draw(data.FramesBeforeCollision, before, kBlue);
@@ -155,12 +153,12 @@ void CCarRecordingView::DrawEvents(const SCarDebugData& data, u32 frame) const
     const SCarViewSettings& s = m_Settings;
     const auto isShown = [frame](const auto& entry) { return frame == 0 || entry.Frame == frame; };
     if (s.DrawForces3d)
-        for (const SCarDebugForce& force : EntriesOf(data.Forces))
+        for (const SCarDebugForce& force : data.Forces.GetEntries())
             if (const u32 kind = u32(force.Kind); isShown(force) && kind < s.Forces.size() && s.Forces[kind])
                 m_Set.Lines0->AddLineDir(force.Point, force.Force * s.ForceDisplayScale, kForceColors[kind]);
     constexpr GmVec4 kImpulseColors[] = { kPink, kGreen, kRed, kYellow };
     if (s.DrawImpulses)
-        for (const SCarDebugImpulse& impulse : EntriesOf(data.Impulses))
+        for (const SCarDebugImpulse& impulse : data.Impulses.GetEntries())
             if (isShown(impulse))
                 m_Set.Lines0->AddLineDir(impulse.Point, impulse.Impulse * s.ImpulseDisplayScale,
                                          kImpulseColors[std::min(impulse.Kind, 3u)]);
@@ -173,7 +171,7 @@ void CCarRecordingView::DrawContacts(const Ring& ring, u32 frame, bool hasNormal
 {
     constexpr GmVec4 kOfBody{ 0.5f, 0.5f, 0, 1 };
     u32 number = 0;
-    for (const SCarDebugContact& contact : EntriesOf(ring)) {
+    for (const SCarDebugContact& contact : ring.GetEntries()) {
         if (frame != 0 && contact.Frame != frame) continue;
         const u32 only = m_Settings.DrawOnlyContact;
         if (only != SCarViewSettings::kAll && only != number++) continue;

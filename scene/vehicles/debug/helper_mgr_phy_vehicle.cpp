@@ -198,7 +198,7 @@ void CSceneHelperMgrPhyVehicle::DrawTrails(const CSceneVehicleCarPhy& car, const
         m_Trail.Add() = { GmVec3(center).MultIso4(m_PrevLocation), GmVec3(center).MultIso4(car.Body->Location),
                           wheel.IsSlipping };
     }
-    for (const STrailLine& line : std::span(m_Trail.Entries).first(m_Trail.Count))
+    for (const STrailLine& line : m_Trail.GetEntries())
         set.Lines0->AddLine(line.From, line.To, line.IsSlipping ? kRed : GmVec4{ 1, 0.5f, 0, 1 });
 }
 

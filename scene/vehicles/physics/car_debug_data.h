@@ -44,6 +44,7 @@ template <class T, u32 size> struct SCarDebugRing {
         if (Count < size) ++Count;
         return Entries[Last];
     }
+    std::span<const T> GetEntries() const { return std::span(Entries).subspan(Count < size, Count); }
 };
 
 struct SCarDebugForce {

@@ -440,8 +440,10 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
-    const bool isBack = first.Time < Sampler->Times[0], isNew = Sampler->Times[1] != nextTime && !isBack;
-    if (isBack) m_HeardHorn = m_HeardImpulse = {}; // what has happened before is no news
+    constexpr u32 kJump = 1000; // ms: back, or so far on
+    const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
+    const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
+    if (hasJumped) m_HeardHorn = m_HeardImpulse = {}; // what has happened at other times is no news
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
