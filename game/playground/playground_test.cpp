@@ -144,6 +144,8 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenu)
     EXPECT_LT(drive(), 1);
     Game->HideMenu(question.Get(), false);
     EXPECT_GT(drive(), 10);
+    Window.Keys[SDL_SCANCODE_LALT] = 1; // a player's horn, for one
+    EXPECT_GT(drive(), 10);
 }
 
 TEST_F(Playground, AGameControllerMayComeLater)
