@@ -73,15 +73,17 @@ void CGameInputRouting::SyncDevices() const
     if (m_App.InputPort && m_App.InputPort->SyncDeviceActionMaps() && OnNewDevices) OnNewDevices();
 }
 
+// True: what lay over them took it and has gone.
 bool CGameInputRouting::RouteToMenus(const SInputValue& event)
 {
     // An event may take the top menu down: the next one finds the menu below.
     const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
     const bool isMenuFirst = m_App.IsMenuInputFirst();
-    if (isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) return true;
-    if (DispatchInputEvent(event)) return true;
+    if (isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) return false;
+    if (DispatchInputEvent(event)) return !m_App.SystemOverlay->HasFocus();
     const CMwNodRef<CGameMenu> top = isMenuFirst ? nullptr : m_App.GetTopMenu();
-    return top && m_App.FilterInputEvent(event, *top);
+    if (top) m_App.FilterInputEvent(event, *top);
+    return false;
 }
 
 // The second press of a double click is no answer to what the first one has brought up.

@@ -6,6 +6,7 @@
 #include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
+#include "tests/menus.h"
 #include "tests/pages.h"
 #include "tests/scenes.h"
 
@@ -99,6 +100,22 @@ TEST_F(ProgramWithPages, FollowsTheirLinks)
         EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPage(), news) << "it stays until there is another one";
         EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/more");
     }
+}
+
+TEST_F(ProgramWithPages, EscapeLeavesThem)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("First: Button Ok\nSecond: Button Ok");
+    menu->EnableFrameStack = true;
+    Game->ShowMenu(menu.Get(), false);
+    for (const auto& frame : menu->GetFrames()) frame->SetIsVisible(true);
+    Web.Documents = { { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    browser.OpenUrl(u"http://h.x/a");
+    Frames(5);
+    ASSERT_TRUE(browser.IsOpen());
+    Key(SDL_SCANCODE_ESCAPE, true), Frames(5);
+    EXPECT_FALSE(browser.IsOpen());
+    EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
 }
 
 TEST_F(ProgramWithPages, ShowsThoseOfClips)

@@ -201,9 +201,9 @@ void CGameCtnEditor::UpdateFrame()
     CEscapePress escape;
     for (SInputEvent event; events.Next(&event);) {
         if (escape.TakeRest(event)) continue;
-        const bool isTaken = App->InputRouting->DispatchInputEvent(event);
-        if (isTaken) escape.OnUsed(event);
-        if (!isTaken && !App->SystemOverlay->HasFocus()) OnInputEvent(event);
+        const bool isTaken = App->InputRouting->DispatchInputEvent(event), isCovered = App->SystemOverlay->HasFocus();
+        if (isTaken && !isCovered) escape.OnUsed(event); // what is still there gets the rest, too
+        if (!isTaken && !isCovered) OnInputEvent(event);
         if (m_Status != EEditorStatus::Running || !m_UpdateCommand->IsQueued() || UpdateActionMap()) return;
     }
 }

@@ -1,6 +1,7 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/profiles/profiles.h"
+#include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -101,6 +102,22 @@ TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
     });
     Play();
     EXPECT_EQ(Flow->States, "0 1 2");
+}
+
+TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    CSystemFid& file = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Maps\\Mine.Map.Kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
+    Open({}, false, [&] {
+        Menus->Menus = NewMenu("FrameMain:");
+        Game->CommandLine.Options = { { "/silent", u"" }, { ToUtf8(file.GetFullFileName()), u"" } };
+    });
+    Play();
+    Frames(5);
+    ASSERT_EQ(Game->PendingDrovaCodeActions.size(), 1u);
+    EXPECT_EQ(Game->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayDownloadedMap);
 }
 
 // He is told once, and may sign in as somebody else.

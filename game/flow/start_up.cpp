@@ -31,6 +31,7 @@
 #include "net/http/client.h"
 #include "net/master/account_rules.h"
 #include "system/config/config.h"
+#include "system/file_operations.h"
 
 #include <algorithm>
 
@@ -65,9 +66,20 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
+// A link or a file that the player has opened with the game. Full paths begin like options.
+static void OpenWhatIsNamed(CGameCtnApp& app)
+{
+    for (const auto& [name, value] : app.CommandLine.Options) {
+        app.Links->SetCmdLineUrl(name);
+        if (const CFastStringInt path = FromUtf8(name); value.empty() && FileExists(path))
+            app.Links->PendingWideLink = path;
+    }
+}
+
 void ReadCommandLineOptions(CGameCtnApp& app)
 {
     JoinAsAsked(app);
+    OpenWhatIsNamed(app);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get())
         TakeTeam(GetOption(app, "/team"), &player->PlaygroundTeamRequested);
 }

@@ -191,8 +191,7 @@ bool CGamePlayground::IsInterrupted() const { return !App || IsInDialogs() || Ap
 bool CGamePlayground::IsOccupied() const
 {
     const CGamePlaygroundInterface* const interface = GetInterface();
-    return IsInterrupted() || m_IsAltHeld || (interface && interface->IsTyping()) ||
-           (App->InputPort && App->InputPort->IsDoingIME);
+    return IsInterrupted() || (interface && interface->IsTyping()) || (App->InputPort && App->InputPort->IsDoingIME);
 }
 
 // The editor of sounds.

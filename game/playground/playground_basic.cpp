@@ -202,10 +202,9 @@ void CGamePlaygroundBasic::ProcessInputs()
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
         if (escape.TakeRest(event)) continue;
         // Each of those who share the screen has its keys, and those of his part of it.
-        if (App->InputRouting->DispatchInputEvent(event))
-            escape.OnUsed(event);
-        else if (!OnInputEvent(event))
-            ChooseCamera(own, event);
+        const bool isTaken = App->InputRouting->DispatchInputEvent(event);
+        if (isTaken && !IsInterrupted()) escape.OnUsed(event); // what is still there gets the rest, too
+        if (!isTaken && !OnInputEvent(event)) ChooseCamera(own, event);
         if (App) TakeKeys();
     }
 }

@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
+#include "game/players/net_player_info.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "net/master/account_rules.h"
@@ -22,6 +23,7 @@ CGameVisit::~CGameVisit()
     CClassicBufferMemory own(std::move(m_Own));
     CClassicArchive archive(own, CClassicArchive::Reads);
     m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
+    if (!m_Session.IsServer) m_Session.LocalPlayer->SetPlayerId(0); // the server had given him another one
 
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const bool isRunning = core.IsSimulationEnabled;

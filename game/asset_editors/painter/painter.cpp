@@ -131,10 +131,9 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     m_IsModified = m_IsStickerDragged = m_IsControlHeld = false;
     m_Wheel = EWheel::Zooms;
     TextToCreateBitmap = Translated(u"Enter Text");
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (profile && profile->InterfaceSettings)
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         for (size_t i = 0; i < m_Colors.size(); ++i)
-            m_Colors[i] = std::bit_cast<GmColor>(profile->InterfaceSettings->PainterColors[i]);
+            m_Colors[i] = std::bit_cast<GmColor>(profile->GetInterfaceSettings().PainterColors[i]);
 
     m_Session->Surfaces.Load(*m_Session->Scene->Texture);
     m_Session->Screen = std::make_unique<CPaintScreen>(page, *this);
@@ -177,9 +176,8 @@ void CGameCtnPainter::Stop()
     if (!profile) return;
     if (profile->GameStats)
         profile->GameStats->TotalTimeInEditSkin += (MwGetTime(EMwClock::Computer) - m_StartTime) / 1000;
-    if (profile->InterfaceSettings)
-        for (size_t i = 0; i < m_Colors.size(); ++i)
-            profile->InterfaceSettings->PainterColors[i] = std::bit_cast<GmVec3>(m_Colors[i]);
+    for (size_t i = 0; i < m_Colors.size(); ++i)
+        profile->GetInterfaceSettings().PainterColors[i] = std::bit_cast<GmVec3>(m_Colors[i]);
     if (app) app->SaveCurrentProfile();
 }
 

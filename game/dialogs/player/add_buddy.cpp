@@ -143,7 +143,7 @@ CMwRoutine DialogAddOrInviteBuddy(CGameCtnApp& app, bool isByMail)
         dialog.InvitesToGroup ? dialog.DialogAddOrInviteBuddy_SelectedGroup.Get() : nullptr;
     if (!co_await BuddyDoAndTell(app, person, isByMail ? EBuddyAction::Invite : EBuddyAction::Add)) co_return;
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (profile && profile->GameSettings) profile->GameSettings->UnlockInvitedBuddy = true;
+    if (profile) profile->GetGameSettings().UnlockInvitedBuddy = true;
     if (group && !group->Login.empty()) co_await DoInviteToGroup(app, person, group, isByMail);
 }
 

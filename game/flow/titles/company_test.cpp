@@ -426,6 +426,7 @@ void FollowLinks(u16 port, int host)
         game.Frames(300);
         game.Game->Network->Client->Disconnect();
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+        EXPECT_EQ(game.Game->Network->LocalPlayer->GetPlayerId(), 0) << "that of the server is gone with it";
     }
 }
 

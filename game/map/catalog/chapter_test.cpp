@@ -211,6 +211,8 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     EXPECT_EQ(model->SymmetricalBlockInfoConnected->SymmetricalBlockInfoConnected.Get(), model.Get());
     EXPECT_TRUE(moon->RemoveCollectorFromChapter(*model));
     EXPECT_FALSE(moon->RemoveCollectorFromChapter(*model));
+    moon->BuildArticleLists();
+    EXPECT_FALSE(moon->FindBlockInfo(rock)) << "it has gone since";
 
     const CMwNodRef<CGameCtnBlockInfo> grass = moon->FindBlockInfo({ CMwId("Grass"), CMwId("Moon"), {} });
     ASSERT_TRUE(grass);

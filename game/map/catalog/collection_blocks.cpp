@@ -97,12 +97,11 @@ void CGameCtnCollection::BuildArticleLists()
         { ClassIdOf<CGameCtnMacroBlockInfo>, &ArticleMacroBlockInfoList },
         { ClassIdOf<CGameCtnMacroDecals>, &ArticleMacroDecalsList },
     };
-    const bool isBuilt = !std::ranges::all_of(lists, [](const auto& entry) { return entry.second->empty(); });
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
-    if (isBuilt || !catalog) return;
+    const CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(CollectionId) : nullptr;
+    if (!chapter || chapter->GetArticles().empty()) return;
+    for (const auto& entry : lists) entry.second->clear(); // blocks come and go with maps, titles and downloads
     HasTerrainArticles = false;
-    const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(CollectionId);
-    if (!chapter) return;
     for (const auto& article : chapter->GetArticles()) {
         const auto list =
             std::ranges::find_if(lists, [&](const auto& entry) { return article->IsCollectorOfClass(entry.first); });

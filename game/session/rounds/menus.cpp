@@ -134,8 +134,8 @@ CMwRoutine WarnOfAvatars(FSession session)
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
                                               u"the game using pictures.\n\nDo you want to allow these images to be "
                                               u"displayed ?") });
-    profile->GameSettings->EnableAvatars = isAllowed;
-    profile->InterfaceSettings->WarnUserForAvatars = false;
+    profile->GetGameSettings().EnableAvatars = isAllowed; // the title may have gone meanwhile
+    profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }
 
 CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)

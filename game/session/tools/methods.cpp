@@ -13,6 +13,7 @@
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
+#include "game/session/visit.h"
 
 #include <algorithm>
 
@@ -24,8 +25,8 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
     if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
-    if (method.Scope == kServersOnly && IsPlaying(*session) && !session->IsServer)
-        return AnswerTool(call, "Not a server.");
+    const bool isElsewhere = session->Visit || IsPlaying(*session); // from joining on: what he sets would be lost
+    if (method.Scope == kServersOnly && isElsewhere && !session->IsServer) return AnswerTool(call, "Not a server.");
     return method.Run(*session, call, values);
 }
 

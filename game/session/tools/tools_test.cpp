@@ -3,6 +3,7 @@
 #include "game/session/messages/playground_form.h"
 #include "game/session/sending.h"
 #include "game/session/tools/general.h"
+#include "game/session/visit.h"
 #include "system/file.h"
 #include "tests/full_disk.h"
 #include "tests/game_tools.h"
@@ -73,6 +74,10 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
            "AllowMapDownload", "SetLadderMode", "SetVehicleNetQuality", "SetServerOptions", "SetRefereePassword",
            "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
         EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
+    bob.Do([&] { bob->Visit = std::make_unique<CGameVisit>(*bob, *bob->ServerInfo); });
+    bob->MayPlay = false; // he is still joining
+    EXPECT_TRUE(Has(askBob("SetServerName"), "Not a server.")) << "the name would be lost when he leaves";
+    bob.Do([&] { bob->Visit = nullptr; });
     bob->GetCtnServerInfo().OtherRoundValues[0] = 7; // the seed
     for (const char* method :
          { "CleanIgnoreList", "IsMapDownloadAllowed", "IsP2PUpload", "GetUseChangingValidationSeed" })
