@@ -1,12 +1,15 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "game/application/content/catalog.h"
 #include "game/application/links.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
+#include "game/map/blocks/anchored_object.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
+#include "game/scene/stage/map_stage.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
@@ -15,6 +18,8 @@
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
+#include "net/transfer/params.h"
+#include "plug/geometry/visuals/visual.h"
 #include "tests/cards.h"
 #include "tests/shown_mode.h"
 
@@ -63,6 +68,7 @@ private:
         GmVec3 GetPosition() const override { return {}; }
         void Measure()
         {
+            if (!Car->GetLocationPtr()) return; // it is not placed yet
             const GmVec3 place = Car->GetLocationPtr()->Transl;
             if (!Start) Start = place;
             if (IsActive()) Way = Length(GmVec3{ place.x - Start->x, 0, place.z - Start->z });
@@ -157,7 +163,7 @@ struct SCompany : STitleGame {
     void OpenNetwork()
     {
         Open();
-        Game->Network->Config.BindAddress = { kLoopbackAddress };
+        Game->Network->Config.BindAddress = Address;
         UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
@@ -182,7 +188,7 @@ struct SCompany : STitleGame {
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    void SaveMaps(const char16_t* type) const
+    void SaveMaps(const char16_t* type, const char* item = nullptr) const
     {
         for (const char16_t* const name : { u"Bay", u"Oasis" }) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -190,6 +196,12 @@ struct SCompany : STitleGame {
             map->ChallengeParameters->MapType = type;
             map->ChallengeParameters->AuthorTime = 5000; // it is finished
             map->ChallengeParameters->IsValidatedForScriptModes = true;
+            if (item) {
+                CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+                placed.Identifier = Environment.Ident(CMwId(item));
+                placed.BlockUnitCoord = { 5, 2, 5 };
+                placed.RelativeOrAbsolutePosition = { 170, 20, 170 };
+            }
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
             CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
@@ -287,6 +299,7 @@ struct SCompany : STitleGame {
     }
 
     static constexpr u16 kPorts = 4; // for servers
+    SSockAddr Address = { kLoopbackAddress };
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
 
@@ -477,6 +490,71 @@ void LeadServer(u16 port)
     }
 }
 
+// Players at addresses of their own: transfers leave out 127.0.0.1.
+struct SMaker : SCompany {
+    SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
+    {
+        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+        Address = SockAddrFromOctets(127, 0, 0, place);
+        OpenNetwork();
+    }
+    void MakeLamp(u32 vertexCount)
+    {
+        const CFastStringInt solid = u"Blocks\\Moon\\Lamp.Solid.kvz", item = u"Blocks\\Moon\\Lamp.ObjectInfo.kvz";
+        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+        CSystemArchiveNod::SaveNodToFile(solid, *SStagedEnvironment::MakeSolid(vertexCount), &user);
+        const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+        lamp->Ident = Environment.Ident(CMwId("Lamp"));
+        lamp->ObjectInfoType = EObjectInfoType::Ornament;
+        lamp->VisModelStatic = LoadNodRefFromFid<CPlugSolid>(*user.GetFidByPath(solid)).Get();
+        CSystemArchiveNod::SaveNodToFile(item, *lamp, &user);
+        CSystemFid* const file = user.GetFidByPath(item);
+        AddCollectors(*Game, { &file, 1 });
+    }
+    u32 CountLampVertices() const
+    {
+        const auto count = [](const auto& self, const CPlugTree& tree) -> u32 {
+            u32 sum = tree.Visual ? tree.Visual->GetVertexCount() : 0;
+            for (const auto& child : tree.GetChilds()) sum += self(self, *child);
+            return sum;
+        };
+        const auto& items = Game->GetChallenge()->AnchoredObjects;
+        const CSceneMobil* const lamp = items.empty() ? nullptr : Game->GameScene->Stage->GetItemMobil(*items[0]);
+        return lamp ? count(count, *lamp->GetTree()) : 0;
+    }
+};
+
+void HostMaker(u16 port, int guest)
+{
+    SMaker game(u"Ann", port, 2);
+    const CPace pace(guest);
+    game.MakeLamp(30);
+    game.SaveMaps(u"Race", "Lamp");
+    for (const char16_t* const map : { u"Maps\\Bay.Map.Kvz", u"Maps\\Oasis.Map.Kvz" })
+        MapInfoCache().GetOrCreateForFid(*CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(map));
+    ASSERT_TRUE(game.Launch()) << game.GetState();
+    game.PressButton("CardMultiLocal");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 12000)) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinMaker(u16 port, int host)
+{
+    SMaker game(u"Bob", port, 3);
+    const CPace pace(host);
+    game.MakeLamp(6); // he has another one
+    game.Frames(300); // until there is a server
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); }, 10000)) << game.GetState();
+    EXPECT_EQ(game.CountLampVertices(), 30u);
+    game.Game->Network->Client->Disconnect();
+    game.ComeBack();
+}
+
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
 {
     int ends[2];
@@ -503,6 +581,7 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 
 TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(u16(10000 + getpid() % 2000 * 10)); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 

@@ -292,6 +292,7 @@ CMwRoutine CGameMapContent::FetchItems()
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().StateId != uid; };
     co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
     if (!co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, kQuietTime)) {
+        m_Session.FileTransfer->WaitForDownload = false; // else they would wait for the round, which waits for them
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
         co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, GameNetTuning.MapWait);
