@@ -54,3 +54,9 @@ TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
         EXPECT_EQ(folder.Read("Solid"), "old");
     }
 }
+
+TEST(HostFiles, NamesThatNoFileCanHaveAreNotWritten)
+{
+    const CTemporaryFolder folder;
+    EXPECT_FALSE(CHostFile().Open(folder.Path + u"Solid:1", CHostFile::Replaces));
+}

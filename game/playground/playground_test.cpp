@@ -364,9 +364,9 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     };
     const CMwNodRef<CPlugFileGen> pictures[] = { add(u"Teams\\Emblem_Trelm.dds", 4), add(u"Teams\\Emblem_Blue.dds", 4),
                                                  add(u"Teams\\Emblem_Red.dds", 4), add(u"Own.dds", 8) };
-    const auto& colors = *Game->GameScene->GetScene()->GetManager<CSceneMgrMapColoring>();
     const auto width = [&](u32 team) {
         Frames(2);
+        const auto& colors = *Game->GameScene->GetScene()->GetManager<CSceneMgrMapColoring>();
         return colors.EmblemBitmap && colors.EmblemBitmap->Atlas ? colors.EmblemBitmap->Atlas->Sprites[team].Width : 0;
     };
     EXPECT_EQ(width(1), 4u);
@@ -376,6 +376,10 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     session.GetCtnServerInfo().GetTeamProfile(1).SetEmblem(own.Get());
     EXPECT_EQ(width(1), 8u);
     EXPECT_EQ(width(2), 4u);
+
+    Game->GameScene->UpdateMapColoringBases(0, {}); // the last one is erased, and another one built
+    Game->GameScene->UpdateMapColoringBases(1, {});
+    EXPECT_EQ(width(1), 8u);
 }
 
 TEST_F(Playground, DesignersSeeWhichSoundTheyChange)

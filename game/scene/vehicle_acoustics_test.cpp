@@ -60,6 +60,10 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     stay(inside);
     EXPECT_GT(acoustics.GetEnclosure(), 0.3f);
     EXPECT_GT(acoustics.GetRoom()->DecayTime, 2);
+
+    audio->AudioEnvOutsideOpen = audio->AudioEnvOutsideEnclosed = nullptr;
+    stay(outside);
+    EXPECT_GT(acoustics.GetRoom()->Gain, 0.1f) << "places without an echo of their own have the usual one";
 }
 
 // The camera goes over from one car to another one.

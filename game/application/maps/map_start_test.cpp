@@ -8,6 +8,7 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/profile/profile.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/thumbnail.h"
@@ -16,6 +17,8 @@
 #include "hms/zone.h"
 #include "plug/engine.h"
 #include "plug/skin/game_skin.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/effects/view/stereoscopy.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/scene_phy.h"
@@ -132,6 +135,42 @@ TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)
         ASSERT_EQ(GetTraces(), traces) << "given up at wait " << waitCount;
     }
     EXPECT_GE(waitCount, 4) << "the sound is heard first";
+}
+
+TEST_F(MapStart, GlassesShowDepthInEachMap)
+{
+    const CLogCapture quiet;
+    App->Viewport = &Viewport;
+    Viewport.Device.EffectLevel = 768;
+    Viewport.Device.Caps = 0xFFFFFFFF;
+    const CMwNodRef<CSceneFxNod> effects = new CSceneFxNod;
+    effects->SetFx(new CSceneFxStereoscopy);
+    App->SetResources(new CGameResources);
+    App->Resources->SceneFxNodRoot.Nod = effects;
+    const auto store = [&](const char16_t* path, CMwNod& nod) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, nod, Files->GetDataFolder()));
+    };
+    store(u"Effects.FxNod.Kvz", *effects);
+    {
+        const auto scene = NewScene<CScene3d>();
+        scene->AddObject(*new CSceneLight);
+        scene->SetFxRoot(effects.Get());
+        store(u"Day.Scene3d.Kvz", *scene);
+    }
+    App->Stereoscopy.IsEnabled = true;
+    for (int round = 0; round < 3; ++round) {
+        Start(); // which computes the light
+        CScene3d& scene = *App->GameScene->GetScene();
+        ASSERT_EQ(scene.GetFxRoot(), effects.Get());
+        EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
+        scene.RefreshFx();         // as new display settings do
+        scene.SetFxEnabled(false); // in an editor
+        EXPECT_FALSE(effects->GetIsActive());
+        scene.SetFxEnabled(true);
+        EXPECT_TRUE(effects->GetIsActive()) << round;
+        App->UnloadChallenge();
+        EXPECT_FALSE(effects->GetIsActive()) << round;
+    }
 }
 
 TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)

@@ -272,6 +272,10 @@ TEST(ClipEditor, AnImportIsOneStep)
     source.Frames.resize(31 * stage.Skel->GetJointCount());
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
     EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.99f);
+    source.Timing = { 1, 120, false };
+    source.Frames.resize(stage.Skel->GetJointCount());
+    ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
+    EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.12f) << "a pose is seen in the game, too";
 
     const std::vector<u8> imported = stage.SaveClip();
     const u32 stateCount = stage.StateCount;

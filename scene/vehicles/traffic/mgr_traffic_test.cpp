@@ -110,6 +110,24 @@ TEST_F(SceneTraffic, ALaneWithoutLengthHangsNothing)
     EXPECT_EQ(elem.Distance, 0);
 }
 
+TEST_F(SceneTraffic, OutlivesItsZone)
+{
+    CMwNodRef<CHmsCollZone> zone = new CHmsCollZone;
+    zone->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone->UpdateStatic();
+    const auto graph = Manager->TrafficGraph;
+    Manager->Init(World.Manager, *zone, graph.Get(), 1);
+    Manager->VehiclePhyModel = new CSceneVehicleCar;
+    Manager->VehiclePhyModel->PhyModel = Model.Get();
+    Manager->Setup();
+    const STrafficElem& elem = AddElement(50);
+    ASSERT_TRUE(elem.Item);
+    zone = nullptr;
+    Step(10);
+    EXPECT_FALSE(elem.Item);
+    EXPECT_GT(elem.Pose.Trans.z, 4);
+}
+
 struct ShownTraffic : SceneTraffic {
     ShownTraffic()
     {
