@@ -16,32 +16,15 @@
 
 #include <stdexcept>
 
-// The platform with a title of this kind of game, as its player has it.
-struct STitleGame : SGameProgram {
-    explicit STitleGame(CMwNodRef<CGameDrovaTitleCore> core) : Core(std::move(core))
-    {
-        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
-        Title->Id = CMwId("Racing");
-        Title->Name = u"Racing";
-        Title->RootTitleIdText = "Racing";
-        Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
-        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
-        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
-    }
-    ~STitleGame() { Close(); }
-    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
-    {
-        Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
-        CGameDrovaTitle::FileRef file;
-        file.Set(&nod);
-        return file;
-    }
-
+// The platform as its player has it.
+struct STitleProgram : SGameProgram {
+    ~STitleProgram() { Close(); }
     void Open()
     {
         Close();
         Game = static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000));
         Equip(*Game);
+        Game->DrovaTitlesFolder = TitlesFolder;
         Game->TerminateTarget = { *End, &CEnd::Set };
         End->IsSet = false;
         Game->CommandLine.Options.push_back({ "/profile", PlayerName });
@@ -53,12 +36,6 @@ struct STitleGame : SGameProgram {
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
         Game->Start();
         if (!RunUntil([&] { return GetPage() == "FrameMain"; })) throw std::runtime_error(GetState());
-        // As if all of it lay in the folders of the game.
-        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
-        Game->DrovaTitles.push_back(Title);
-        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
-                                                                                                   0);
-        Game->RefreshStations();
     }
     void Close()
     {
@@ -93,11 +70,14 @@ struct STitleGame : SGameProgram {
         Game->Menus->MenuResult = result;
         Frames(10);
     }
-    bool Launch() // as the start page does
+    bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // as the start page does
     {
-        static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
+        static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = title;
         Choose(62);
-        const bool isLoaded = RunUntil([&] { return Game->LoadedDrovaTitle && !Game->BasicDialogs->IsDialogShown(); });
+        const bool isLoaded = RunUntil([&] {
+            const auto& loaded = Game->LoadedDrovaTitle;
+            return loaded && loaded->Id == title->Id && !Game->BasicDialogs->IsDialogShown();
+        });
         Frames(10);
         return isLoaded && GetPage() == "FrameMain";
     }
@@ -134,9 +114,45 @@ struct STitleGame : SGameProgram {
     };
     const CMwNodRef<CEnd> End = new CEnd;
     const CLogCapture Lines;
+    CMwNodRef<CSystemFids> TitlesFolder; // none: no titles lie on the disk
+    CMwNodRef<CGameDrovaSphere> Game;
+};
+
+// The platform with a title of this kind of game, as its player has it.
+struct STitleGame : STitleProgram {
+    explicit STitleGame(CMwNodRef<CGameDrovaTitleCore> core) : Core(std::move(core))
+    {
+        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+        Title->Id = CMwId("Racing");
+        Title->Name = u"Racing";
+        Title->RootTitleIdText = "Racing";
+        Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
+        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
+        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
+    }
+    ~STitleGame() { Close(); }
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
+    {
+        Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
+        CGameDrovaTitle::FileRef file;
+        file.Set(&nod);
+        return file;
+    }
+
+    void Open()
+    {
+        STitleProgram::Open();
+        // As if all of it lay in the folders of the game.
+        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
+        Game->DrovaTitles.push_back(Title);
+        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
+                                                                                                   0);
+        Game->RefreshStations();
+    }
+    bool Launch() { return STitleProgram::Launch(Title); }
+
     SStagedEnvironment Environment;
     const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
     const CMwNodRef<CGameDrovaTitle> Title = new CGameDrovaTitle;
     const CMwNodRef<CGameDrovaTitleCore> Core;
-    CMwNodRef<CGameDrovaSphere> Game;
 };

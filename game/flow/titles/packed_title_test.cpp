@@ -1,0 +1,140 @@
+// Titles as players get them: all that is played comes from files.
+#include "game/map/lists/campaign.h"
+#include "game/titles/title_desc.h"
+#include "plug/container/file_pack.h"
+#include "plug/skin/game_skin.h"
+#include "tests/short_race.h"
+#include "tests/title_game.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+struct CPackedCore : CGameDrovaTitleCore {
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CShortRace; }
+};
+
+// The base "Racing" lies on the disk with its environment's description; blocks and scenery are in its data pack. Two
+// titles of it bring a map and a car each.
+struct SPackedFiles {
+    SPackedFiles()
+    {
+        SGameProgram program;
+        SStagedEnvironment environment;
+        CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
+        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+        CSystemFids& folder = data.GetOrCreateFolderByPath(u"Moon\\");
+
+        CPlugFilePack blocks;
+        EXPECT_TRUE(blocks.OpenForWriting(*user.GetOrCreateFidByPath(u"Racing.pak")));
+        EXPECT_TRUE(blocks.AddFile(*data.GetFidByPath(u"Day.Scene3d.Kvz"), u"GameData\\Day.Scene3d.Kvz"));
+        std::vector<CMwNodRef<CMwNod>> nods;
+        for (const auto& article : environment.Chapter->GetArticles()) {
+            nods.emplace_back(article->GetCollector(true));
+            folder.AddFid(Widen(article->Ident.Id.GetText()) + u".Kvz").AttachNod(*nods.back());
+        }
+        for (const auto& nod : nods) { // they name each other's files
+            CSystemFid& file = *nod->Fid;
+            EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *nod));
+            EXPECT_TRUE(blocks.AddFile(file, u"GameData\\Moon\\" + file.FileName));
+        }
+        EXPECT_TRUE(blocks.CloseWriting());
+        CGameCtnCollection& collection = *environment.Ground.Collection;
+        collection.FolderBlockInfo = collection.FolderDecoration = &folder;
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(*collection.Fid, collection));
+
+        const CMwNodRef<CGameCtnObjectInfo> car = new CGameCtnObjectInfo;
+        car->Ident = SMapEnvironment::Ident(CMwId("Car"));
+        car->Skin = new CPlugGameSkin;
+        car->Skin->DirName = "Vehicles\\Car";
+        car->Skin->AddEntry(nullptr, "Diffuse", ClassIdOf<CPlugFileImg>);
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Car.Kvz", *car, &user));
+        const CMwNodRef<CGameCtnChallenge> map = environment.NewMap();
+        map->ChallengeParameters->MapType = u"Race";
+        map->CreateUid();
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Bay.Map.Kvz", *map, &user));
+        for (const char* const name : { "Desert", "Oasis" }) {
+            SDrovaTitleDesc desc;
+            desc.Id = CMwId(name);
+            desc.Name = Widen(name);
+            desc.BaseId = CMwId("Racing");
+            desc.SoloCampaignFolder = desc.Name + u'\\';
+            CSystemFid& descriptor = *user.GetOrCreateFidByPath(desc.Name + u".xml");
+            CPlugFilePack pack;
+            pack.Header.UsageSubDir = "TitlePack";
+            pack.Header.TitleId = name;
+            EXPECT_TRUE(WriteTitleDescXml(descriptor, desc) &&
+                        pack.OpenForWriting(*user.GetOrCreateFidByPath(desc.Name + u".pak")) &&
+                        pack.AddFile(descriptor, u"DrovaSphereTitle.xml") &&
+                        pack.AddFile(*car->Fid, u"Blocks\\Moon\\Car.Kvz") &&
+                        pack.AddFile(*map->Fid, u"Maps\\" + desc.Name + u"\\A\\Bay.Map.Kvz") && pack.CloseWriting());
+        }
+        const CTemporaryFolder& disk = environment.Files.Disk;
+        Files = { { "app/GameData/Moon.Collection.Kvz", disk.Read("app/GameData/Moon.Collection.Kvz") },
+                  { "app/Packs/Racing.pak", disk.Read("user/Racing.pak") },
+                  { "user/Packs/Desert.Title.Pack.Kvz", disk.Read("user/Desert.pak") },
+                  { "user/Packs/Oasis.Title.Pack.Kvz", disk.Read("user/Oasis.pak") },
+                  { "user/Skins/Vehicles/Car/Red.tga", "red" } };
+    }
+    std::vector<std::pair<std::string, std::string>> Files;
+};
+
+struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
+    PackedTitles()
+    {
+        for (const auto& [name, content] : Files) Disk.Write(name, content);
+        CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
+        CoreFile->AttachNod(*TitleCore);
+        const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+        title->Id = CMwId("Racing");
+        title->TitleCoreFid = CoreFile.Get();
+        title->VehicleIdent = SMapEnvironment::Ident(CMwId("Car"));
+        data.Browse(true);
+        title->CollectionFids.emplace_back(data.GetFidByPath(u"Moon.Collection.Kvz"));
+        TitlesFolder = &data.GetOrCreateFolderByPath(u"Titles\\");
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *title, TitlesFolder.Get()));
+    }
+    void PutIntoStation(const char* name)
+    {
+        const auto free = std::ranges::find_if(Game->Stations, [](const auto& each) { return !each->HasTitle(); });
+        ASSERT_NE(free, Game->Stations.end());
+        CMwRoutineOf<bool> loading = Game->LoadTitleInStation(Game->FindTitle(CMwId(name)), *free);
+        EXPECT_TRUE(RunUntil([&] { return !loading.Resume(); })) << GetState();
+        Game->RefreshStations();
+    }
+    void Play(const char* name)
+    {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Launch(Game->FindTitle(CMwId(name)))) << GetState();
+        const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
+        const CGameCtnArticle* const car =
+            chapter ? chapter->FindArticle(SMapEnvironment::Ident(CMwId("Car"))) : nullptr;
+        ASSERT_TRUE(car);
+        EXPECT_EQ(car->SkinPackDescs.size(), 1u);
+        ASSERT_TRUE(Game->TitleCampaign && Game->TitleCampaign->GetMapCount() == 1);
+        Game->Menus->SelectedChallengeInfo = Game->TitleCampaign->GetMapByGlobalIndex(0);
+        Choose(1);
+        EXPECT_TRUE(Drive()) << GetState();
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        Choose(60);
+    }
+
+    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // no file can bring it
+    const CMwNodRef<CSystemFid> CoreFile = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
+};
+
+} // namespace
+
+TEST_F(PackedTitles, ArePlayedAlsoWhenAnotherIsRemoved)
+{
+    Open();
+    for (const char* const name : { "Desert", "Oasis" }) PutIntoStation(name);
+    for (const char* const name : { "Desert", "Oasis" }) Play(name);
+    Close();
+    ASSERT_TRUE(std::filesystem::remove(Disk.Host / "user/Packs/Desert.Title.Pack.Kvz"));
+    Open();
+    EXPECT_FALSE(Game->FindTitle(CMwId("Desert")));
+    Play("Oasis");
+}
