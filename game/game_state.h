@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// What the application is busy with: in menus, in a map of its own, on a server (game/session/role.h). As players see it
-// in each other's records.
+// What the application is busy with: in menus, in a map of its own, on a server (game/session/role.h). As players see
+// it in each other's records.
 enum EGameState : u32 {
     kStateNone,
     kStateStartUp,
@@ -27,6 +27,8 @@ enum EGameState : u32 {
 CFastString GetGameStateName(u32 state);
 
 // A map that the player has for himself: he edits it, drives on it, or looks at a replay.
-constexpr bool IsLocalChallengeGameState(u32 state) { return state == kStateLocalEditor || state == kStateLocalPlaying || state == kStateReplayEditor; }
+constexpr bool IsLocalChallengeGameState(u32 state)
+{
+    return state == kStateLocalEditor || state == kStateLocalPlaying || state == kStateReplayEditor;
+}
 constexpr bool IsLocalChallengeEndState(u32 state) { return state == kStateLocalEnd; }
-constexpr bool IsStartUpState(u32 state) { return state == kStateStartUp; }

@@ -5,8 +5,6 @@
 
 #include <utility>
 
-#include <utility>
-
 // How every screen and editor reads its events:
 // - What is shown on top gets an event first, and who uses it ends its way. What is hidden gets nothing.
 // - A quick second press is a press, but for those few to whom a double click means something else: AsClick.

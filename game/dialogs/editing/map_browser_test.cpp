@@ -1,7 +1,7 @@
 #include "control/label.h"
+#include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
-#include "game/cards/kinds/league.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/online/master_server.h"
@@ -196,8 +196,8 @@ TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
         group->Name = name;
         server->SubscribedGroupsManager->AddLeague(group);
     }
-    const CMwNodRef<CGameControlCard> card = NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>,
-                                                            { "ContainerGroups1234", "EntryLeagueName" });
+    const CMwNodRef<CGameControlCard> card =
+        NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ContainerGroups1234", "EntryLeagueName" });
     card->Id = CMwId("SelectedChallengeCard");
     auto& container = *FindNamed<CControlContainer>(card.Get(), "ContainerGroups1234");
     std::vector<CMwNodRef<CGameControlCardLeague>> groups;

@@ -115,8 +115,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
     Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name them
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
-    Server.Answers["GetPlayersInGroup"] =
-        "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
+    Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
     auto dialog = DialogViewPlayersInGroup(*Game, AddGroup("club"));
     EXPECT_EQ(GoOn(dialog), "FrameDialogViewPlayersInGroup");
     FramesUntil([&] { return players.GetItemCount() == 1; });

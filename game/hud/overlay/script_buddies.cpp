@@ -222,6 +222,7 @@ EMwParamResult CGameScriptBuddiesManager::ChangePresence(const CFastString& show
 
 CGameScriptBuddy* CGameScriptBuddiesManager::GetBuddyFromLogin(const CFastString& login) const
 {
-    const auto found = std::ranges::find(Buddies, login, [](const auto& buddy) -> auto& { return buddy->GetLogin(); });
+    const auto found = std::ranges::find(
+        Buddies, login, [](const auto& buddy) -> auto& { return buddy->GetLogin(); });
     return found == Buddies.end() ? nullptr : found->Get();
 }

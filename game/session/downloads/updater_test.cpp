@@ -229,7 +229,8 @@ TEST_F(Updater, KeepsTheListThatItUsed)
         EXPECT_TRUE(Run(DownloadOrUpdateFileGroup(Downloads, run)).CanContinue);
         return Files.Disk.Read("user/Config/updater_files.txt");
     };
-    for (const char* const received : { good.c_str(), "no list", "<html/>", "<!-- closed -->" }) EXPECT_EQ(update(received), good);
+    for (const char* const received : { good.c_str(), "no list", "<html/>", "<!-- closed -->" })
+        EXPECT_EQ(update(received), good);
 }
 
 TEST_F(Updater, AsksThePlayer)

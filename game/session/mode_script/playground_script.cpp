@@ -375,8 +375,8 @@ SGameModeHeader ReadScriptHeader(const CScript* script)
     SGameModeHeader header;
     if (!script) return header;
     const auto read = [script](std::string_view name, CFastStringInt* text) {
-        const auto setting =
-            std::ranges::find(script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
+        const auto setting = std::ranges::find(
+            script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
         const bool isText = setting != script->Settings.end() && (*setting)->GetType() == EScriptSettingType::String;
         if (isText) *text = (*setting)->GetText();
         return isText;

@@ -17,9 +17,7 @@ TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
     host.Host();
     ann.Join(host);
     run();
-    host.Do([&] {
-        SetUIServer(*host, true);
-    });
+    host.Do([&] { SetUIServer(*host, true); });
     CGamePlaygroundUIConfigMgr& ui = *host->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     EXPECT_EQ(ui.UILayerCreate(layer), 0);
