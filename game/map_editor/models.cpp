@@ -1,4 +1,4 @@
-#include "core/text/format.h"
+#include "game/application/maps/checks.h"
 #include "game/application/maps/translated.h"
 #include "game/current_game.h"
 #include "game/editors/vehicle_spawn_cursor.h"
@@ -48,15 +48,12 @@ void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
 
 void CGameCtnEditorCommon::SelectTrafficObjectModel(CGameCtnObjectInfo* model) { CurrentTrafficObjectInfo = model; }
 
-// As maps tell what they miss.
 static CFastStringInt ListMissingModels(const CGameCtnMacroBlockInfo& macroblock)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     std::set<CFastStringInt> names;
     const auto look = [&](const SGameCtnIdentifier& ident) {
-        if (catalog && !catalog->FindArticle(ident))
-            names.insert(FormatArgs(Translated(u" - %1 (in %2)\n"),
-                                    { FromUtf8(ident.Id.GetText()), FromUtf8(GetCollectionName(ident.Collection)) }));
+        if (catalog && !catalog->FindArticle(ident)) names.insert(DescribeMissingModel(ident));
     };
     for (const CGameCtnMacroBlockInfo::SBlock& block : macroblock.Blocks) look(block.Ident);
     for (const CGameCtnMacroBlockInfo::SItem& item : macroblock.Items) look(item.Ident);

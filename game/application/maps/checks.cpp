@@ -49,6 +49,12 @@ CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& ve
                       { name.Name, name.Version });
 }
 
+CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model)
+{
+    return FormatArgs(Translated(u" - %1 (in %2)\n"),
+                      { FromUtf8(model.Id.GetText()), GetCollectionTitle(model.Collection) });
+}
+
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable)
 {
     if (!map.GetChapter())
@@ -57,9 +63,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
     CFastStringInt text;
     const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(acceptsUnavailable);
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
-    for (const SGameCtnIdentifier& model : missing)
-        text += FormatArgs(Translated(u" - %1 (in %2)\n"),
-                           { FromUtf8(model.Id.GetText()), GetCollectionTitle(model.Collection) });
+    for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
     const SGameCtnIdentifier& vehicle = map.GetEffectiveVehicle();
     const bool isNamed = vehicle.Id.IsAssigned() && vehicle.Collection.IsAssigned();
     const CFastStringInt error = app.IsVehicleOptional && !isNamed ? CFastStringInt() : CheckVehicle(app, vehicle);

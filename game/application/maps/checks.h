@@ -11,6 +11,7 @@ struct SGameCtnIdentifier;
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable);
 
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for one
+CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model);                   // a line of a list
 
 void ForgetValidation(CGameCtnChallenge& map); // and its medals
 

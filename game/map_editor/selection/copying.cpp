@@ -253,11 +253,11 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor)) return;
     bool hasChanged = false;
-    for (const CGameCtnAnchoredObject* item : CSelectionCapture(editor).GetItems())
+    const CSelectionCapture selection(editor);
+    for (const CGameCtnAnchoredObject* item : selection.GetItems())
         hasChanged |= RemoveAnchoredObject(editor, item, false);
     {
         const CLooseChange loose(editor);
-        const CSelectionCapture selection(editor);
         auto& spots = editor.Challenge->AnimSlots;
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
