@@ -293,7 +293,6 @@ private:
     void RemoveGrid();
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
-    void RefreshPacks();
 
     std::unique_ptr<SGameCameraState> m_CameraBefore; // the editor came
     SMapEditorModes Modes;
@@ -301,5 +300,4 @@ private:
     bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
     const std::unique_ptr<CGameTask> m_Dialog; // that was opened last
-    u32 m_RefreshTime = 0;                     // ms
 };

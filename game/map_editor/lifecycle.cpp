@@ -1,5 +1,4 @@
 #include "core/class_registry.h"
-#include "core/commands/clock.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
@@ -244,22 +243,11 @@ bool CGameCtnEditorCommon::IsUnderMenu() const
 
 bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface && GetScreen()->HasFocus(); }
 
-// Menus do it while they are shown: the next music begins, and skins that have come are put on.
-void CGameCtnEditorCommon::RefreshPacks()
-{
-    constexpr u32 kPeriodMs = 10000;
-    const u32 now = MwGetTime(EMwClock::Computer);
-    if (!App || now - m_RefreshTime < kPeriodMs) return;
-    m_RefreshTime = now;
-    App->UpdatePacksAvailabilityAndUseNow();
-}
-
 void CGameCtnEditorCommon::UpdateFrame()
 {
     const auto held = Hold(this);
     CGameCtnEditor::UpdateFrame();
     if (GetStatus() != EEditorStatus::Running || !Challenge) return;
-    RefreshPacks();
     if (!IsUnderMenu()) m_Input->Update();
     if (EditorInterface) GetScreen()->Update();
 }
