@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/ending.h"
+#include "platform/file_times.h"
 #include "platform/folder_names.h"
 #include "platform/text.h"
 
@@ -30,6 +31,7 @@ u64 ToFileTime(s64 seconds, s64 nanoseconds)
 {
     return u64(seconds + kUnixEpoch) * kTicksPerSecond + u64(nanoseconds / 100);
 }
+u64 ToFileTime(const timespec& time) { return ToFileTime(time.tv_sec, time.tv_nsec); }
 
 using CFolderHandle = std::unique_ptr<DIR, decltype([](DIR* folder) { closedir(folder); })>;
 
@@ -181,7 +183,7 @@ u64 CurrentFileTime()
 {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    return ToFileTime(now.tv_sec, now.tv_nsec);
+    return ToFileTime(now);
 }
 
 SFileStatus GetFileStatus(std::u16string_view path)
@@ -198,6 +200,20 @@ SFileStatus GetFileStatus(std::u16string_view path)
     status.CreationTime =
         host.stx_mask & STATX_BTIME ? ToFileTime(host.stx_btime.tv_sec, host.stx_btime.tv_nsec) : status.LastWriteTime;
     return status;
+}
+
+u64 GetFileChangeTime(std::u16string_view path)
+{
+    struct stat host;
+    if (stat(HostPath(path).c_str(), &host) != 0) return ~0ull;
+    return std::max(ToFileTime(host.st_mtim), ToFileTime(host.st_ctim));
+}
+
+bool HasChangedSince(std::u16string_view path, std::u16string_view other)
+{
+    struct stat file, since;
+    if (stat(HostPath(path).c_str(), &file) != 0 || stat(HostPath(other).c_str(), &since) != 0) return false;
+    return ToFileTime(file.st_ctim) > ToFileTime(since.st_mtim);
 }
 
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern)
@@ -226,7 +242,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)) continue;
         if (isLink && S_ISDIR(status.st_mode) && IsOnTheWay(status, path)) continue;
         entries.push_back({ std::move(*name), S_ISDIR(status.st_mode), !(status.st_mode & S_IWUSR), u64(status.st_size),
-                            ToFileTime(status.st_mtim.tv_sec, status.st_mtim.tv_nsec) });
+                            ToFileTime(status.st_mtim) });
     }
 
     std::ranges::sort(entries, [pattern](const SFileEntry& a, const SFileEntry& b) {

@@ -1,7 +1,7 @@
 #include "system/corrupted_files.h"
 
 #include "core/log.h"
-#include "platform/file_age.h"
+#include "platform/file_times.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"

@@ -1,9 +1,8 @@
 #include "control/text/text_edition.h"
 
 #include "core/text/format.h"
-#include "input/engine.h"
+#include "input/held_inputs.h"
 #include "input/keys.h"
-#include "input/port.h"
 #include "system/machine/shell.h"
 
 #include <algorithm>
@@ -35,9 +34,7 @@ CFastStringInt FromCharacters(std::u32string_view characters)
 
 CControlTextEdition::SHeld CControlTextEdition::SHeld::Now()
 {
-    const CInputPort* const port = CInputEngine::GetPort();
-    const auto isHeld = [port](SInputName name) { return port && port->GetInputState(Input(name)).Value != 0; };
-    return { isHeld("_LControl"), isHeld("_LShift"), isHeld("_MouseButLeft") };
+    return { IsInputHeld(Input("_LControl")), IsInputHeld(Input("_LShift")), IsInputHeld(Input("_MouseButLeft")) };
 }
 
 CControlTextEdition::CControlTextEdition(SParams params) : m_Params(std::move(params)) { SetText({}); }

@@ -325,7 +325,8 @@ CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 
 CMwNod* CGameDrovalinkPage::FindInStyleSheet(const CFastString& name)
 {
-    return m_Params.StyleSheet && !name.empty() ? m_Params.StyleSheet->FindById(GetNameId(name)) : nullptr;
+    const CMwId id = FindKnownId(name);
+    return m_Params.StyleSheet && id.IsAssigned() ? m_Params.StyleSheet->FindById(id) : nullptr;
 }
 
 // Media.

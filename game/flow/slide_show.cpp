@@ -145,10 +145,6 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
     }
 }
 
-} // namespace
-
-namespace {
-
 // No pointer lies over the pictures.
 class CHiddenPointer {
 public:

@@ -27,6 +27,7 @@
 #include "system/paths.h"
 
 #include <algorithm>
+#include <functional>
 
 // What buttons and entries show and change, but for the commands and the edited values, which stand in their own files.
 
@@ -126,13 +127,6 @@ CFastStringInt GetFileName(const CSystemPackDesc* file)
     return file ? PathGetFileName(file->Name) : CFastStringInt();
 }
 
-void OnSoundChanged(Editor& editor)
-{
-    editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->OnParamsModified();
-    ShortenBlockToFit(*editor.GetSelectedTrack(), u32(editor.GetSelection().Block));
-    editor.SetSelection(Editor::SSelection(editor.GetSelection())); // keys may have gone
-}
-void ShowGhostAnew(Editor& editor) { editor.ReattachGhost(); }
 void KeepAsIs(Editor&) {}
 
 void Rename(Editor& editor, const char* list, s32 row)
@@ -222,7 +216,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
     EDITS(type, name, e.GetSelectedBlockOfKind<Block>() ? type(e.GetSelectedBlockOfKind<Block>()->field) : type(none), \
         Block* const block = e.GetSelectedBlockOfKind<Block>(); \
         if (!block || !e.CanEdit()) return; \
-        block->field = value; e.MarkModified(); Then(e))
+        block->field = value; e.MarkModified(); std::invoke(Then, e))
 #define OF_BLOCK(type, name, Block, field) OF_BLOCK_THEN(type, name, Block, field, type(), KeepAsIs)
 #define OF_TRACK(type, name, field) \
     EDITS(type, name, e.GetSelectedTrack() ? e.GetSelectedTrack()->field : type(), \
@@ -295,16 +289,16 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButChooseImage, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockImage>()) Request(e, MediaTask::ChooseImage)),
     READS(CFastStringInt, TrackSound, GetFileName(e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>() ? e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()->SoundFile.Get() : nullptr)),
     DOES(ButChooseSound, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>()) Request(e, MediaTask::ChooseSound)),
-    OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, OnSoundChanged),
-    OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, OnSoundChanged),
-    OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, OnSoundChanged),
+    OF_BLOCK_THEN(bool, SoundIsMusic, CGameCtnMediaBlockSound, IsMusic, false, &Editor::OnSoundChanged),
+    OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, &Editor::OnSoundChanged),
+    OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, &Editor::OnSoundChanged),
     EDITS(CFastStringInt, GhostName, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.Nickname : CFastStringInt(),
         if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.ReattachGhost()),
     READS(CFastStringInt, GhostSkin, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.GetSkinName() : CFastStringInt()),
     READS(s32, GhostRaceTime, e.GetSelectedGhost() ? s32(e.GetSelectedGhost()->Result.RaceTime) : -1),
     OF_BLOCK(float, GhostStartOffset, CGameCtnMediaBlockGhost, StartOffset),
     OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
-    OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, ShowGhostAnew),
+    OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, &Editor::ReattachGhost),
     OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
     OF_BLOCK(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url),
     OF_BLOCK_THEN(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName, CFastStringInt(), ReloadPicture),

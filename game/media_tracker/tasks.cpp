@@ -247,11 +247,7 @@ CMwRoutine ChooseSound(FEditor editor)
         editor, editor->App->SoundFids.Get(), u"Select a sound", u"Default sound",
         [editor](CGameCtnMediaBlockSound& block, CSystemPackDesc* file) {
             block.SoundFile = file;
-            block.OnParamsModified();
-            if (editor->GetSelectedBlock() != &block) return;
-            const auto selection = editor->GetSelection();
-            ShortenBlockToFit(*editor->GetSelectedTrack(), u32(selection.Block));
-            editor->SetSelection(selection); // keys may have gone
+            editor->GetSelectedBlock() == &block ? editor->OnSoundChanged() : block.OnParamsModified();
         });
 }
 

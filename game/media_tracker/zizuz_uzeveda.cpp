@@ -7,6 +7,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/clips/block_kinds.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/sound.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
@@ -354,6 +355,15 @@ void CGameCtnZizuzUzeveda::ReattachGhost()
     if (!block) return;
     block->Reattach();
     OnClipChanged();
+}
+
+void CGameCtnZizuzUzeveda::OnSoundChanged()
+{
+    auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockSound>();
+    if (!block) return;
+    block->OnParamsModified();
+    ShortenBlockToFit(*GetSelectedTrack(), u32(m_Selection.Block));
+    SetSelection(SSelection(m_Selection)); // keys may have gone
 }
 
 void CGameCtnZizuzUzeveda::OnTrackPage(u32 page)

@@ -90,7 +90,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipChanged(); // its player and its map follow, and so does the screen
     // Their cameras look at the ghosts that came with them.
     void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
-    void ReattachGhost(); // the selected one: it is shown as its model has become
+    void ReattachGhost();  // the selected one: it is shown as its model has become
+    void OnSoundChanged(); // of the selected block, which lasts as long as it plays
     void MarkModified() const;
     void ReloadClip(); // into the player, with the ghosts that are shown beside it
 

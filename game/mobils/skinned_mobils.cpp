@@ -21,6 +21,7 @@
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
+#include <ranges>
 
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
 {
@@ -100,11 +101,9 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 }
 
 // Also what has yet to be found valid.
-static std::vector<CMwNodRef<CSystemPackDesc>> GetHere(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
+static auto GetHere(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
 {
-    std::vector<CMwNodRef<CSystemPackDesc>> here;
-    std::ranges::copy_if(skins, std::back_inserter(here), [](const auto& skin) { return skin->GetFid(); });
-    return here;
+    return std::views::filter(skins, [](const auto& skin) { return skin->GetFid() != nullptr; });
 }
 
 // Those of players and ghosts. Others show what is there.
@@ -132,7 +131,8 @@ CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobil
 void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 {
     SGameMobilSkinDesc desc = record.Desc;
-    desc.SkinPacks = record.Worn = GetHere(record.Desc.SkinPacks);
+    auto here = GetHere(record.Desc.SkinPacks);
+    desc.SkinPacks = record.Worn = CSkins(here.begin(), here.end());
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
 }
 
@@ -170,7 +170,8 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
         // Whoever drives goes on as he is: leaving the scene would stop him.
-        if (WaitsForSkins(record.Desc) && GetHere(record.Desc.SkinPacks) != record.Worn && !record.Mobil->HasPhysics())
+        if (WaitsForSkins(record.Desc) && !std::ranges::equal(GetHere(record.Desc.SkinPacks), record.Worn) &&
+            !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
         const COutOfScene changing(*mobil);

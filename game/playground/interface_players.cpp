@@ -44,43 +44,40 @@ static CFastStringInt GetCountryName(const CGamePlayerInfo& player)
     return zones.size() > 1 ? MakeDisplayablePath(zones[1]) : CFastStringInt();
 }
 
-static bool IsWanted(const SDrovalinkPlayerFilter& filter, const SDrovalinkPlayer& player)
+static bool HasStatus(const SDrovalinkPlayer& player, SDrovalinkPlayerFilter::EStatus wanted)
 {
-    const bool isWatching = IsWatching(*player.Player);
-    switch (filter.Status) {
+    switch (wanted) {
     case SDrovalinkPlayerFilter::Playing:
-        if (isWatching) return false;
-        break;
+        return !IsWatching(*player.Player);
     case SDrovalinkPlayerFilter::Spectating:
-        if (!isWatching) return false;
-        break;
+        return IsWatching(*player.Player);
     case SDrovalinkPlayerFilter::PlayingAndAlive:
-        if (isWatching || !player.Status.IsAlive) return false;
-        break;
+        return player.Status.IsAlive;
     default:
-        break;
+        return true;
     }
-    if (filter.Team >= 0 && u32(filter.Team) != player.Player->PlaygroundTeamRequested) return false;
-    const std::vector<CFastString> logins = Split(std::string_view(filter.Logins), ",; ", true);
-    return filter.Logins.empty() || std::ranges::any_of(logins, [&](const CFastString& login) {
-               return NormalizeLogin(login, false) == player.Player->GetLogin();
-           });
 }
 
+// Lists ask in each frame.
 std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayers(const SDrovalinkPlayerFilter& filter)
 {
     std::vector<SDrovalinkPlayer> players;
     const CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;
     const CGameNetwork* const session = app ? app->Network.Get() : nullptr;
     const auto* const server = session ? static_cast<CGameCtnNetServerInfo*>(session->ServerInfo.Get()) : nullptr;
+    std::vector<CFastString> logins = Split(std::string_view(filter.Logins), ",; ", true);
+    for (CFastString& login : logins) login = NormalizeLogin(login, false);
     const auto add = [&](CGamePlayerInfo& info) {
         const CGamePlayer* const playing = info.PlayerLink.Get();
-        SDrovalinkPlayer player = { .Player = &info, .CountryName = GetCountryName(info) };
-        player.Status.IsAlive = !IsWatching(info) && (!playing || playing->IsParticipating());
         const u32 team = info.PlaygroundTeamRequested;
+        SDrovalinkPlayer player = { .Player = &info };
+        player.Status.IsAlive = !IsWatching(info) && (!playing || playing->IsParticipating());
+        if (!HasStatus(player, filter.Status) || (filter.Team >= 0 && u32(filter.Team) != team)) return;
+        if (!filter.Logins.empty() && std::ranges::find(logins, info.GetLogin()) == logins.end()) return;
+        player.CountryName = GetCountryName(info);
         if (IsTeamMode() && server && (team == 1 || team == 2))
             player.Color = server->GetTeamProfile(team).GetPrimaryColor();
-        if (IsWanted(filter, player)) players.push_back(std::move(player));
+        players.push_back(std::move(player));
     };
     if (session)
         for (const auto& info : session->PlayerInfos) {

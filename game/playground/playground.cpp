@@ -4,7 +4,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/menu_sounds.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/document/challenge.h"
@@ -178,7 +177,6 @@ void CGamePlayground::Update()
     for (const auto& screen : GameTerminals) screen->IgnoreInputs(IsOccupied());
     FollowSession();
     UpdateSpectatedPlayer();
-    App->Sounds->UpdateMenuMusic();
     interface->Update();
     if (IsPaused() || IsOccupied() || !core.IsLagForbidden) return;
     if (!m_FrameRateWatch.IsActive()) m_FrameRateWatch.Start();

@@ -7,7 +7,6 @@ CMwNodRef<CGameCtnCampaign> CGamePlayerProfile::GetOwnCampaign(CMwId collection)
 {
     constexpr u32 kGroupCount = 5;
     auto* const chunk = Get<CGamePlayerProfileChunk_Campaign>(collection.GetText());
-    chunk->Load();
     if (chunk->Campaign) return chunk->Campaign;
     chunk->Campaign = new CGameCtnCampaign;
     chunk->Campaign->CollectionId = collection;

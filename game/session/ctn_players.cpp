@@ -104,10 +104,10 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     MapContent->OnNeedsChanged();
     CountSpectators();
     if (!IsServer || &player == LocalPlayer.Get()) return true;
-    if (Lists->Guests.Has(player.GetLogin())) return TellCounts(*this), true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool hasPlace =
-        player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators;
+        Lists->Guests.Has(player.GetLogin()) ||
+        (player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
 }

@@ -114,8 +114,8 @@ void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
         places.push_back(vertex.Key == kNoKey ? -1 : count++);
         for (s32 other = 0; vertex.Key == kNoKey && other < s32(Vertices.size()); ++other) {
             RemoveEdge(s32(i), other);
-            if (FindHalfEdge(s32(i), other) >= 0) RemoveHalfEdge(s32(i), other); // files may have one without the other
-            if (FindHalfEdge(other, s32(i)) >= 0) RemoveHalfEdge(other, s32(i));
+            RemoveHalfEdge(s32(i), other); // files may have one without the other
+            RemoveHalfEdge(other, s32(i));
         }
     }
     for (SHalfEdge& half : HalfEdges)
@@ -132,9 +132,10 @@ void CPlugBodyGraph::AddHalfEdge(s32 from, const SHalfEdge& halfEdge)
 
 void CPlugBodyGraph::RemoveHalfEdge(s32 from, s32 to)
 {
-    const u32 index = u32(FindHalfEdge(from, to));
+    const s32 index = FindHalfEdge(from, to);
+    if (index < 0) return;
     SVertex& vertex = Vertices[from];
-    const auto freed = std::ranges::remove(std::span(vertex.HalfEdges).first(vertex.HalfEdgeCount), index);
+    const auto freed = std::ranges::remove(std::span(vertex.HalfEdges).first(vertex.HalfEdgeCount), u32(index));
     std::ranges::fill(freed, 0);
     vertex.HalfEdgeCount -= u32(freed.size());
     HalfEdges[index].Edge = HalfEdges[index].To = -1;

@@ -121,14 +121,19 @@ CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
     return rest;
 }
 
+float CPlugSpline3D::GetPointDistance() const
+{
+    float distance = 0;
+    for (u32 i = 1; i < GetPointCount(); ++i) distance += Length(GetPoint(i) - GetPoint(i - 1));
+    return distance;
+}
+
 void CPlugSpline3D::UpdateSamples()
 {
     // A lane through a whole map stays far below the count; a damaged one may go on for ever.
     constexpr float kLongestChord = 1, kMostChords = 100'000;
     if (!m_Samples.empty()) return;
-    float distance = 0;
-    for (u32 i = 1; i < GetPointCount(); ++i) distance += Length(GetPoint(i) - GetPoint(i - 1));
-    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, distance / kMostChords), &m_Samples);
+    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPointDistance() / kMostChords), &m_Samples);
     if (IsClosed()) TrimClosingSamples();
 }
 

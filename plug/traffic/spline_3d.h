@@ -24,6 +24,8 @@ class CPlugSpline3D : public CMwNod {
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
     CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // takes the points from there on; null when there are none
 
+    float GetPointDistance() const; // from each point straight to the next
+
     // Places along the curve, less than a metre apart while it is no longer than 100 km. Each change of the points
     // leaves none until the next update.
     void UpdateSamples();

@@ -265,7 +265,8 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
 
     const u32 held = (IsHeld(Input("_LControl")) ? kCtrl : kNoCtrl) | (IsHeld(Input("_LShift")) ? kShift : kNoShift) |
                      (IsHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
-    if (!QueueCommandsOf(event, held)) QueueCommandsOf(AsClick(event), held); // a double click may mean nothing else
+    if (!QueueCommandsOf(event, held) && event.Input == Input("_MouseDoubleClick")) // which may mean nothing else
+        QueueCommandsOf(AsClick(event), held);
     return false;
 }
 

@@ -54,8 +54,8 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
     CSystemFid* const fid = bytes.empty() ? nullptr : FindFile();
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
-    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) GetPackDescForSavedFid(*packs, *fid);
-    ReloadFile();
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    ImageFile = packs ? &GetPackDescForSavedFid(*packs, *fid) : nullptr;
     return true;
 }
 

@@ -24,11 +24,10 @@ void CGameCtnMediaBlockVehicleLight::SetLights(bool areOn) const
 {
     const CGameMobil* const player = GetContext() ? GetContext()->LocalPlayerEntry.Get() : nullptr;
     CSceneMobil* const mobil = player ? player->SceneMobil.Get() : nullptr;
-    SVehicleVis* const vis =
-        mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(*mobil).GetVis() : nullptr;
-    if (vis) // at night they are on anyway
-        vis->PrevState.LightsOn = vis->NextState.LightsOn =
-            areOn || static_cast<CSceneVehicle&>(*mobil).VisParams.LightsOn;
+    if (!mobil || !mobil->IsKindOf(ClassIdOf<CSceneVehicle>)) return;
+    auto& vehicle = static_cast<CSceneVehicle&>(*mobil);
+    if (SVehicleVis* const vis = vehicle.GetVis()) // at night they are on anyway
+        vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn || vehicle.VisParams.LightsOn;
 }
 
 void CGameCtnMediaBlockTrails::SetTrails(bool areOn) const

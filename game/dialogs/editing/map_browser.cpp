@@ -113,7 +113,9 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
+    const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
+    if (m_Selection.size() != formerCount) OfferToServer(); // else it keeps what a tool may have chosen
     MenuChooseChallenge_FillLists();
 }
 

@@ -8,6 +8,8 @@
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
+#include "game/session/ctn_network.h"
+#include "game/session/rounds/map_list.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
@@ -148,6 +150,21 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     EXPECT_EQ(Selected(), u"C ");
     Press(Menus->Menus, "ButtonOk");
     EXPECT_EQ(Menus->MenuResult, 1u);
+}
+
+TEST_F(MapBrowser, AServerIsNotStartedWithAMapThatIsGone)
+{
+    const CMwNodRef<CGameCtnNetwork> session = new CGameCtnNetwork(nullptr, Game.Get());
+    Menus->Network = session.Get();
+    for (const char16_t* name : { u"A", u"B" }) AddMap(ToUtf8(name) + ".Map.Kvz", name);
+    Open({ .MultiSelect = true, .CheckPlayable = true });
+    WriteMember(*Menus, "SelectAll", true);
+    ASSERT_EQ(session->Maps->Get().size(), 2u);
+    std::filesystem::remove(Disk.Host / "user/Maps/A.Map.Kvz");
+    Menus->RunAction("MenuChooseChallenge_OnRefresh");
+    ASSERT_EQ(session->Maps->Get().size(), 1u);
+    EXPECT_EQ(session->Maps->Get()[0].Info->Name, u"B");
+    Menus->Network = nullptr;
 }
 
 TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)

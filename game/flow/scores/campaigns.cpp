@@ -179,7 +179,6 @@ void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
     if (!own || !account || account->OnlinePath.empty()) return;
     const std::vector<CFastStringInt> zones = GetPlayerZones();
     for (const FCampaign& campaign : CollectCampaigns()) {
-        own->GetCampaignPlayerScores(campaign->CampaignId);
         CGamePlayerOfficialScores& record =
             own->GetPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type));
         for (const CFastStringInt& zone : zones) record.EnsureZone(zone);

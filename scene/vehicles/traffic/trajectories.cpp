@@ -62,20 +62,13 @@ CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone
     return trajectory;
 }
 
-static float GetPointDistance(const CPlugSpline3D& lane)
-{
-    float distance = 0;
-    for (u32 i = 1; i < lane.GetPointCount(); ++i) distance += Length(lane.GetPoint(i) - lane.GetPoint(i - 1));
-    return distance;
-}
-
 std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>>
 BuildTrajectories(const CHmsCollZone& zone, const STrafficProbes& probes, const CPlugTrafficGraph& graph)
 {
     // Each metre of a lane is fitted to the ground, and a stranger's map may have any lanes: the first ones are.
     float distanceLeft = 300'000;
     const auto hasRoomFor = [&](const CPlugSpline3D& lane) {
-        const float distance = GetPointDistance(lane);
+        const float distance = lane.GetPointDistance();
         return distance <= distanceLeft && (distanceLeft -= distance, true);
     };
     std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>> trajectories;
