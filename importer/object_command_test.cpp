@@ -222,7 +222,9 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
                  {}));
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
-    artist.Write("Kyrel/Icon/Bare.tga", "\x89PNG");
+    for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
+        artist.Write(std::string("Kyrel/") + picture, "\x89PNG");
+    artist.Write("Kyrel/Sign.fbx", SArtist::MakeRock({ "_TDSN_Sign" }));
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -236,6 +238,8 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture: " },
+        { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
