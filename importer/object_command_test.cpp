@@ -214,6 +214,9 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
     write("Kyrel/Half.fbx", { part("Half_LOD0"), part("Half_LOD1"), part("_Half") });
+    SFbxTestNode dust = part("Dust");
+    dust.Mesh = MakeFbxCube(0.001, 2);
+    write("Kyrel/Box.fbx", { part("Box"), dust });
     SFbxTestNode posed = part("Flag");
     posed.Skin = { { "Flag", { 0 }, { 1 } } };
     artist.Write(
@@ -239,6 +242,8 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture: " },
+        { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
