@@ -82,6 +82,7 @@ void DoPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents ta
         }
     }
     if (tangents == kWithoutTangents) mesh.PolyFormat.IsVertexTangent = false;
+    if (archive.IsWriting) mesh.FillPolyMap();
     archive.DoArray(&mesh.PolyMap);
     if (format.IsMaterialIndex) archive.DoArray(&mesh.PolyMaterialIndices);
 }
