@@ -213,6 +213,13 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     write("Kyrel/Far.fbx", { part("Good"), part("Wall_LOD0", 1) });
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
+    write("Kyrel/Half.fbx", { part("Half_LOD0"), part("Half_LOD1"), part("_Half") });
+    SFbxTestNode posed = part("Flag");
+    posed.Skin = { { "Flag", { 0 }, { 1 } } };
+    artist.Write(
+        "Kyrel/Flag.fbx",
+        WriteFbx(MakeFbxScene({ posed }, 7400, { { "Wind", 0, 1, { { "Flag", 'T', 'X', { { 0, 0 }, { 1, 5 } } } } } }),
+                 {}));
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
     artist.Write("Kyrel/Icon/Bare.tga", "\x89PNG");
@@ -221,9 +228,10 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         int ExitCode;
         const char* Note;
     } cases[] = {
-        { { "Object", "Kyrel/Gate.fbx" },
-          0,
-          "Gate.fbx : Can't generate damage part from Gate_LOD0. Lod not supported" },
+        { { "Object", "Kyrel/Gate.fbx" }, 0, "Gate.fbx : Can't generate damage part from Gate. Lod not supported" },
+        { { "Object", "Kyrel/Half.fbx" }, 0, "Half.fbx : Can't generate damage part from Half. Lod not supported" },
+        { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its key frames are left out" },
+        { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its skeletons and shape keys are left out" },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
