@@ -92,7 +92,7 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon) {
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
         const auto poly = mesh.GetPoly(polygon);
         for (u32 corner = poly.First; corner < poly.End; ++corner) {
             u32& vertex = poly.Lists.VertexIndices[corner];
@@ -123,7 +123,7 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
     };
     std::vector<u32> kept;
     kept.reserve(mesh.GetPolyCount());
-    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon)
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon)
         if (isSound(polygon)) kept.push_back(polygon);
     if (kept.size() != mesh.GetPolyCount()) mesh.KeepPolygons(kept);
 }

@@ -21,7 +21,7 @@ public:
         for (u32& end : m_Ends) end = count += end;
         m_Uses.resize(count);
         std::vector<u32> free = m_Ends;
-        for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto polygon = mesh.GetPoly(i);
             for (u32 corner = polygon.First; corner < polygon.End; ++corner)
                 m_Uses[--free[polygon.Lists.VertexIndices[corner]]] = { i, &polygon.Lists.Normals[corner] };
@@ -89,7 +89,8 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
     std::vector<GmVec3> faceNormals;
     faceNormals.reserve(mesh.GetPolyCount());
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
+    for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i)
+        faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
     const std::vector<u32>& groups = mesh.PolySmoothingGroups;
     const CVertexUses uses(mesh);
 
