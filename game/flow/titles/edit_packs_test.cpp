@@ -31,6 +31,7 @@ struct PackEditor : CWebGame {
         Dialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, Button ButtonAbort
             FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave)");
         Platform->Game.MakeCurrent();
         Platform->Game.Dialogs = Dialogs.Get();
@@ -195,6 +196,25 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
     }
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
+}
+
+TEST_F(PackEditor, AsksBeforeItReplacesThePackOfAnother)
+{
+    CPlugFilePack other;
+    other.Header.AuthorLogin = "carol";
+    Files.Disk.Write("user/Maps/a.txt", "new");
+    ASSERT_TRUE(other.OpenForWriting(GetUserFile(u"Packs\\Maps.Pack.Kvz")) &&
+                other.AddFile(GetUserFile(u"Maps\\a.txt"), u"a.txt") && other.CloseWriting());
+    const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
+    AddFile(u"Maps\\", u"a.txt");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), answer); });
+        Press(answer);
+        for (int i = 0; i < 100; ++i) Step();
+        EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz") == old, answer == std::string("ButtonNo"));
+    }
 }
 
 TEST_F(PackEditor, IsLeftAtAnyTime)
