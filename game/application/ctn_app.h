@@ -273,7 +273,7 @@ private:
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();
-    void UpdatePacksInMenus();
+    void UseNewContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();
     void EndSession();

@@ -97,7 +97,7 @@ public:
         u32 ResetCount = 0, FinishCount = 0;
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished
-    virtual void LocalLoopClose();
+    void LocalLoopClose();
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
     CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
 
