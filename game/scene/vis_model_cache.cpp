@@ -74,9 +74,8 @@ static std::vector<SSha256> GetChecksums(const SGameVisModelKey& key)
 
 CSceneObjectVisModelHandle* CGameSkinnedVisModelCache::FindByKey(const SGameVisModelKey& key) const
 {
-    const auto found = std::ranges::find_if(m_Entries, [&](const SEntry& entry) {
-        return entry.Key == key && entry.Checksums == GetChecksums(key);
-    });
+    const auto found = std::ranges::find_if(
+        m_Entries, [&](const SEntry& entry) { return entry.Key == key && entry.Checksums == GetChecksums(key); });
     return found == m_Entries.end() ? nullptr : found->Handle.Get();
 }
 
