@@ -585,6 +585,20 @@ TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 
+// Before the round begins it waits for players who are still on their way.
+TEST(Company, IsLeftAlsoWhileItWaits)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenTitle();
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
+    game.OpenMenu();
+    EXPECT_TRUE(static_cast<const CGamePlayerInfo&>(*game.Game->Network->LocalPlayer).ForcedSpectator);
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
+
 // Maps would come and go without anything to play.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
