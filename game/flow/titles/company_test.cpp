@@ -592,9 +592,11 @@ TEST(Company, IsLeftAlsoWhileItWaits)
     game.SaveMaps(u"Duel");
     game.OpenTitle();
     game.MakeServer();
-    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
+    const auto isWaiting = [&] { return game.Game->Network->LocalPlayer->ForcedSpectator; };
+    ASSERT_TRUE(game.RunUntil(isWaiting)) << game.GetState();
+    game.Frames(20);
     game.OpenMenu();
-    EXPECT_TRUE(static_cast<const CGamePlayerInfo&>(*game.Game->Network->LocalPlayer).ForcedSpectator);
+    EXPECT_TRUE(isWaiting());
     game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
     game.ComeBack();
 }

@@ -32,6 +32,7 @@ struct PackEditor : CWebGame {
         Dialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, Button ButtonAbort
             FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave)");
         Platform->Game.MakeCurrent();
         Platform->Game.Dialogs = Dialogs.Get();
@@ -229,6 +230,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
     ASSERT_TRUE(button && FocusControl(*button));
     button->OnAction();
+    Step();
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
