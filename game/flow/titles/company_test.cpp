@@ -711,6 +711,22 @@ TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 
+// Before the round begins it waits for players who are still on their way.
+TEST(Company, IsLeftAlsoWhileItWaits)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenTitle();
+    game.MakeServer();
+    const auto isWaiting = [&] { return game.Game->Network->LocalPlayer->ForcedSpectator; };
+    ASSERT_TRUE(game.RunUntil(isWaiting)) << game.GetState();
+    game.Frames(20);
+    game.OpenMenu();
+    EXPECT_TRUE(isWaiting());
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
+
 // Maps would come and go without anything to play.
 TEST(Company, IsNotLetIntoABrokenMode)
 {

@@ -12,6 +12,7 @@
 #include "plug/container/file_zip.h"
 #include "system/file_operations.h"
 #include "tests/cards.h"
+#include "tests/full_disk.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/web_game.h"
@@ -248,6 +249,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
     ASSERT_TRUE(button && FocusControl(*button));
     button->OnAction();
+    Step();
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
@@ -325,6 +327,14 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     ASSERT_TRUE(Press("ButtonOk"));
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+    {
+        const CFullDisk disk(0);
+        for (int i = 0; i < 5; ++i) Step();
+    }
+    EXPECT_EQ(GetMessage(), "Error: couldn't update title description.");
+    EXPECT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack")) << "it is still there";
+    ASSERT_TRUE(Press("ButtonYes")); // "Retry"
+    for (int i = 0; i < 5; ++i) Step();
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 }

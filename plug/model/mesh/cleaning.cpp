@@ -19,10 +19,9 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
 {
     const GmVec3 ab = b - a, ac = c - a;
     const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac);
-    const auto [shortest, longest] =
-        std::minmax({ std::sqrt(squaredAb), std::sqrt(squaredAc), std::sqrt(SquaredLength(c - b)) });
+    const auto [shortest, longest] = std::minmax({ squaredAb, squaredAc, SquaredLength(c - b) }); // squared, too
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
-    return longest * 1e-5f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
+    return std::sqrt(longest) * 1e-5f <= std::sqrt(shortest) && squaredArea > 1e-10f * squaredAb * squaredAc &&
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
 }
 
