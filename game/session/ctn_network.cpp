@@ -257,7 +257,7 @@ bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 
 void CGameCtnNetwork::Tick()
 {
-    constexpr u32 kInRound = 0xE800, kQuiet = 10000; // ms
+    constexpr u32 kQuiet = 10000; // ms
     CGameNetwork::Tick();
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
@@ -266,7 +266,7 @@ void CGameCtnNetwork::Tick()
     if (!IsHosting) return;
     Maps->TellChanges();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (IsServerStateIn(*this, kInRound) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
+    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
         MapContent->Prepare(true);
 }
 

@@ -182,10 +182,9 @@ void CGameCtnNetwork::OnPlayerKicked(CGameNetPlayerInfo& player)
 
 void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
 {
-    constexpr u32 kInRound = 0xE800;
     CGameNetwork::UpdatePlayingPlayers(player);
     CountSpectators();
-    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kInRound;
+    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kNetInPlay;
     if (isThere && !std::exchange(MemberOf(*this, player).IsAnnounced, true))
         TellAbout(*this, player, u"$0F0$<%1$> joined the game");
     if (NetMenus) NetMenus->OnServersChanged();

@@ -135,9 +135,8 @@ bool CGameNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 
 void CGameNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
 {
-    constexpr u32 kInRound = 0xFC00;
     const CMwNodRef<CGameNetPlayerInfo> held(&player);
-    const bool isPlaying = !player.WishSpectator && !player.ForcedSpectator && player.State & kInRound;
+    const bool isPlaying = !player.WishSpectator && !player.ForcedSpectator && player.State & kNetOnMap;
     const bool isListed = std::ranges::find(PlayingPlayers, held) != PlayingPlayers.end();
     if (isPlaying && !isListed) PlayingPlayers.push_back(held);
     if (!isPlaying && isListed) std::erase(PlayingPlayers, held);

@@ -315,7 +315,8 @@ bool IsServerStateIn(const CGameNetwork& session, u32 mask)
 
 bool IsSyncState(u32 state)
 {
-    return (5 <= state && state <= 8) || (12 <= state && state <= 17) || (state > 20 && state & 0xFE00);
+    return (kStateLocalInit <= state && state <= kStateLocalPlayingEnd) ||
+           (kStateLocalEnd <= state && state <= kStateModeScript) || state & kNetBeyondMenus;
 }
 
 bool IsSynchronised(const CGameNetwork& session)

@@ -31,8 +31,7 @@ static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 
 static CFastString QuitGame(CGameNetwork& session)
 {
-    constexpr u32 kWaiting = 2;
-    if (!session.App || session.LocalPlayer->State != kWaiting) return "You must stop server first.";
+    if (!session.App || session.LocalPlayer->State != kStateMenus) return "You must stop server first.";
     session.App->TerminateGame();
     return {};
 }

@@ -1,5 +1,6 @@
 #include "game/session/tools/tunnel.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/cmd_container.h"
 #include "core/commands/frame_moments.h"
@@ -64,7 +65,7 @@ void CGameTunnel::Update()
     if (Pipe) FlushQueue();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const SPace& pace = GetPace();
-    if (now < m_NextRefill) return;
+    if (!IsTimeReached(now, m_NextRefill)) return;
     m_NextRefill = std::max(m_NextRefill + pace.Period, now);
     m_Budget = std::min(m_Budget + pace.Refill, pace.Most);
 }
