@@ -37,12 +37,12 @@ enum EGameState : u32 {
 };
 
 // Who is "in a round" depends on the question. Each mask holds the one before.
-constexpr u32 kNetInPlay =
-    kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd; // who is told of newcomers, and may vote
-constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;                 // of the server: its players may come along
-constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;                   // who counts as playing, unless he watches
-constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;                  // who hears of others
-constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus;                // of the server: there is a game to join
+constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
+                           kNetTitleRoundEnd;            // who has come to play: others are told, and he may vote
+constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // of the server: its players may come along
+constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // who counts as playing, unless he watches
+constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // who hears of others
+constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // of the server: there is a game to join
 
 CFastString GetGameStateName(u32 state);
 

@@ -4,6 +4,7 @@
 #include "game/editors/editor.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/object_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
