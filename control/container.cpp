@@ -487,6 +487,9 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
+    const CControlContainer* watching = this; // mostly nobody
+    while (watching && !watching->EffectState) watching = watching->Parent;
+    if (!watching) return;
     std::vector<u32> path = { index };
     for (CControlContainer* container = this; container; container = container->Parent) {
         if (container->EffectState) container->EffectState->NotifyChildPlaced(path, location);

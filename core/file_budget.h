@@ -17,7 +17,13 @@ public:
         return budget;
     }
 
+    u64 GetBytesLeft() const { return m_Bytes; }
     bool Take(u64 bytes) { return bytes <= m_Bytes && (m_Bytes -= bytes, true); }
+    void Give(u64 bytes) // back: what they were taken for has gone, with its objects
+    {
+        m_Bytes += bytes;
+        m_Objects = kMaxObjects;
+    }
     bool TakeObject() { return m_Objects != 0 && m_Objects-- != 0; }
 
 private:

@@ -11,13 +11,16 @@
 #include "system/paths.h"
 
 #include <algorithm>
+#include <set>
 
-static bool HasMesh(CPlugModelTree& model)
+// The names of the nodes that have a mesh.
+static std::set<u32> FindShown(CPlugModelTree& model)
 {
+    std::set<u32> names;
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next())
-        if (!node->LodMeshes.empty()) return true;
-    return false;
+        if (!node->LodMeshes.empty()) names.insert(node->Id.Value);
+    return names;
 }
 
 // False, with the reason unless the reader has given it already.
@@ -26,14 +29,21 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
 {
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
     if (!model) return false;
-    const bool hasMesh = HasMesh(*model->ModelTree);
+    const std::set<u32> shown = FindShown(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return false;
-    if (!hasMesh)
+    const auto trees = solid->GetTree()->GetHierarchy();
+    if (shown.empty())
         Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
-    else if (std::ranges::none_of(solid->GetTree()->GetHierarchy(), [](CPlugTree* tree) { return bool(tree->Visual); }))
+    else if (std::ranges::none_of(trees, [](const CPlugTree* tree) { return bool(tree->Visual); }))
         *why = kNothingToShow;
+    else
+        for (const CPlugTree* tree : trees) {
+            if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
+            const CNotePlace place("node \"" + tree->Name.GetText() + "\"");
+            Note(kNothingToShow);
+        }
     solid->SetVisualFlags(true);
     return why->empty() && run.Save(*solid, target, why);
 }

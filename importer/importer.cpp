@@ -5,6 +5,7 @@
 #include "game/user_folders.h"
 #include "hms/engine.h"
 #include "importer/command.h"
+#include "importer/notes.h"
 #include "motion/engine.h"
 #include "platform/text.h"
 #include "plug/engine.h"
@@ -34,6 +35,8 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
         const std::optional<std::u16string> text = FromHostText(argument);
         if (!text) return result.Fail(u"Error : an argument is not UTF-8.");
         texts.push_back(FilterText(*text));
+        if (texts.back().find_first_of(u":<>|\"") != text->npos)
+            Note("rename what has one of : < > | \" in its name: " + ToUtf8(texts.back()));
     }
     // Removed, or named with a character that no engine path can hold.
     if (!IsDirectory(GetCurrentDirectoryFolder())) return result.Fail(u"Error : cannot work in the current folder.");

@@ -8,19 +8,26 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <optional>
-#include <set>
 
 namespace {
+
+constexpr std::string_view kSuffix = "_LOD";
+
+// Without the suffix and what follows it.
+std::string_view GetPartName(std::string_view name)
+{
+    const auto isSame = [](char a, char b) { return (a >= 'a' && a <= 'z' ? a - 32 : a) == b; };
+    return { name.begin(), std::search(name.begin(), name.end(), kSuffix.begin(), kSuffix.end(), isSame) };
+}
 
 // 0 where no number follows; what follows the number does not matter.
 std::optional<u32> ParseLodSuffix(std::string_view name)
 {
-    constexpr std::string_view kSuffix = "_LOD";
-    const auto isSame = [](char a, char b) { return (a >= 'a' && a <= 'z' ? a - 32 : a) == b; };
-    const auto suffix = std::search(name.begin(), name.end(), kSuffix.begin(), kSuffix.end(), isSame);
-    if (suffix == name.end()) return {};
-    name.remove_prefix(size_t(suffix - name.begin()) + kSuffix.size());
+    const size_t suffix = GetPartName(name).size();
+    if (suffix == name.size()) return {};
+    name.remove_prefix(suffix + kSuffix.size());
     name.remove_prefix(std::min(name.find_first_not_of(" \t"), name.size()));
     u32 level = 0;
     const auto result = std::from_chars(name.data(), name.data() + name.size(), level);
@@ -31,6 +38,19 @@ std::optional<u32> ParseLodSuffix(std::string_view name)
 std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
 {
     return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;
+}
+
+// Where a damaged part or the intact one has levels, both are shown, one in the other.
+void NoteDamagedParts(const CPlugModelTree& node)
+{
+    std::map<CFastString, bool> hasLevels; // each part
+    for (const auto& child : node.Childs)
+        hasLevels[CFastString(GetPartName(child->Id.GetText()))] |= GetLevel(child).has_value();
+    for (const auto& [part, hasSome] : hasLevels) {
+        const auto intact = part.starts_with('_') ? hasLevels.find(part.substr(1)) : hasLevels.end();
+        if (intact != hasLevels.end() && (hasSome || intact->second))
+            Note("Can't generate damage part from " + intact->first + ". Lod not supported");
+    }
 }
 
 // A node without a mesh leaves its place empty.
@@ -54,15 +74,12 @@ bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error)
 {
+    NoteDamagedParts(node);
     std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // of each level
-    std::set<u32> names;
-    for (const auto& child : node.Childs) names.insert(child->Id.Value);
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
         if (!level) continue;
         const CFastString name = child->Id.GetText();
-        if (name.starts_with('_') && names.contains(CMwId(name.substr(1)).Value)) // both are shown, one in the other
-            Note("Can't generate damage part from " + name.substr(1) + ". Lod not supported");
         if (*level >= nodes.size()) {
             *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
             Note("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));

@@ -2,6 +2,7 @@
 
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
+#include "importer/import_run.h"
 #include "importer/notes.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/light_map_uvs.h"
@@ -78,7 +79,10 @@ private:
         if (const char* why = FindUnsupportedInfluences(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
-            if (!part->GetVertexCount()) continue; // all of its polygons were without area
+            if (!part->GetVertexCount()) { // all of its polygons were without area
+                Note(kNothingToShow);
+                continue;
+            }
             CPlugMaterial* const engineMaterial = part->Materials.empty() ? nullptr : part->Materials[0].Material.Get();
             if (engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster) continue;
             SMaterialUse use;

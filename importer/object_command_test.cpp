@@ -213,21 +213,38 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     write("Kyrel/Far.fbx", { part("Good"), part("Wall_LOD0", 1) });
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
+    write("Kyrel/Half.fbx", { part("Half_LOD0"), part("Half_LOD1"), part("_Half") });
+    SFbxTestNode dust = part("Dust");
+    dust.Mesh = MakeFbxCube(0.001, 2);
+    write("Kyrel/Box.fbx", { part("Box"), dust });
+    SFbxTestNode posed = part("Flag");
+    posed.Skin = { { "Flag", { 0 }, { 1 } } };
+    artist.Write(
+        "Kyrel/Flag.fbx",
+        WriteFbx(MakeFbxScene({ posed }, 7400, { { "Wind", 0, 1, { { "Flag", 'T', 'X', { { 0, 0 }, { 1, 5 } } } } } }),
+                 {}));
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
-    artist.Write("Kyrel/Icon/Bare.tga", "\x89PNG");
+    for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
+        artist.Write(std::string("Kyrel/") + picture, "\x89PNG");
+    artist.Write("Kyrel/Sign.fbx", SArtist::MakeRock({ "_TDSN_Sign" }));
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
         const char* Note;
     } cases[] = {
-        { { "Object", "Kyrel/Gate.fbx" },
-          0,
-          "Gate.fbx : Can't generate damage part from Gate_LOD0. Lod not supported" },
+        { { "Object", "Kyrel/Gate.fbx" }, 0, "Gate.fbx : Can't generate damage part from Gate. Lod not supported" },
+        { { "Object", "Kyrel/Half.fbx" }, 0, "Half.fbx : Can't generate damage part from Half. Lod not supported" },
+        { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its key frames are left out" },
+        { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its skeletons and shape keys are left out" },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture: " },
+        { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
+        { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },

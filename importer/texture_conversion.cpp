@@ -2,6 +2,8 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "importer/notes.h"
+#include "platform/files.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
 #include "system/fid.h"
@@ -26,9 +28,11 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         *message += source.FileName + WidenLatin1(why);
         return false;
     };
-    if (StringIntEndsWithNoCase(source.FileName, ".dds"))
-        return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);
+    if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
+        if (!image) Note("no .dds picture: " + HostPath(source.GetFullFileName()));
+        return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
+    }
     if (!image) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))

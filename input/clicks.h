@@ -3,8 +3,6 @@
 #include "input/desc.h"
 #include "input/keys.h"
 
-#include <utility>
-
 // How every screen and editor reads its events:
 // - What is shown on top gets an event first, and who uses it ends its way. What is hidden gets nothing.
 // - A quick second press is a press, but for those few to whom a double click means something else: AsClick.
@@ -24,21 +22,3 @@ inline bool IsOfPointer(const SInputDesc* input)
 {
     return Input("_MouseX") <= input && input <= Input("_MouseDoubleClick");
 }
-
-// A press of Escape comes as a character, which may close something, and then as a key: that has been used, too.
-class CEscapePress {
-public:
-    void OnUsed(const SInputValue& event) { m_IsUsed = IsCharacter(event); }
-    bool TakeRest(const SInputValue& event) // true: nobody else gets it
-    {
-        if (IsCharacter(event)) m_IsUsed = false;
-        return event.Input == Input("_Escape") && std::exchange(m_IsUsed, false);
-    }
-
-private:
-    static bool IsCharacter(const SInputValue& event)
-    {
-        return event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16;
-    }
-    bool m_IsUsed = false;
-};

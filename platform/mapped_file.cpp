@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 // The host has no other way to tell that a page of a file is gone than this signal.
@@ -23,8 +24,9 @@ struct SMissingPages {
             char* const end = file->m_Data + file->m_Size;
             if (place < file->m_Data || place >= end) continue;
             char* const page = place - reinterpret_cast<uintptr_t>(place) % size_t(getpagesize());
-            file->m_IsCut = true;
-            mmap(page, size_t(end - page), PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED, -1, 0);
+            file->m_LacksPages = true;
+            constexpr int kZeros = MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED;
+            if (mmap(page, size_t(end - page), PROT_READ, kZeros, -1, 0) == MAP_FAILED) break;
             return;
         }
         sigaction(SIGBUS, &s_Former, nullptr); // who meets it again
@@ -38,18 +40,24 @@ struct SMissingPages {
     }
 };
 
+static u64 WriteTimeOf(const struct stat& status)
+{
+    return u64(status.st_mtim.tv_sec) * 1000000000 + u64(status.st_mtim.tv_nsec);
+}
+
 bool CHostMappedFile::Open(std::u16string_view path)
 {
-    const int file = open(HostPath(path).c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return false;
-    const off_t size = lseek(file, 0, SEEK_END);
-    void* const data = size > 0 ? mmap(nullptr, size_t(size), PROT_READ, MAP_PRIVATE, file, 0) : nullptr;
-    close(file);
-    if (size < 0 || data == MAP_FAILED) return false;
+    m_File = open(HostPath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat status;
+    if (m_File < 0 || fstat(m_File, &status) != 0 || !S_ISREG(status.st_mode)) return false;
+    m_WriteTime = WriteTimeOf(status);
+    const size_t size = size_t(status.st_size);
     if (size == 0) return true;
-    madvise(data, size_t(size), MADV_SEQUENTIAL);
+    void* const data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, m_File, 0);
+    if (data == MAP_FAILED) return false;
+    madvise(data, size, MADV_SEQUENTIAL);
     m_Data = static_cast<char*>(data);
-    m_Size = size_t(size);
+    m_Size = size;
     const std::lock_guard lock(SMissingPages::s_Mutex);
     if (!SMissingPages::s_First) SMissingPages::WatchFor();
     m_Next = SMissingPages::s_First;
@@ -57,8 +65,16 @@ bool CHostMappedFile::Open(std::u16string_view path)
     return true;
 }
 
+bool CHostMappedFile::HasChanged() const
+{
+    struct stat status;
+    return m_LacksPages || fstat(m_File, &status) != 0 || size_t(status.st_size) != m_Size ||
+           WriteTimeOf(status) != m_WriteTime;
+}
+
 CHostMappedFile::~CHostMappedFile()
 {
+    if (m_File >= 0) close(m_File);
     if (!m_Data) return;
     const std::lock_guard lock(SMissingPages::s_Mutex);
     if (SMissingPages::s_First == this)

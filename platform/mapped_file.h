@@ -4,8 +4,8 @@
 
 #include <string_view>
 
-// A file of the host as memory: only what is looked at gets read, and nothing is copied. When another program cuts the
-// file meanwhile, zeros take the place of what is missing.
+// A file of the host as memory: only what is looked at gets read, and nothing is copied. When another program writes
+// the file meanwhile, its bytes change under the reader, and zeros take the place of what is cut off.
 class CHostMappedFile {
 public:
     CHostMappedFile() = default;
@@ -15,13 +15,15 @@ public:
 
     bool Open(std::u16string_view path); // once
     std::string_view GetBytes() const { return { m_Data, m_Size }; }
-    bool IsCut() const { return m_IsCut; }
+    bool HasChanged() const; // since it was opened, or a part of it could not be read
 
 private:
     friend struct SMissingPages;
 
+    int m_File = -1;
+    u64 m_WriteTime = 0;
     char* m_Data = nullptr;
     size_t m_Size = 0;
-    volatile bool m_IsCut = false;
+    volatile bool m_LacksPages = false;
     CHostMappedFile* m_Next = nullptr; // of all that are open
 };

@@ -14,9 +14,9 @@ TEST(MappedFile, WhatAnotherProgramCutsOffIsZeros)
     CHostMappedFile file, other;
     ASSERT_TRUE(file.Open(folder.Path + u"Mesh") && other.Open(folder.Path + u"Mesh"));
     EXPECT_EQ(std::ranges::count(file.GetBytes(), 'x'), 100000);
+    EXPECT_FALSE(file.HasChanged());
     std::filesystem::resize_file(folder.Host / "Mesh", 4096);
     EXPECT_EQ(std::ranges::count(file.GetBytes(), 'x'), 4096);
-    EXPECT_TRUE(file.IsCut());
-    EXPECT_FALSE(other.IsCut());
+    EXPECT_TRUE(file.HasChanged() && other.HasChanged());
     EXPECT_FALSE(CHostMappedFile().Open(folder.Path + u"None"));
 }

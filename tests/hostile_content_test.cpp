@@ -132,6 +132,16 @@ TEST(HostileContent, LeavesRoomForTheLargestSkins)
     EXPECT_TRUE(CPlugFileTga().ReadFromBuffer(*skin->OpenEntry(skin->GetEntries().back())));
 }
 
+// The game refuses it, so it makes none either.
+TEST(HostileContent, IsNotPacked)
+{
+    CZipWriter zip;
+    const CZipWriter::SPacked empty = CZipWriter::Pack(FBytes(45 << 20));
+    for (u32 i = 0; i < 11; ++i) EXPECT_TRUE(zip.AddPacked(std::to_string(i), empty));
+    FBytes archive;
+    EXPECT_FALSE(zip.Close(&archive));
+}
+
 TEST(HostileContent, TakesWhatItWeighs)
 {
     constexpr struct {

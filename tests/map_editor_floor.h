@@ -2,6 +2,7 @@
 
 #include "game/cameras/game_camera.h"
 #include "game/map/object_info.h"
+#include "input/keys.h"
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/pocs/camera.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"

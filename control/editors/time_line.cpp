@@ -344,7 +344,7 @@ void CControlTimeLine2::Continue(const SInputValue& event)
     const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
-    if (event.Input == button && event.Value == 0) return End();
+    if ((event.Input == button && event.Value == 0) || IsInputReleased(button)) return End(); // elsewhere, too
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
     const float distance = pointer.x - m_PressPointer.x;

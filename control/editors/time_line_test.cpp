@@ -90,7 +90,7 @@ struct TimeLine : ControlScene {
         return -(time - min) / (max - min);
     }
     void Hold(SInputName key, bool isHeld) { Port->EventStore.AddEvent({ Input(key), isHeld }, ++m_Clock); }
-    void Send(SInputName input, u32 value) { Line->OnInputEvent({ Input(input), value }); }
+    void Send(SInputName input, u32 value) { Hold(input, value != 0), Line->OnInputEvent({ Input(input), value }); }
     void Press(float time, float y) { MovePointer(time, y), Send("_MouseButLeft", 1), Frame(); }
     void Drag(float time, float y = kTrack) { MovePointer(time, y), Send("_MouseX", 0); }
     void Release() { Send("_MouseButLeft", 0); }
@@ -188,6 +188,19 @@ TEST_F(TimeLine, SqueezesKeysWithAlt)
         Release();
         Hold("_LMenu", false);
     }
+}
+
+// A dialog that opens meanwhile gets the release.
+TEST_F(TimeLine, ADragEndsWithItsButton)
+{
+    Io->Tracks = { { { 0, 1, { 0.2f, 0.5f, 0.8f } } } };
+    Frame();
+    Press(0.5f, kTrack);
+    Drag(0.6f);
+    EXPECT_NEAR(Io->Tracks[0][0].Keys[1], 0.6f, 1e-5);
+    Hold("_MouseButLeft", false);
+    Drag(0.7f);
+    EXPECT_NEAR(Io->Tracks[0][0].Keys[1], 0.6f, 1e-5);
 }
 
 TEST_F(TimeLine, EditsItsRangeWithAlt)

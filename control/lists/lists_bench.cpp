@@ -5,9 +5,7 @@
 #include "control/style/style.h"
 #include "scene/scene2d.h"
 #include "scene/sector.h"
-#include "tests/processor_time.h"
-
-#include <benchmark/benchmark.h>
+#include "tests/growth.h"
 
 namespace {
 
@@ -72,16 +70,14 @@ static double TurnPages(u32 cardCount)
     return ProcessorTime([&] { turn(2000); });
 }
 
-static double LayOutGrid(u32 childCount)
-{
-    const SInScene<CControlGrid> grid;
-    for (u32 i = 0; i < childCount; ++i)
-        grid.Control->AddControl(*CreateControl(ClassIdOf<CControlQuad>), { float(i % 20), float(i / 20), 0 });
-    grid.Control->Draw();
-    return ProcessorTime([&] {
-        for (u32 i = 0; i < 10; ++i) grid.Control->Draw();
-    });
-}
+struct SGridOfQuads : SInScene<CControlGrid> {
+    explicit SGridOfQuads(u32 count)
+    {
+        for (u32 i = 0; i < count; ++i)
+            Control->AddControl(*CreateControl(ClassIdOf<CControlQuad>), { float(i % 20), float(i / 20), 0 });
+        Control->Draw();
+    }
+};
 
 static void Compare(benchmark::State& state, double (*run)(u32), u32 few, u32 many)
 {
@@ -94,8 +90,18 @@ static void Compare(benchmark::State& state, double (*run)(u32), u32 few, u32 ma
 static void ListOfAMillionRows(benchmark::State& state) { Compare(state, RefreshList, 100, 1'000'000); }
 static void CardsByTheHundredThousand(benchmark::State& state) { Compare(state, TurnPages, 100, 100'000); }
 static void FillingOfTenThousandCards(benchmark::State& state) { Compare(state, FillPages, 100, 10'000); }
-static void GridOfTenThousand(benchmark::State& state) { Compare(state, LayOutGrid, 1000, 10'000); }
+static void GridOfTenThousand(benchmark::State& state)
+{
+    TellGrowth<SGridOfQuads>(state, 10'000, 10, [](const auto& grids) {
+        for (const SGridOfQuads& grid : grids) grid.Control->Draw();
+    });
+}
 BENCHMARK(ListOfAMillionRows)->Iterations(5);
 BENCHMARK(CardsByTheHundredThousand)->Iterations(3);
 BENCHMARK(FillingOfTenThousandCards)->Iterations(5);
-BENCHMARK(GridOfTenThousand)->Iterations(3);
+BENCHMARK(GridOfTenThousand)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();

@@ -68,8 +68,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
     // That has just come; it may bring a title. One that runs goes on as it is, and has its new pack from its next
-    // start on. What is no pack changes nothing.
-    void MountPack(CSystemFid& file);
+    // start on. False: it is no pack, and changes nothing.
+    bool MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
     // As the menus know it: game/flow/titles/menus_platform.cpp

@@ -9,8 +9,8 @@
 #include "game/menus/menu_frame.h"
 #include "game/menus/menu_input.h"
 #include "game/menus/system_overlay.h"
-#include "input/clicks.h"
 #include "input/device.h"
+#include "input/keys.h"
 #include "input/port.h"
 #include "scene/engine.h"
 #include "scene/objects/mobil.h"
@@ -60,11 +60,10 @@ void CGameInputRouting::Update()
     if (port->IsHotPlugPending()) SyncDevices();
     SInputEventIterator events = port->NextFrameEvents();
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
-    CEscapePress escape;
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
-        if (!escape.TakeRest(input) && !IsClickOnFormer(input) && RouteToMenus(input)) escape.OnUsed(input);
+        if (!IsClickOnFormer(input)) RouteToMenus(input);
     }
 }
 
@@ -73,17 +72,14 @@ void CGameInputRouting::SyncDevices() const
     if (m_App.InputPort && m_App.InputPort->SyncDeviceActionMaps() && OnNewDevices) OnNewDevices();
 }
 
-// True: what lay over them took it and has gone.
-bool CGameInputRouting::RouteToMenus(const SInputValue& event)
+void CGameInputRouting::RouteToMenus(const SInputValue& event)
 {
     // An event may take the top menu down: the next one finds the menu below.
     const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
     const bool isMenuFirst = m_App.IsMenuInputFirst();
-    if (isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) return false;
-    if (DispatchInputEvent(event)) return !m_App.SystemOverlay->HasFocus();
+    if ((isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) || DispatchInputEvent(event)) return;
     const CMwNodRef<CGameMenu> top = isMenuFirst ? nullptr : m_App.GetTopMenu();
     if (top) m_App.FilterInputEvent(event, *top);
-    return false;
 }
 
 // The second press of a double click is no answer to what the first one has brought up.

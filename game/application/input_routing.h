@@ -48,7 +48,7 @@ private:
 
     void ChangeRouting(bool wasRouting);
     bool EndKeyWaits(); // false: there was none
-    bool RouteToMenus(const SInputValue& event);
+    void RouteToMenus(const SInputValue& event);
     bool IsClickOnFormer(const SInputValue& event);
     SInputValue ToMenuInput(const SInputValue& event);
     void FollowMouse(const SInputValue& event);

@@ -45,9 +45,8 @@ u32 SGameCardChild::GetClass() const
         { "Grid", ClassIdOf<CGameControlGridCard> },
     };
     if (Class) return Class;
-    const std::string_view name = Name;
     const auto* const kind =
-        std::ranges::find_if(kKinds, [&](const auto& each) { return name.starts_with(each.first); });
+        std::ranges::find_if(kKinds, [&](const auto& each) { return Name.starts_with(each.first); });
     return kind != std::end(kKinds) ? kind->second : ClassIdOf<CControlBase>;
 }
 

@@ -10,7 +10,7 @@ struct SGameCardChild {
     using FAction = void (CGameControlCard::*)();
     using FRule = bool (CGameControlCard::*)() const;
 
-    const char* Name;
+    std::string_view Name;
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;

@@ -338,7 +338,18 @@ void CGameControlGridCard::SetSelectedIndex(u32 index)
 {
     m_SelectedIndex = index;
     m_IsSelectionShown = false;
-    Draw();
+    ShowSelection();
+}
+
+void CGameControlGridCard::ShowSelection()
+{
+    if (m_IsSelectionShown) return;
+    const auto held = Hold(this);
+    const auto cards = NodCards;
+    const u32 first = CurrentPage * GetItemsPerPage();
+    for (u32 cell = 0; cell < cards.size(); ++cell)
+        if (cards[cell]) cards[cell]->SetCardSelected(first + cell == m_SelectedIndex);
+    m_IsSelectionShown = m_SelectedIndex == kNoPlace;
 }
 
 CGameControlCard* CGameControlGridCard::GetFocusedCard() const
@@ -392,12 +403,6 @@ void CGameControlGridCard::Draw()
 {
     const auto held = Hold(this);
     if (IsInScene && std::exchange(m_AreCardsCleaned, false)) UpdateOnlyCards();
-    if (!m_IsSelectionShown) {
-        const auto cards = NodCards;
-        const u32 first = CurrentPage * GetItemsPerPage();
-        for (u32 cell = 0; cell < cards.size(); ++cell)
-            if (cards[cell]) cards[cell]->SetCardSelected(first + cell == m_SelectedIndex);
-        m_IsSelectionShown = m_SelectedIndex == kNoPlace;
-    }
+    ShowSelection();
     CGameControlGrid::Draw();
 }

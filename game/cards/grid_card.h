@@ -80,6 +80,7 @@ private:
     void ShowInCell(u32 cell, CGameControlDataType* type, u32 item);
     void PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type);
     void EmptyCell(u32 cell);
+    void ShowSelection();
     void OnCardSelected();
     void OnCardFocusGained();
     void OnCardFocusLost();

@@ -172,9 +172,11 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
         }
     };
     for (const auto& track : EdMediaTracks) collect(*track);
-    m_Buckets[kEdGhosts] = m_Buckets[kGhosts];
+    m_Buckets[kEdGhosts] = std::exchange(m_Buckets[kGhosts], {});
     if (Clip)
         for (const auto& track : Clip->Tracks) collect(*track);
+    // The clip's own come first: they have the same numbers where nothing is shown beside it.
+    m_Buckets[kGhosts].insert(m_Buckets[kGhosts].end(), m_Buckets[kEdGhosts].begin(), m_Buckets[kEdGhosts].end());
     // What was taken out of the clip leaves the scene.
     std::unordered_set<const CMwNod*> blocks;
     for (const auto& block : m_Blocks) blocks.insert(block.Get());

@@ -183,7 +183,7 @@ TEST(ClipPlayer, AppliesKindsInTheirOrder)
     clip.Start(1);
     order.clear();
     clip.Frame(0.1f);
-    EXPECT_EQ(order, "fegeoc");
+    EXPECT_EQ(order, "fgeeoc");
 }
 
 TEST(ClipPlayer, BlocksHaveTheirOwnTime)

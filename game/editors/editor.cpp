@@ -18,7 +18,6 @@
 #include "hms/item.h"
 #include "hms/view/camera.h"
 #include "hms/visual_id.h"
-#include "input/clicks.h"
 #include "input/port.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/helpers/helper_drawer.h"
@@ -198,12 +197,8 @@ void CGameCtnEditor::UpdateFrame()
 
     const auto held = Hold(this);
     SInputEventIterator events = port->GetFrameEvents();
-    CEscapePress escape;
     for (SInputEvent event; events.Next(&event);) {
-        if (escape.TakeRest(event)) continue;
-        const bool isTaken = App->InputRouting->DispatchInputEvent(event), isCovered = App->SystemOverlay->HasFocus();
-        if (isTaken && !isCovered) escape.OnUsed(event); // what is still there gets the rest, too
-        if (!isTaken && !isCovered) OnInputEvent(event);
+        if (!App->InputRouting->DispatchInputEvent(event) && !App->SystemOverlay->HasFocus()) OnInputEvent(event);
         if (m_Status != EEditorStatus::Running || !m_UpdateCommand->IsQueued() || UpdateActionMap()) return;
     }
 }

@@ -211,6 +211,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
+    std::shared_ptr<class CPropertyLabels> PropertyLabels; // in their mode
 
     // Scripts.
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h

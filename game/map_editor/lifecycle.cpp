@@ -215,7 +215,7 @@ void CGameCtnEditorCommon::Resume()
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
     PauseTools(false);
-    EnterPlaceMode(); // after a quit that was refused
+    EnterPlaceMode(); // which it leaves with a block editor, and for a test drive
 }
 
 bool CGameCtnEditorCommon::GetView(SView* view) const

@@ -300,10 +300,12 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
         if (mode == EPlaceMode::CopyPaste) Editor->SetEditMode(EEditMode::SelectionRemove, false);
         const EEditMode editMode = Editor->GetModes().Edit;
         const int toolCount = tools;
+        const auto getTools = [&] { return std::pair(Editor->EditorDecals.Nod(), Editor->EditorTraffic.Nod()); };
+        const auto former = getTools();
         Editor->Quit();
-        EXPECT_EQ(tools, 0);
         EXPECT_FALSE(EditorRun.Resume());
         Start(); // "No"
+        EXPECT_EQ(getTools(), former) << "with all that they hold";
         EXPECT_EQ(Editor->GetModes().Place, mode);
         EXPECT_EQ(Editor->GetModes().Edit, editMode);
         EXPECT_EQ(tools, toolCount);

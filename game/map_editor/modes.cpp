@@ -150,6 +150,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     IsDraggingBox = false;
     HideOutline(DragBox);
     BlockEditor = nullptr;
+    PropertyLabels = nullptr;
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
     case EPlaceMode::CopyPaste:
@@ -231,13 +232,9 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Ends of the run. What asks whether the editor may end can bring it back: it enters its mode again then.
+// Ends of the run. What asks whether the editor may end can bring it back: its tools have only paused then.
 
-void CGameCtnEditorCommon::Quit()
-{
-    SetStatus(EEditorStatus::Quit);
-    if (GetStatus() != EEditorStatus::Running) LeavePlaceMode();
-}
+void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 
 void CGameCtnEditorCommon::RequestExitWithParameter(u32 parameter)
 {

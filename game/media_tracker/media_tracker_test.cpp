@@ -55,12 +55,17 @@ struct MediaTracker : testing::Test, SMediaTrackerStage {
             picker.ProcessHover();
             picker.Picker->Result.PickPosZ = GmVec3(place).MultIso4(line.GetLocation());
         };
+        const auto press = [&](bool isPressed) {
+            const SInputValue event = { ::Input("_MouseButLeft"), isPressed };
+            Game->InputPort->EventStore.AddEvent(event, 0); // at once
+            line.OnInputEvent(event);
+        };
         point(from);
-        line.OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+        press(true);
         Frame();
         point(to);
         line.OnInputEvent({ ::Input("_MouseX"), 0 });
-        line.OnInputEvent({ ::Input("_MouseButLeft"), 0 });
+        press(false);
     }
 };
 

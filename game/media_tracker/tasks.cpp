@@ -338,6 +338,11 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     clip->StopTime = end;
     std::vector<CMwNodRef<CGameCtnMediaTrack>> beside;
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
+    const s32 count = s32(m_Ghosts.size()),
+              ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
+    std::vector<s32> numbers = { 0 }; // the local player; now those beside the clip come first
+    for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
+    clip->RenumberGhosts(numbers);
     clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end()); // the clip's own cameras come later
     if (!GhostList.empty() && clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) clip->LocalPlayerGhostId = 1;
     if (clip->HasCameraBlock()) return clip;

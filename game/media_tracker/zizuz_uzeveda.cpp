@@ -316,8 +316,8 @@ std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts()
     const auto add = [&](const auto& block) {
         if (block->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>)) ghosts.emplace_back(block);
     };
-    for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) std::ranges::for_each(track->Blocks, add);
     if (EditedClip) std::ranges::for_each(EditedClip->CollectBlocks(), add);
+    for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) std::ranges::for_each(track->Blocks, add);
     return ghosts;
 }
 

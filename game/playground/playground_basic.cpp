@@ -6,7 +6,9 @@
 #include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/profiles/input_bindings.h"
+#include "game/cameras/free_camera.h"
 #include "game/cameras/player_camera_set.h"
+#include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/frames.h"
 #include "game/playground/interface.h"
@@ -14,7 +16,6 @@
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
 #include "input/bindings_config.h"
-#include "input/clicks.h"
 #include "input/device.h"
 #include "input/port.h"
 
@@ -110,16 +111,23 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     ApplyPause();
 }
 
-// From behind.
+// One from behind, and one that he flies himself: with the keys that he has bound to cameras.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
     const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
     behind->IsFollowing = true;
     behind->RelativeFollowedPos = { 0, 3, -8 };
     behind->Id = kCameraThirdPerson;
-    behind->GameScene = App->GameScene;
+    const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
+    free->Id = kCameraFree;
+    free->Actions.Up = PlayAction("CameraUp");
+    free->Actions.Down = PlayAction("CameraDown");
     CGamePlayerCameraSet& cameras = *screen.CameraSet;
-    cameras.CamsMaster->ManagedCams.push_back(behind);
+    for (const auto& camera : { behind, CMwNodRef<CGameControlCamera>(free.Get()) }) {
+        camera->GameScene = App->GameScene;
+        cameras.CamsMaster->ManagedCams.push_back(camera);
+    }
+    cameras.CamTypes = { 1, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
     cameras.SwitchTo(0, 0);
 }
@@ -197,14 +205,10 @@ void CGamePlaygroundBasic::ProcessInputs()
     const CMwNodRef<CInputPort> port = App->InputPort.Get();
     if (!TakeKeys()) return;
     SInputEventIterator events = port->GetFrameEvents();
-    CEscapePress escape;
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
-        if (escape.TakeRest(event)) continue;
         // Each of those who share the screen has its keys, and those of his part of it.
-        const bool isTaken = App->InputRouting->DispatchInputEvent(event);
-        if (isTaken && !IsInterrupted()) escape.OnUsed(event); // what is still there gets the rest, too
-        if (!isTaken && !OnInputEvent(event)) ChooseCamera(own, event);
+        if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
         if (App) TakeKeys();
     }
 }

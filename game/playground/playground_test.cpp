@@ -90,15 +90,39 @@ TEST_F(Playground, KeysDriveACar)
     EXPECT_LT(Length(camera - end), 12);
 }
 
-TEST_F(Playground, KeysChooseTheCamera)
+TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
 {
-    CGamePlayerCameraSet& cameras = *Running.GameTerminals[0]->CameraSet;
-    cameras.CamsMaster->ManagedCams.emplace_back(new CGameControlCamera);
-    cameras.CamTypes = { 1, 2 };
-    Press(SDL_SCANCODE_2);
-    EXPECT_EQ(cameras.GetCurrentCamIndex(), 1u);
+    const auto getView = [&] { return Game->GameCamera->SceneCamera->GetLocation(); };
+    Press(SDL_SCANCODE_7);
+    const GmIso4 before = getView();
+    Frames(10);
+    EXPECT_EQ(getView(), before);
+    Key(SDL_SCANCODE_PAGEUP, true), Frames(10), Key(SDL_SCANCODE_PAGEUP, false), Frames(2);
+    const GmIso4 above = getView();
+    EXPECT_GT(above.Transl.y, before.Transl.y + 1);
+    Key(SDL_SCANCODE_PAGEDOWN, true), Frames(5), Key(SDL_SCANCODE_PAGEDOWN, false), Frames(2);
+    EXPECT_LT(getView().Transl.y, above.Transl.y - 1);
+
+    const auto move = [&](s32 x) {
+        SDL_Event event = {};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.x = x, event.motion.y = 100;
+        GetSdl()->PushEvent(&event);
+        Frames(2);
+    };
+    move(100), move(120);
+    EXPECT_EQ(getView().GetAxisZ(), before.GetAxisZ());
+    SDL_Event press = {};
+    press.type = SDL_MOUSEBUTTONDOWN;
+    press.button.button = SDL_BUTTON_RIGHT;
+    press.button.state = SDL_PRESSED;
+    GetSdl()->PushEvent(&press);
+    Frames(2);
+    move(150);
+    EXPECT_GT(Length(getView().GetAxisZ() - before.GetAxisZ()), 0.01f);
+
     Press(SDL_SCANCODE_1);
-    EXPECT_EQ(cameras.GetCurrentCamIndex(), 0u);
+    EXPECT_EQ(Running.GameTerminals[0]->CameraSet->GetCurrentCam()->Id, kCameraThirdPerson);
 }
 
 TEST_F(Playground, GameControllersFollowThePlayersSettings)

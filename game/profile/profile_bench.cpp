@@ -3,9 +3,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/league_manager.h"
 #include "system/archive_nod.h"
-#include "tests/processor_time.h"
-
-#include <benchmark/benchmark.h>
+#include "tests/growth.h"
 
 // Loading a profile with so many records of maps, and finding each.
 static double FindMaps(u32 count)
@@ -30,40 +28,50 @@ static double FindMaps(u32 count)
     });
 }
 
-// An update with so many zones, and finding each.
-static double FindZones(u32 count)
-{
-    std::vector<CMwNodRef<CGameLeague>> zones;
-    for (u32 i = 0; i < count; ++i) {
-        zones.emplace_back(new CGameLeague);
-        zones.back()->Path = u"World";
-        zones.back()->Name = WidenLatin1(std::to_string(i));
-    }
-    return ProcessorTime([&] {
-        CGameLeagueManager manager;
-        manager.BeginUpdate();
-        for (const auto& zone : zones) manager.AddLeague(zone);
-        manager.EndUpdate();
-        for (const auto& zone : zones) benchmark::DoNotOptimize(manager.FindLeagueByZonePath(zone->GetPathAndName()));
-    });
-}
-
 // "growth" is how many times as long 20,000 take as 2,000.
-static void Grow(benchmark::State& state, double (*run)(u32 count))
+static void MapRecords(benchmark::State& state)
 {
     for (auto _ : state) {
-        const double large = run(20000);
+        const double large = FindMaps(20000);
         state.SetIterationTime(large);
-        state.counters["growth"] = large / run(2000);
+        state.counters["growth"] = large / FindMaps(2000);
     }
 }
-BENCHMARK_CAPTURE(Grow, MapRecords, FindMaps)
+BENCHMARK(MapRecords)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1)
     ->Repetitions(15)
     ->ReportAggregatesOnly();
-BENCHMARK_CAPTURE(Grow, Zones, FindZones)
+
+struct SZones {
+    explicit SZones(u32 count)
+    {
+        for (u32 i = 0; i < count; ++i) {
+            All.emplace_back(new CGameLeague);
+            All.back()->Path = u"World";
+            All.back()->Name = WidenLatin1(std::to_string(i));
+        }
+    }
+
+    std::vector<CMwNodRef<CGameLeague>> All;
+    CGameLeagueManager Manager;
+};
+
+// An update with all of them, and finding each.
+static void Zones(benchmark::State& state)
+{
+    TellGrowth<SZones>(state, 20000, 10, [](auto& updates) {
+        for (auto& [zones, manager] : updates) {
+            manager.BeginUpdate();
+            for (const auto& zone : zones) manager.AddLeague(zone);
+            manager.EndUpdate();
+            for (const auto& zone : zones)
+                benchmark::DoNotOptimize(manager.FindLeagueByZonePath(zone->GetPathAndName()));
+        }
+    });
+}
+BENCHMARK(Zones)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1)

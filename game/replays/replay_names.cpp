@@ -41,13 +41,18 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
         SetPackedTimeLocalNow(now);
         name += WidenLatin1(FormatPackedTimeSeparated(now, "-") + "_");
     }
-    CFastStringInt rest;
-    if (best && parts.WithPlayerName) rest += (parts.WithMapName ? u"_" : u"") + best->Driver.Nickname;
-    if (best) rest += WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time));
-    const auto toFileName = [](const CFastStringInt& text) { return PathSanitize(StripStyleCodes(text), 0); };
+    const bool hasPlayer = best && parts.WithPlayerName;
+    const CFastStringInt time =
+        best ? WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time)) : CFastStringInt();
+    CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
+    CFastStringInt player = hasPlayer ? StripStyleCodes(best->Driver.Nickname) : CFastStringInt();
+    const auto build = [&] {
+        const CFastStringInt between = hasPlayer && parts.WithMapName ? u"_" : u"";
+        return PathSanitize(StripStyleCodes(name + mapName + between + player + time), 0);
+    };
     // Disks take so many bytes, with the ending.
     constexpr size_t kMost = 255 - std::string_view(".Replay.Kvz").size();
-    CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
-    while (!mapName.empty() && ToUtf8(toFileName(name + mapName + rest)).size() > kMost) mapName.pop_back();
-    return toFileName(name + mapName + rest);
+    while (ToUtf8(build()).size() > kMost && !(mapName.empty() && player.empty()))
+        (mapName.empty() ? player : mapName).pop_back();
+    return build();
 }

@@ -176,6 +176,10 @@ TEST(ReplayNames, SayWhatTheReplayIs)
     const CFastStringInt name = BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true });
     EXPECT_LE(ToUtf8(name + u".Replay.Kvz").size(), 255u);
     EXPECT_TRUE(name.ends_with(replay->Ghosts[0]->Driver.Nickname + u"(01'23''45)"));
+    replay->Ghosts[0]->Driver.Nickname = CFastStringInt(100, u'\u5C71');
+    const CFastStringInt shortened = BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true });
+    EXPECT_LE(ToUtf8(shortened + u".Replay.Kvz").size(), 255u);
+    EXPECT_TRUE(shortened.ends_with(u"\u5C71(01'23''45)"));
 }
 
 TEST(ReplayRecord, TheHeaderIsProperXml)

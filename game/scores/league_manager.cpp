@@ -55,14 +55,13 @@ void CGameLeagueManager::BuildIndex()
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
-    m_ByLogin.clear();
-    if (CGameLeague* const known = FindLeague(league->Path, league->Name)) {
-        known->CopyFrom(*league);
-        return *known;
-    }
-    Leagues.push_back(league);
-    m_ByKey.emplace(MakeKey(league->Path, league->Name), league.Get());
-    return *league;
+    if (!m_ByLogin.empty()) m_ByLogin.clear(); // which clears all its buckets, also when there is nothing in them
+    const auto [known, isNew] = m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
+    if (isNew)
+        Leagues.push_back(std::move(league));
+    else
+        known->second->CopyFrom(*league);
+    return *known->second;
 }
 
 void CGameLeagueManager::AddLeague(CMwNodRef<CGameLeague> league)

@@ -96,11 +96,18 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
     return m_Packs.emplace_back(std::move(pack)).Get();
 }
 
-CPlugFilePack* CGamePacks::Install(CSystemFid* file)
+CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
 {
-    FPack pack = file ? OpenPack(*file) : nullptr;
-    if (!pack) return nullptr;
-    Uninstall(*file);
+    FPack pack = new CPlugFilePack; // what is loaded already stays as it is
+    const bool isPack =
+        IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file);
+    return isPack && !IsOfData(*pack) ? pack : nullptr;
+}
+
+CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
+{
+    file.GetUnusedAlias().AttachNod(*pack);
+    Uninstall(file);
     return Add(std::move(pack));
 }
 
@@ -113,13 +120,6 @@ static auto IsOf(const CSystemFid& file)
         return root && root->Parent && file.Folder && EqualsNoCase(root->DirName, file.FileName) &&
                EqualsNoCase(root->Parent->DirName, file.Folder->DirName);
     };
-}
-
-bool CGamePacks::CanInstall(CSystemFid& file)
-{
-    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack; // what is loaded already stays as it is
-    return IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file) &&
-           !IsOfData(*pack);
 }
 
 bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges::any_of(m_Packs, IsOf(file)); }

@@ -17,8 +17,8 @@ public:
     // In the place of all others, what lies in the folders for packs: of several packs of one title the newest, and one
     // that only tells of it where there is no other.
     void ScanAndInstall();
-    CPlugFilePack* Install(CSystemFid* file); // null for what is no pack, and for one of the game's own data
-    static bool CanInstall(CSystemFid& file);
+    static FPack Read(CSystemFid& file); // null for what is no pack, and for one of the game's own data
+    CPlugFilePack* Install(CSystemFid& file, FPack pack); // that was read of it
     bool IsInstalled(const CSystemFid& file) const;
     bool Uninstall(const CSystemFid& file); // false: it was not
     void UninstallAll();

@@ -98,8 +98,13 @@ void CHmsCollZone::RemoveItem(SHmsCollItem* item)
     if (item == m_SpecialItem) m_SpecialItem = nullptr;
     auto& [items, leaves, tree] = m_Lists[ListOf(*item)];
     for (SHmsCollLeaf& leaf : std::span(leaves).subspan(item->m_FirstLeaf, item->m_LeafCount)) leaf = {};
-    items.back()->m_Index = item->m_Index;
-    std::swap(items[item->m_Index], items.back());
+    const auto changePlaces = [&items](SHmsCollItem& a, SHmsCollItem& b) {
+        std::swap(items[a.m_Index], items[b.m_Index]);
+        std::swap(a.m_Index, b.m_Index);
+    };
+    if (ListOf(*item) == kStatic && item->m_Index < m_KnownStaticCount)
+        changePlaces(*item, *items[--m_KnownStaticCount]);
+    changePlaces(*item, *items.back());
     items.pop_back();
 }
 
@@ -127,20 +132,23 @@ static GmBoxAligned BoxOf(const SGmSurfPlaced& placed)
     return AreFinite(box.Center, box.HalfDiag) ? box : GmBoxAligned();
 }
 
-void CHmsCollZone::BuildLeaves(EList list)
+void CHmsCollZone::AddLeaves(EList list, SHmsCollItem& item)
 {
     std::vector<SHmsCollLeaf>& leaves = m_Lists[list].Leaves;
-    leaves.clear();
-    for (const std::unique_ptr<SHmsCollItem>& item : m_Lists[list].Items) {
-        item->m_FirstLeaf = u32(leaves.size());
-        const bool hasLeaves = list == kSpecial ? item.get() == m_SpecialItem : list == kStatic || item->GetGroupMask();
-        const auto add = [&](const SGmSurfPlaced& placed, u32 partId) {
-            leaves.push_back({ placed, item.get(), partId, {}, BoxOf(placed) });
-        };
-        const GmIso4& start = list == kContinuous ? item->PrevLocation : item->Location;
-        if (hasLeaves) Flatten(item->m_Surface.get(), start, SHmsCollLeaf::kNoPart, add);
-        item->m_LeafCount = u32(leaves.size()) - item->m_FirstLeaf;
-    }
+    item.m_FirstLeaf = u32(leaves.size());
+    const bool hasLeaves = list == kSpecial ? &item == m_SpecialItem : list == kStatic || item.GetGroupMask();
+    const auto add = [&](const SGmSurfPlaced& placed, u32 partId) {
+        leaves.push_back({ placed, &item, partId, {}, BoxOf(placed) });
+    };
+    const GmIso4& start = list == kContinuous ? item.PrevLocation : item.Location;
+    if (hasLeaves) Flatten(item.m_Surface.get(), start, SHmsCollLeaf::kNoPart, add);
+    item.m_LeafCount = u32(leaves.size()) - item.m_FirstLeaf;
+}
+
+void CHmsCollZone::BuildLeaves(EList list)
+{
+    m_Lists[list].Leaves.clear();
+    for (const std::unique_ptr<SHmsCollItem>& item : m_Lists[list].Items) AddLeaves(list, *item);
 }
 
 // Rounding must not make it smaller than the boxes that it stands for.
@@ -176,16 +184,41 @@ static void MoveInTree(GmBoxTree& tree, u32 node, const GmBoxAligned& box)
     tree.Nodes[node].Box = box;
 }
 
-void CHmsCollZone::UpdateStatic()
+std::vector<GmBoxTreeItem> CHmsCollZone::GetStaticBoxes(size_t firstLeaf) const
 {
-    constexpr u32 kLeavesPerNode = 2;
-    BuildLeaves(kStatic);
-    BuildLeaves(kSpecial);
     const std::vector<SHmsCollLeaf>& leaves = m_Lists[kStatic].Leaves;
     std::vector<GmBoxTreeItem> boxes;
-    for (u32 i = 0; i < leaves.size(); ++i)
-        if (!leaves[i].Box.IsEmpty()) boxes.push_back({ leaves[i].Box, i });
-    m_Lists[kStatic].Tree.Build(boxes, kLeavesPerNode);
+    for (size_t i = firstLeaf; i < leaves.size(); ++i)
+        if (!leaves[i].Box.IsEmpty()) boxes.push_back({ leaves[i].Box, u32(i) });
+    return boxes;
+}
+
+static constexpr u32 kStaticLeavesPerNode = 2;
+
+void CHmsCollZone::UpdateStatic()
+{
+    BuildLeaves(kStatic);
+    BuildLeaves(kSpecial);
+    std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(0);
+    m_Lists[kStatic].Tree.Build(boxes, kStaticLeavesPerNode);
+    m_KnownStaticCount = m_Lists[kStatic].Items.size();
+    m_StaticAdditions = 0;
+}
+
+// Who builds a map piece by piece does not wait for the whole tree each time.
+void CHmsCollZone::UpdateNewStatic()
+{
+    constexpr u32 kMostAdditions = 64; // each is one more tree for every query
+    auto& [items, leaves, tree] = m_Lists[kStatic];
+    const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
+    if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMostAdditions) return UpdateStatic();
+    BuildLeaves(kSpecial);
+    for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
+    std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);
+    GmBoxTree added; // beside what is there
+    added.Build(boxes, kStaticLeavesPerNode);
+    tree.Nodes.insert(tree.Nodes.end(), added.Nodes.begin(), added.Nodes.end());
+    tree.UpdateBounds();
 }
 
 void CHmsCollZone::UpdateContinuous()

@@ -60,6 +60,7 @@ class CHmsCollZone : public CMwNod {
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();
+    void UpdateNewStatic(); // the same, when those that were there have not moved
     void UpdateContinuous();
     u32 UpdateDiscrete(); // answers how many such items there are
     void UpdateAll();
@@ -111,6 +112,8 @@ private:
     };
     static EList ListOf(const SHmsCollItem& item);
     void BuildLeaves(EList list);
+    void AddLeaves(EList list, SHmsCollItem& item);
+    std::vector<GmBoxTreeItem> GetStaticBoxes(size_t firstLeaf) const;
     void BuildTreeOfItems(EList list);
     GmBoxAligned GetBoxInTree(EList list, const SHmsCollItem& item) const;
     template <class F> static void ForEachMovingLeaf(const SList& list, const GmBoxAligned& bounds, const F& use);
@@ -127,4 +130,6 @@ private:
 
     SList m_Lists[kListCount];
     SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
+    size_t m_KnownStaticCount = 0;         // static items that have leaves: the new ones come after them
+    u32 m_StaticAdditions = 0;             // since the tree was built
 };

@@ -99,6 +99,22 @@ TEST_F(CollZone, ARemovedItemIsNeverFoundAgain)
     }
 }
 
+// Some come, some go, and all others are still there: as if the whole tree was built each time.
+TEST_F(CollZone, NewItemsJoinThoseThatStandThere)
+{
+    std::vector<SHmsCollItem*> items;
+    const auto add = [&] { items.push_back(Add(Ball(1), { 10.f * float(items.size()), 0, 0 })); };
+    for (u32 i = 0; i < 100; ++i) add();
+    Zone.UpdateStatic();
+    for (u32 round = 0; round < 150; ++round) {
+        add(), add();
+        for (u32 each = 0; each < round % 3; ++each)
+            Zone.RemoveItem(std::exchange(items[size_t(Random(0, float(items.size())))], nullptr));
+        Zone.UpdateNewStatic();
+        for (size_t i = 0; i < items.size(); ++i) ASSERT_EQ(ItemBelow(10.f * float(i)), items[i]) << round;
+    }
+}
+
 TEST_F(CollZone, CompoundsAreFlattened)
 {
     const auto pair = std::make_shared<GmSurfCompound>(), car = std::make_shared<GmSurfCompound>();

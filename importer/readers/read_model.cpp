@@ -43,8 +43,10 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         CHostMappedFile file;
         const bool isOpen = file.Open(fid.GetFullFileName());
         if (isOpen) model->ModelTree = read({ file.GetBytes(), path, withMaterials }, &why);
-        if (!isOpen || file.IsCut())
+        if (!isOpen)
             why = u"The file cannot be read.";
+        else if (file.HasChanged())
+            why = u"The file changed while it was read: try again.";
         else if (model->ModelTree)
             return model;
         if (why.empty()) why = u"There is no mesh in it.";

@@ -238,32 +238,29 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
             mesh->Materials[i].Name = object.MaterialGroups[i].Name;
             const C3dsList<u16>& ofGroup = object.MaterialGroups[i].Faces;
             for (u32 j = 0; j < ofGroup.size(); ++j)
-                if (ofGroup[j] < materials.size()) materials[ofGroup[j]] = i;
+                if (const u16 face = ofGroup[j]; face < materials.size()) materials[face] = i;
         }
     }
 
-    std::vector<u32> faces;
-    for (u32 i = 0; i < object.Faces.size(); ++i) {
-        const auto [a, b, c, flags] = object.Faces[i];
-        const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
-        if (isSound(a) && isSound(b) && isSound(c)) faces.push_back(i);
-    }
-    mesh->AddPolygons(3, u32(faces.size()));
+    mesh->AddPolygons(3, object.Faces.size());
     SPlugModelMeshPolyGroup& triangles = mesh->PolyGroups[0];
     const bool isMirrored = movement.IsMirroring();
-    for (u32 i = 0; i < faces.size(); ++i) {
-        const u32 face = faces[i];
-        if (hasSmoothingGroups) mesh->PolySmoothingGroups[i] = object.SmoothingGroups[face];
-        if (isImportMaterials) mesh->PolyMaterialIndices[i] = materials[face];
-        const std::array<u16, 4> corners = object.Faces[face];
-        for (u32 corner = 0; corner < 3; ++corner) {
-            const u32 vertex = corners[isMirrored ? 2 - corner : corner];
-            triangles.VertexIndices[3 * i + corner] = vertex;
-            if (!hasUvs) continue;
-            const GmVec2 uv = object.Uvs[vertex];
-            if (std::isfinite(uv.x) && std::isfinite(uv.y)) triangles.Uvs[3 * i + corner] = uv;
+    u32 count = 0;
+    for (u32 face = 0; face < object.Faces.size(); ++face) {
+        const auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
+        const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
+        if (!isSound(a) || !isSound(b) || !isSound(c)) continue;
+        if (hasSmoothingGroups) mesh->PolySmoothingGroups[count] = object.SmoothingGroups[face];
+        if (isImportMaterials) mesh->PolyMaterialIndices[count] = materials[face];
+        u32 corner = 3 * count++;
+        for (const u32 vertex : { isMirrored ? c : a, b, isMirrored ? a : c }) {
+            triangles.VertexIndices[corner] = vertex;
+            const GmVec2 uv = hasUvs ? object.Uvs[vertex] : GmVec2();
+            if (hasUvs && std::isfinite(uv.x) && std::isfinite(uv.y)) triangles.Uvs[corner] = uv;
+            ++corner;
         }
     }
+    mesh->KeepPolygons(count);
     return mesh;
 }
 

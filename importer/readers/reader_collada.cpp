@@ -120,6 +120,14 @@ void NoteLeftOut(std::string_view name, std::string_view advice = "apply transfo
     Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice) + " before the export.");
 }
 
+// False for joints, cameras, lights, and what holds these.
+bool IsPlace(const TiXmlElement* element)
+{
+    constexpr std::array kOthers{ "node", "instance_camera", "instance_light", "instance_controller", "instance_node" };
+    return element->ValueStr() == "node" && GetAttribute(element, "type") != "JOINT" &&
+           std::ranges::none_of(kOthers, [&](const char* other) { return element->FirstChildElement(other); });
+}
+
 class CColladaReader {
 public:
     explicit CColladaReader(const CColladaDocument& document) : m_Document(document) {}
@@ -446,7 +454,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
     for (const char* name : { "instance_controller", "instance_node" })
         if (element->FirstChildElement(name)) NoteLeftOut(name);
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
-    if (tree->LodMeshes.empty() && tree->Childs.empty()) return {}; // a camera or a light, say
+    if (tree->LodMeshes.empty() && tree->Childs.empty()) {
+        if (IsPlace(element)) Note("Nodes without a mesh are left out: what marks a place needs some mesh, too.");
+        return {};
+    }
     NoteSkipped(element);
     return tree;
 }

@@ -163,7 +163,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
 
     // Exporters turn cameras and lights in several steps.
     const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";
-    for (const std::string& shown : { "<instance_camera/>", R"(<instance_geometry url="#g"/>)" }) {
+    for (const std::string& shown : { "<instance_camera/>", "", R"(<instance_geometry url="#g"/>)" }) {
         const CLogCapture notes;
         EXPECT_TRUE(ReadColladaModel(MakeFile(kTriangles, kNode + "<node>" + turns + shown + "</node>"), &error));
         EXPECT_EQ(notes.Text.empty(), shown == "<instance_camera/>") << notes.Text;

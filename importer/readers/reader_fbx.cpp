@@ -111,9 +111,20 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
 }
 
-// What the file says about its space does not count.
-void NoteOtherSpace(const CFbxScene& scene)
+bool IsMoving(const SFbxObject& object)
 {
+    if (object.Class != "AnimationCurve") return false;
+    const std::vector<float> values = object.Record->ReadList<float>("KeyValueFloat");
+    return std::ranges::any_of(values, [&](float value) { return std::fabs(value - values[0]) > 0.001f; });
+}
+
+// What other programs would do to the meshes, and this reader does not.
+void NoteLeftOut(const CFbxScene& scene)
+{
+    if (std::ranges::any_of(scene.GetObjects(), IsMoving))
+        Note("Its key frames are left out: export in the frame that it shall show.");
+    if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
+        Note("Its skeletons and shape keys are left out: apply them before the export.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
         Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
@@ -130,7 +141,7 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
         if (!(params.Scale > 0))
             params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // centimetres
         else
-            NoteOtherSpace(scene);
+            NoteLeftOut(scene);
         CMwNodRef<CPlugSkel> skel;
         if (!ReadFbxSkeleton(scene, params, &skel, error)) return false;
         model->LinkedNod = skel.Get();

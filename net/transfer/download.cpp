@@ -426,11 +426,10 @@ void CNetFileTransferDownload::Finalise()
     }
     PackDesc->SetFid(File.Get());
     PackDesc->IsValid = true;
-    if (!Url.empty() && !PackDesc->LocatorFid && File->Folder) {
-        CSystemFid* const locator = File->Folder->GetOrCreateFidByPath(File->FileName + u".loc");
-        if (locator && locator->WriteContent(Url)) PackDesc->LocatorFid = locator;
+    if (!Url.empty()) {
+        if (!PackDesc->LocatorFid) PackDesc->WriteLocator(Url);
+        PackDesc->SetUrl(Url);
     }
-    if (!Url.empty()) PackDesc->SetUrl(Url);
     if (PriorityLevel < 200) PackDesc->MarkUsed();
 }
 

@@ -2,7 +2,6 @@
 
 #include "platform/text.h"
 #include "system/paths.h"
-#include "system/zip/zip_budget.h"
 #include "system/zip/zip_writer.h"
 
 #include <algorithm>
@@ -62,17 +61,14 @@ bool CPlugFileFidContainer::Add(CSystemFid& source, std::u16string_view name, bo
 bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std::vector<u8>* archive)
 {
     CZipWriter zip;
-    u64 total = 0;
     for (const auto& [source, path, isCompressed] : entries) {
         const std::unique_ptr<CClassicBuffer> file = source->OpenForReading();
-        if (!file) return false;
-        total += file->GetSize();
-        if (file->GetSize() > CZipReader::kMaxEntrySize || total > CZipReader::kMaxTotalSize) return false;
+        if (!file || file->GetSize() > CZipReader::kMaxEntrySize) return false;
         std::vector<u8> content(file->GetSize());
         if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(ToZipName(path), content, isCompressed))
             return false;
     }
-    return zip.Close(archive) && GetZipBudget(archive->size()).Take(total); // or nobody could read it
+    return zip.Close(archive);
 }
 
 bool CPlugFileFidContainer::CloseWriting()

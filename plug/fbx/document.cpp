@@ -66,9 +66,7 @@ public:
             CFbxRecord& record = records.emplace_back();
             record.m_Document = &m_Document;
             record.Name = name;
-            m_At = name.data() + name.size();
-            while (*m_At != ':') ++m_At;
-            ++m_At;
+            m_At = std::min(m_End, std::find(name.data() + name.size(), m_End, ':') + 1);
             record.m_Values = ReadValues();
             if (m_At == m_End || *m_At != '{') continue;
             ++m_At;

@@ -138,8 +138,8 @@ double CFbxScene::GetNumber(const SFbxObject& object, std::string_view property,
 // Before version 7 the settings are one of the objects.
 double CFbxScene::GetSetting(std::string_view property, double missing) const
 {
-    const CFbxRecord* settings = m_Document.Root.Find("GlobalSettings");
-    if (!settings && !m_IsOld) settings = m_Document.Root.Find("Objects")->Find("GlobalSettings");
+    const CFbxRecord *settings = m_Document.Root.Find("GlobalSettings"), *objects = m_Document.Root.Find("Objects");
+    if (!settings && objects) settings = objects->Find("GlobalSettings");
     return GetNumber({ {}, {}, settings, {} }, property, missing);
 }
 

@@ -92,6 +92,15 @@ bool CSystemPackDesc::SetUrl(CFastString url)
     return true;
 }
 
+bool CSystemPackDesc::WriteLocator(const CFastString& url)
+{
+    const CFastStringInt name = m_Fid ? m_Fid->FileName : PathGetFileName(Name);
+    CSystemFid* const locator = Folder ? Folder->GetOrCreateFidByPath(name + u".loc") : nullptr;
+    if (!locator || !locator->WriteContent(url)) return false;
+    LocatorFid = locator;
+    return true;
+}
+
 void CSystemPackDesc::ClearLocator()
 {
     if (LocatorFid && !LocatorFid->DeleteOnDisk(true)) return;

@@ -21,6 +21,7 @@ class CSystemPackDesc : public CMwNod {
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
     bool SetUrl(CFastString url);
+    bool WriteLocator(const CFastString& url); // beside the file, or where it belongs
     void ClearLocator();
     void MarkUsed();
     bool IsInUse(); // content that is found loaded counts as used now

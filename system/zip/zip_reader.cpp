@@ -69,14 +69,6 @@ CZipReader::~CZipReader()
     if (m_Zip) unzClose(m_Zip);
 }
 
-static u64 CountBytesLeft(CFileBudget budget)
-{
-    u64 bytes = 0;
-    for (u64 part = u64(1) << 63; part != 0; part /= 2)
-        if (budget.Take(part)) bytes += part;
-    return bytes;
-}
-
 CFastString CZipReader::ReadDirectory()
 {
     zlib_filefunc64_def functions = ZipFunctionsOn(*m_Stream);
@@ -105,7 +97,7 @@ CFastString CZipReader::ReadDirectory()
                 { *path, u32(info.uncompressed_size), position.pos_in_zip_directory, position.num_of_file });
     }
     if (!m_Budget->Take(total)) return "it unpacks to far more than its size";
-    m_BytesLeft = CountBytesLeft(*m_Budget);
+    m_BytesLeft = m_Budget->GetBytesLeft();
     std::ranges::stable_sort(m_Entries,
                              [](const SEntry& a, const SEntry& b) { return CompareNoCase(a.Path, b.Path) < 0; });
     const auto twice =
@@ -131,23 +123,14 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
     return bytes;
 }
 
-// What was taken since an entry was opened is that entry's, or of others that it brought.
-void CZipReader::SettleBudget()
-{
-    const u64 left = CountBytesLeft(*m_Budget);
-    m_TakenBy[m_LatestEntry] += m_BytesLeft - left;
-    m_BytesLeft = left;
-}
-
 std::unique_ptr<CClassicBuffer> CZipReader::OpenEntry(const SEntry& entry, bool isStillUsed)
 {
     std::optional<std::vector<u8>> bytes = Unpack(entry);
     if (!bytes) return nullptr;
-    SettleBudget();
-    if (!isStillUsed) {
-        m_BytesLeft += std::exchange(m_TakenBy[entry.Number], 0);
-        *m_Budget = CFileBudget(0, m_BytesLeft);
-    }
+    // What was taken since an entry was opened is that entry's, or of others that it brought.
+    m_TakenBy[m_LatestEntry] += m_BytesLeft - m_Budget->GetBytesLeft();
+    if (!isStillUsed) m_Budget->Give(std::exchange(m_TakenBy[entry.Number], 0));
+    m_BytesLeft = m_Budget->GetBytesLeft();
     m_LatestEntry = entry.Number;
     return std::make_unique<CBudgetedBuffer>(std::move(*bytes), m_Budget);
 }

@@ -30,7 +30,6 @@ public:
 private:
     CZipReader() = default;
     CFastString ReadDirectory(); // answers what is wrong with it
-    void SettleBudget();
 
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;

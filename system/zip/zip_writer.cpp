@@ -1,7 +1,10 @@
 #include "system/zip/zip_writer.h"
 
+#include "core/log.h"
 #include "platform/text.h"
 #include "system/packed_date_time.h"
+#include "system/zip/zip_budget.h"
+#include "system/zip/zip_reader.h"
 #include "system/zip/zip_stream.h"
 
 #include <algorithm>
@@ -30,8 +33,12 @@ struct CZipWriter::SDate {
     u32 Second = 0, Minute = 0, Hour = 0, Day = 1, Month = 1, Year = 1980; // the first one that an archive can tell
 };
 
-bool CZipWriter::OpenEntry(const CFastString& name, const SDate& date, bool compress, bool isPacked)
+bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date, bool compress, bool isPacked)
 {
+    m_TotalSize += size;
+    if (size > CZipReader::kMaxEntrySize || m_TotalSize > CZipReader::kMaxTotalSize ||
+        ++m_EntryCount > CZipReader::kMaxEntries)
+        return false;
     const zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
     constexpr uLong kUtf8Name = 0x800;
     const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
@@ -45,8 +52,8 @@ bool CZipWriter::AddFile(const CFastString& name, std::span<const u8> content, b
 {
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);
-    if (!OpenEntry(name, { now.Second, now.Minute, now.Hour, now.Day, now.Month, now.Year }, compress, false))
-        return false;
+    const SDate date{ now.Second, now.Minute, now.Hour, now.Day, now.Month, now.Year };
+    if (!OpenEntry(name, content.size(), date, compress, false)) return false;
     const bool isWritten = zipWriteInFileInZip(m_Zip, content.data(), u32(content.size())) == ZIP_OK;
     return zipCloseFileInZip(m_Zip) == ZIP_OK && isWritten;
 }
@@ -70,7 +77,7 @@ CZipWriter::SPacked CZipWriter::Pack(std::span<const u8> content)
 
 bool CZipWriter::AddPacked(const CFastString& name, const SPacked& file)
 {
-    if (!OpenEntry(name, {}, true, true)) return false;
+    if (!OpenEntry(name, file.Size, {}, true, true)) return false;
     const bool isWritten = zipWriteInFileInZip(m_Zip, file.Bytes.data(), u32(file.Bytes.size())) == ZIP_OK;
     return zipCloseFileInZipRaw(m_Zip, file.Size, file.Checksum) == ZIP_OK && isWritten;
 }
@@ -79,5 +86,7 @@ bool CZipWriter::Close(std::vector<u8>* archive)
 {
     const bool isWhole = zipClose(std::exchange(m_Zip, nullptr), nullptr) == ZIP_OK;
     *archive = std::move(m_Archive.Bytes);
-    return isWhole;
+    const bool isReadable = GetZipBudget(archive->size()).Take(m_TotalSize);
+    if (!isReadable) Log("Archive not written, it would unpack to far more than its size");
+    return isWhole && isReadable;
 }

@@ -4,7 +4,7 @@
 
 CFastString ToZipName(const CFastStringInt& path); // as archives name their entries
 
-// Makes a zip archive in memory.
+// Makes a zip archive in memory, and no other than CZipReader reads.
 class CZipWriter {
 public:
     CZipWriter();
@@ -23,8 +23,9 @@ public:
 
 private:
     struct SDate;
-    bool OpenEntry(const CFastString& name, const SDate& date, bool compress, bool isPacked);
+    bool OpenEntry(const CFastString& name, u64 size, const SDate& date, bool compress, bool isPacked);
 
     CClassicBufferMemory m_Archive;
     void* m_Zip;
+    u64 m_EntryCount = 0, m_TotalSize = 0; // unpacked
 };

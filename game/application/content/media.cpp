@@ -66,10 +66,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
 
 void KeepAddress(CSystemPackDesc& desc, const CFastString& url)
 {
-    const CFastStringInt name = desc.GetFid() ? desc.GetFid()->FileName : PathGetFileName(desc.Name);
-    CSystemFid* const locator = desc.Folder ? desc.Folder->GetOrCreateFidByPath(name + u".loc") : nullptr;
-    if (!locator || !locator->WriteContent(url)) return;
-    desc.LocatorFid = locator;
+    if (!desc.WriteLocator(url)) return;
     desc.AutoUpdate = true;
     desc.SetUrl(url);
 }

@@ -83,6 +83,24 @@ static void StartMapWithItems(benchmark::State& state)
 }
 BENCHMARK(StartMapWithItems)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
+// A frame of an editor in which a block has come, and one in which it has gone.
+static void ShowNewBlock(benchmark::State& state)
+{
+    const u32 side = u32(state.range(0));
+    SBenchGame game({ side, 16, side });
+    game.Start();
+    CMapStage& stage = *game.App->GameScene->Stage;
+    CMapGrid& grid = *game.Map->Grid;
+    stage.UpdateChallengeBlockMobils();
+    for (auto _ : state) {
+        CGameCtnBlock* const house = grid.CreateBlock(*game.House, { .Coord = { 4, 8, 4 } });
+        stage.UpdateChallengeBlockMobils();
+        grid.RemoveBlock(house);
+        stage.UpdateChallengeBlockMobils();
+    }
+}
+BENCHMARK(ShowNewBlock)->Arg(20)->Arg(200)->Unit(benchmark::kMicrosecond);
+
 // A frame of an editor in which nothing happened: the same for both maps.
 static void UpdateUnchangedMap(benchmark::State& state)
 {

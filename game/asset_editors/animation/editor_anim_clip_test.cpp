@@ -511,6 +511,7 @@ struct ClipTimeLine : ControlScene {
         Point(Line.Get());
         CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ =
             GmVec3{ -time / 4.5f, y, 0 }.MultIso4(Line->GetLocation());
+        Port->EventStore.AddEvent({ Input(input), value }, ++m_Clock);
         Line->OnInputEvent({ Input(input), value });
         Tick();
     }
@@ -518,6 +519,9 @@ struct ClipTimeLine : ControlScene {
     SClipEditor Stage;
     const CMwNodRef<CInputPortNull> Port = new CInputPortNull;
     const CMwNodRef<CControlTimeLine2> Line = CreateControl<CControlTimeLine2>();
+
+private:
+    u32 m_Clock = 0;
 };
 
 } // namespace

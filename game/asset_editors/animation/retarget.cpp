@@ -21,10 +21,10 @@ public:
         m_Map.fill(kNoJoint);
         if (m_Skel.GetJointCount() == 0) return {};
         m_Map[kStdHips] = 0;
-        if (!MapBranches(0, { kStdRightThigh, kStdLeftThigh, kStdSpine })) return {};
+        if (!MapHips()) return {};
         const std::vector<u16> spine = GetChain(m_Map[kStdSpine], [](size_t children) { return children == 3; });
         m_Map[kStdSpine1] = spine.back();
-        if (!MapBranches(spine.back(), { kStdRightClavicle, kStdLeftClavicle, kStdNeck })) return {};
+        if (!MapChest(spine.back())) return {};
         m_Map[kStdHead] = GetFirstChild(m_Map[kStdNeck]);
         for (const u32 thigh : { kStdLeftThigh, kStdRightThigh }) MapLeg(thigh);
         for (const u32 clavicle : { kStdLeftClavicle, kStdRightClavicle }) MapArm(clavicle);
@@ -57,23 +57,66 @@ private:
         }
     }
 
-    // The first three children, from the right side of the body to the left and the middle one last. They are told
-    // apart as the joint that they hang on sees them: people look anywhere, and bend and turn.
-    bool MapBranches(u16 joint, const std::array<u32, 3>& stdJoints)
+    u32 CountJoints(u16 joint) const
+    {
+        u32 count = 1;
+        if (const auto children = m_Children.find(joint); children != m_Children.end())
+            for (const u16 child : children->second) count += CountJoints(child);
+        return count;
+    }
+
+    // The first three children.
+    std::optional<std::array<u16, 3>> GetBranches(u16 joint) const
     {
         const auto found = m_Children.find(joint);
-        if (found == m_Children.end() || found->second.size() < 3) return false;
+        if (found == m_Children.end() || found->second.size() < 3) return {};
         std::array<u16, 3> branches;
         std::copy_n(found->second.begin(), 3, branches.begin());
         for (u16& branch : branches)
             while (GetPlace(branch) == GetPlace(joint) && GetFirstChild(branch) != kNoJoint)
                 branch = GetFirstChild(branch); // a mere pivot
-        const GmIso4& view = m_Skel.RefGlobalJoints[joint];
-        std::ranges::stable_sort(branches, {},
-                                 [&](u16 branch) { return GmVec3(GetPlace(branch)).InverseTransform(view).x; });
-        m_Map[stdJoints[0]] = branches[0];
-        m_Map[stdJoints[1]] = branches[2];
-        m_Map[stdJoints[2]] = branches[1];
+        return branches;
+    }
+
+    // A leg has fewer joints than all that is above the hips. Which one is the left one is seen by the toes; where
+    // there are none, x leads to the left.
+    bool MapHips()
+    {
+        constexpr float kLeastSine = 0.1f;
+        auto branches = GetBranches(0);
+        if (!branches) return false;
+        std::ranges::stable_sort(*branches, {}, [this](u16 branch) { return CountJoints(branch); });
+        GmVec3 up, ahead;
+        for (const u16 thigh : std::span(*branches).first(2)) {
+            const std::vector<u16> leg = GetChain(thigh, [](size_t) { return false; });
+            up += GetPlace(0) - GetPlace(leg.back());
+            if (leg.size() > 3) ahead += GetPlace(leg.back()) - GetPlace(leg[leg.size() - 2]);
+        }
+        GmVec3 left = Cross(up, ahead);
+        if (!(Length(left) > kLeastSine * Length(up) * Length(ahead))) left = m_Skel.RefGlobalJoints[0].GetAxisX();
+        const bool isLeftFirst = Dot(GetPlace((*branches)[0]) - GetPlace((*branches)[1]), left) > 0;
+        m_Map[kStdLeftThigh] = (*branches)[isLeftFirst ? 0 : 1];
+        m_Map[kStdRightThigh] = (*branches)[isLeftFirst ? 1 : 0];
+        m_Map[kStdSpine] = (*branches)[2];
+        return true;
+    }
+
+    // The chest's own frame, if it lies as that of the hips, tells the sides however people bend and twist.
+    bool MapChest(u16 chest)
+    {
+        auto branches = GetBranches(chest);
+        if (!branches) return false;
+        const GmVec3 ofHips = GetPlace(m_Map[kStdLeftThigh]) - GetPlace(m_Map[kStdRightThigh]);
+        GmVec3 ofChest = ofHips;
+        ofChest.MultMat3Transposed(m_Skel.RefGlobalJoints[0]).MultMat3(m_Skel.RefGlobalJoints[chest]);
+        const auto sort = [&](const GmVec3& left) { // answers how far the shoulders reach that way
+            std::ranges::stable_sort(*branches, {}, [&](u16 branch) { return Dot(GetPlace(branch), left); });
+            return Dot(GetPlace(branches->back()) - GetPlace(branches->front()), left);
+        };
+        if (const float reach = sort(ofHips); sort(ofChest) < reach) sort(ofHips);
+        m_Map[kStdRightClavicle] = (*branches)[0];
+        m_Map[kStdNeck] = (*branches)[1];
+        m_Map[kStdLeftClavicle] = (*branches)[2];
         return true;
     }
 
@@ -135,6 +178,29 @@ std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel) { return CBodyRe
 
 // The motion.
 
+static GmVec3 GetNearestAxis(const GmVec3& way)
+{
+    const GmVec3 length = Abs(way);
+    const u32 longer = length.y > length.x ? 1 : 0, axis = length.z > length[longer] ? 2 : longer;
+    GmVec3 unit;
+    unit[axis] = way[axis] < 0 ? -1.f : 1.f;
+    return unit;
+}
+
+// Along which axes of its hips the body lies: those of ours have x to the left, y up and z ahead.
+static GmQuat GetBodyTurn(const CPlugSkel& skel, const CStdJointMap& joints)
+{
+    const GmIso4& hips = skel.RefGlobalJoints[0];
+    const auto getPlace = [&](u32 stdJoint) {
+        return GmVec3(skel.RefGlobalJoints[joints[stdJoint]].Transl).InverseTransform(hips);
+    };
+    const GmVec3 leftThigh = getPlace(kStdLeftThigh), rightThigh = getPlace(kStdRightThigh);
+    const GmVec3 left = GetNearestAxis(leftThigh - rightThigh);
+    GmVec3 up = getPlace(kStdSpine) * 2 - leftThigh - rightThigh;
+    up = GetNearestAxis(up - left * Dot(up, left));
+    return GmQuat().SetFromMat3(GmMat3().SetFromAxes(left, up, Cross(left, up)));
+}
+
 static float GetLimbLength(const CPlugSkel& skel, u16 end, u16 start)
 {
     float length = 0;
@@ -171,6 +237,7 @@ bool CClipRetargeting::Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, c
     m_Scale = GetLimbLengths(skel, joints) / GetLimbLengths(sourceSkel, m_Map);
     if (!std::isfinite(m_Scale)) return false;
 
+    m_BodyTurn = GetBodyTurn(sourceSkel, m_Map);
     const u16 toe = m_Map[kStdRightFoot + 1], lowest = toe != kNoJoint ? toe : m_Map[kStdRightFoot];
     const float height = sourceSkel.RefGlobalJoints[0].Transl.y - sourceSkel.RefGlobalJoints[lowest].Transl.y;
     m_SourceOffset = GmVec3{ 0, height, 0 } - source.GetPoses(0)[0].Trans;
@@ -189,7 +256,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     SPlugAnimPose pose;
     pose.InitFromSkel(*m_Skel);
     GmTransQuat& hips = pose.Locals[GetJoint(kStdHips)];
-    hips = { source[0].Rot, source[0].Trans * m_Scale + GmVec3{ 0, m_RootLift, 0 } };
+    hips = { source[0].Rot * m_BodyTurn, source[0].Trans * m_Scale + GmVec3{ 0, m_RootLift, 0 } };
     pose.UpdateGlobals(*m_Skel);
     for (const u32 joint : { kStdSpine, kStdSpine1 }) AlignSpine(pose, source, joint);
     for (const u32 joint : { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand, kStdLeftCalf, kStdRightCalf }) {

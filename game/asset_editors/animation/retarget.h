@@ -31,6 +31,7 @@ private:
     const SPlugAnimBakedClip* m_Source = nullptr;
     const CPlugSkel* m_SourceSkel = nullptr;
     CStdJointMap m_Map = {};
+    GmQuat m_BodyTurn; // from our hips to those of the source
     float m_Scale = 1;
     GmVec3 m_SourceOffset; // from where its clip starts to above the origin
     float m_RootLift = 0;

@@ -4,6 +4,8 @@
 #include "tests/edited_clip.h"
 #include "tests/nearly.h"
 
+#include <sstream>
+
 namespace {
 
 // The same body with other names, of another size.
@@ -38,13 +40,18 @@ TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
 }
 
 // An actor as a program for motion capture writes him: pivots lie on their parents, and his turn is that of the hips.
-static std::string MakeActor(float yaw)
+// Some programs build their bodies with the back to where others have the face.
+static std::string MakeActor(float yaw, bool isBuiltBackwards)
 {
     std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";
     u32 depth = 0;
     const auto open = [&](const char* name, const char* offset) {
         const bool isRoot = depth++ == 0;
-        text += (isRoot ? "ROOT " : "JOINT ") + std::string(name) + "\n{\nOFFSET " + offset + "\nCHANNELS " +
+        float x, y, z;
+        std::istringstream(offset) >> x >> y >> z;
+        const float side = isBuiltBackwards ? -1 : 1;
+        text += (isRoot ? "ROOT " : "JOINT ") + std::string(name) + "\n{\nOFFSET " + std::to_string(x * side) + ' ' +
+                std::to_string(y) + ' ' + std::to_string(z * side) + "\nCHANNELS " +
                 (isRoot ? "6 Xposition Yposition Zposition " : "3 ") + "Zrotation Yrotation Xrotation\n";
         if (!isRoot) frame += " 0 0 0";
     };
@@ -81,10 +88,17 @@ static std::string MakeActor(float yaw)
 
 TEST(Retarget, ActorsMayLookAnyWay)
 {
-    for (const float yaw : { 0.f, 90.f, 180.f, 270.f }) {
+    const SEditedClip edited;
+    for (const auto& [yaw, isBuiltBackwards] : { std::pair(0.f, false),
+                                                 { 90.f, false },
+                                                 { 180.f, false },
+                                                 { 270.f, false },
+                                                 { 0.f, true },
+                                                 { 90.f, true } }) {
+        SCOPED_TRACE(testing::Message() << yaw << isBuiltBackwards);
         CPlugAnimFile file;
         CFastStringInt log;
-        ASSERT_EQ(AnimBvhRead(MakeActor(yaw), file, &log), 0u) << ToUtf8(log);
+        ASSERT_EQ(AnimBvhRead(MakeActor(yaw, isBuiltBackwards), file, &log), 0u) << ToUtf8(log);
         const auto map = MapStdJoints(*file.Skels[0]);
         ASSERT_TRUE(map) << yaw;
         for (const auto& [stdJoint, name] : { std::pair(kStdLeftFoot, "LeftFoot"),
@@ -93,7 +107,18 @@ TEST(Retarget, ActorsMayLookAnyWay)
                                               { kStdRightHand, "RightHand" },
                                               { kStdLeftCalf, "LeftLeg" },
                                               { kStdHead, "Head" } })
-            EXPECT_EQ(file.Skels[0]->JointNames[(*map)[stdJoint]].GetText(), name) << yaw;
+            EXPECT_EQ(file.Skels[0]->JointNames[(*map)[stdJoint]].GetText(), name);
+
+        CClipRetargeting retargeting;
+        ASSERT_TRUE(retargeting.Init(*edited.Skel, file.BakedClips[0], *file.Skels[0]));
+        const SPlugAnimPose pose = retargeting.GetPose(0);
+        const auto getPlace = [&](u32 stdJoint) { return pose.Globals[edited.Joint(stdJoint)].Trans; };
+        const float angle = (yaw + (isBuiltBackwards ? 180 : 0)) * kPi / 180;
+        const GmVec3 left = { std::cos(angle), 0, -std::sin(angle) };
+        for (const auto& [ofLeft, ofRight] : { std::pair(kStdLeftHand, kStdRightHand),
+                                               { kStdLeftCalf, kStdRightCalf },
+                                               { kStdLeftThigh, kStdRightThigh } })
+            EXPECT_GT(Dot(getPlace(ofLeft) - getPlace(ofRight), left), 0.1f) << ofLeft;
     }
 }
 

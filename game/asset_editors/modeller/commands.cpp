@@ -4,6 +4,7 @@
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/cameras/editor_camera.h"
 #include "input/clicks.h"
+#include "input/held_inputs.h"
 #include "input/port.h"
 #include "plug/crystal/plug_crystal.h"
 
@@ -252,7 +253,7 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     }
     if (GameEditorTexCoords && GameEditorTexCoords->OnInputEvent(event)) return true;
 
-    const ENavigation navigation = IsHeld(Input("_LMenu")) ? ENavigation::Freelook : ENavigation::Edit3d;
+    const ENavigation navigation = IsInputHeld(Input("_LMenu")) ? ENavigation::Freelook : ENavigation::Edit3d;
     if (std::exchange(NavigationMode, navigation) != navigation) {
         if (navigation == ENavigation::Freelook)
             EditPos3D->ReleaseKeys();
@@ -263,8 +264,9 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     }
     if (EditPos3D->OnInputEvent(event)) return true;
 
-    const u32 held = (IsHeld(Input("_LControl")) ? kCtrl : kNoCtrl) | (IsHeld(Input("_LShift")) ? kShift : kNoShift) |
-                     (IsHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
+    const u32 held = (IsInputHeld(Input("_LControl")) ? kCtrl : kNoCtrl) |
+                     (IsInputHeld(Input("_LShift")) ? kShift : kNoShift) |
+                     (IsInputHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
     if (!QueueCommandsOf(event, held) && event.Input == Input("_MouseDoubleClick")) // which may mean nothing else
         QueueCommandsOf(AsClick(event), held);
     return false;

@@ -5,7 +5,7 @@
 #include "core/gm/gm_distance.h"
 #include "game/cameras/editor_camera.h"
 #include "game/map/cells.h"
-#include "input/port.h"
+#include "input/held_inputs.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "plug/shading/shader_apply.h"
 #include "scene/objects/toy.h"
@@ -200,11 +200,6 @@ GmVec3 CGameEditPos3D::KeepOnEdge(const GmVec3& point) const
     return squaredLength > 0 ? from + way * std::clamp(Dot(point - from, way) / squaredLength, 0.f, 1.f) : from;
 }
 
-bool CGameEditPos3D::IsHeld(const SInputDesc* input) const
-{
-    return m_Host.InputPort && m_Host.InputPort->GetInputState(input).Value;
-}
-
 bool CGameEditPos3D::OnInputEvent(const SInputValue& event)
 {
     if (event.Input == Input("_MouseZ") && event.AsReal() != 0) {
@@ -217,7 +212,9 @@ bool CGameEditPos3D::OnInputEvent(const SInputValue& event)
         ReleaseKeys();
         return false;
     }
-    if (!event.Value || IsHeld(Input("_LShift")) || IsHeld(Input("_LMenu")) || IsHeld(Input("_LControl"))) return false;
+    if (!event.Value || IsInputHeld(Input("_LShift")) || IsInputHeld(Input("_LMenu")) ||
+        IsInputHeld(Input("_LControl")))
+        return false;
     if (key == std::end(kCursorKeys)) return ChangeStep(event);
     m_HeldKeys |= 1u << (key - kCursorKeys);
     m_PressTime = GetFrameTime();

@@ -16,7 +16,6 @@ class CGameEditPos3D : public CMwNod {
 
     struct SHost {
         CMwNodLink<CScene> Scene;
-        CMwNodLink<CInputPort> InputPort;
         CMwNodLink<CGameControlCameraEditorOrbital> Camera;
         GmIso4 Placement;          // of the edited object
         GmVec3 Size{ 32, 32, 32 }; // how far keys lead from 0
@@ -56,7 +55,6 @@ class CGameEditPos3D : public CMwNod {
     GmVec4 CursorColorUVMapping{ 0, 0, 0, 1 };
 
 private:
-    bool IsHeld(const SInputDesc* input) const;
     bool ChangeStep(const SInputValue& event);
     GmVec3 GetWay(u32 direction) const;
     void Move(u32 direction);

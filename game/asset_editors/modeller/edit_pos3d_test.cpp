@@ -16,7 +16,7 @@ struct EditPos3D : testing::Test {
     void Start(const GmIso4& placement)
     {
         Cursor = new CGameEditPos3D;
-        Cursor->Start({ Scene.Get(), User.Port.Get(), Camera.Get(), placement, { 8, 8, 8 }, 0.05f, 8 });
+        Cursor->Start({ Scene.Get(), Camera.Get(), placement, { 8, 8, 8 }, 0.05f, 8 });
     }
     void Press(SInputName key)
     {

@@ -75,8 +75,8 @@ void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, con
         ControlCameraOrbital->SetFromOrbitKey(*view);
     }
     EditPos3D = new CGameEditPos3D;
-    EditPos3D->Start({ Scene, m_InputPort, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep,
-                       place.LargeStep });
+    EditPos3D->Start(
+        { Scene, ControlCameraOrbital.Get(), place.Location, place.BlockSize, place.GridStep, place.LargeStep });
     EditPos3D->Pos3D = m_ObjectPivot;
     m_VertexReach = GetGridStep() / (2 * place.LargeStep);
     if (!view) EditPos3D->AimCamera(false);
@@ -135,11 +135,6 @@ void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTree(true)
 void CGameEditorModel::UpdateEditedCrystal()
 {
     if (m_Display) m_Display->ShowEdited(*Crystal->BuildTree(true));
-}
-
-bool CGameEditorModel::IsHeld(const SInputDesc* input) const
-{
-    return m_InputPort && m_InputPort->GetInputState(input).Value;
 }
 
 // Its buttons may be let go while it does not listen.

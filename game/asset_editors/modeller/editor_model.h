@@ -122,7 +122,6 @@ private:
     void FinishTool();
     void CancelTool();
     bool QueueCommandsOf(const SInputValue& event, u32 modifiers);
-    bool IsHeld(const SInputDesc* input) const;
     void ReleaseCamera();
 
     // selecting.cpp

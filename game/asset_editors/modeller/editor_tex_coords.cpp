@@ -3,6 +3,7 @@
 #include "game/editors/gizmos/drawing.h"
 #include "hms/view/viewport.h"
 #include "input/clicks.h"
+#include "input/held_inputs.h"
 #include "input/port.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
@@ -79,7 +80,6 @@ template <class T> T* CGameEditorTexCoords::AddVisual(CPlugShader* shader, float
 
 void CGameEditorTexCoords::Init(CInputPort* port, CPlugBitmap* pointBitmap)
 {
-    m_InputPort = port;
     Overlay = new CScene2d;
     Overlay->OnCreate();
     Overlay->SetOverlayRect({ 0.35f, 0.15f }, { 0.95f, 0.95f });
@@ -217,7 +217,7 @@ void CGameEditorTexCoords::UpdatePan()
 {
     GmVec2 pointer;
     const bool isInPanel = m_Gizmos->View.IsCursorInView(&pointer);
-    if (!IsHeld(Input("_LMenu")) || !IsHeld(Input("_MouseButLeft"))) {
+    if (!IsInputHeld(Input("_LMenu")) || !IsInputHeld(Input("_MouseButLeft"))) {
         m_Pan.reset();
     } else if (m_Pan) {
         const GmVec2 way = Map(pointer, m_VisualRect, m_Pan->TcRect) - m_Pan->Start;
@@ -228,11 +228,6 @@ void CGameEditorTexCoords::UpdatePan()
 }
 
 // Input.
-
-bool CGameEditorTexCoords::IsHeld(const SInputDesc* input) const
-{
-    return m_InputPort && m_InputPort->GetInputState(input).Value;
-}
 
 bool CGameEditorTexCoords::IsPointerOverPanel() const
 {
@@ -245,14 +240,16 @@ bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
     const SInputValue event = AsClick(input);
     if (!m_Gizmos || m_Pan) return m_Pan.has_value();
     if (!m_Gizmos->IsBusy()) {
-        if (event.Input == Input("_Return") && event.Value) IsHeld(Input("_LControl")) ? ResetView() : Frame(m_Points);
+        if (event.Input == Input("_Return") && event.Value)
+            IsInputHeld(Input("_LControl")) ? ResetView() : Frame(m_Points);
         if (!IsPointerOverPanel()) return false;
-        if (event.Input == Input("_MouseZ") && IsHeld(Input("_LMenu"))) {
+        if (event.Input == Input("_MouseZ") && IsInputHeld(Input("_LMenu"))) {
             const float wheel = event.AsReal();
             Zoom(wheel > 0.01f ? 0.75f : wheel < -0.01f ? 1.25f : 1);
             return true;
         }
-        if (event.Input == Input("_MouseButLeft") && event.Value && IsHeld(Input("_LMenu"))) return true; // Update pans
+        if (event.Input == Input("_MouseButLeft") && event.Value && IsInputHeld(Input("_LMenu")))
+            return true; // Update pans
     }
     return m_Gizmos->OnInput(event) || (IsOfPointer(event.Input) && IsPointerOverPanel());
 }

@@ -50,7 +50,6 @@ private:
     void Frame(std::span<GmVec2* const> points);
     void Zoom(float factor);
     void UpdatePan();
-    bool IsHeld(const SInputDesc* input) const;
 
     void OnSelectionChanged();
     void OnMove(EGameControlDrag phase, const GmVec3& change);
@@ -69,7 +68,6 @@ private:
         GmVec2 Start; // in that rectangle
     };
     std::optional<SPan> m_Pan;
-    CMwNodLink<CInputPort> m_InputPort;
     CMwNodRef<CGameControlEdit> m_Gizmos;
     std::unique_ptr<CSceneHelperDrawer> m_Drawer; // of the gizmos
     GmSurfSphere m_PointShape;

@@ -4,7 +4,7 @@
 #include "game/asset_editors/modeller/edit_pos3d.h"
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/asset_editors/modeller/mesh_errors.h"
-#include "input/desc.h"
+#include "input/held_inputs.h"
 #include "plug/crystal/plug_crystal.h"
 #include "scene/pocs/camera.h"
 
@@ -160,7 +160,7 @@ template <class T> void CGameEditorModel::Click(T* element, bool isToggled)
 void CGameEditorModel::SimpleSelect()
 {
     const CCrystal& mesh = GetMesh();
-    const bool isToggling = IsHeld(Input("_LControl"));
+    const bool isToggling = IsInputHeld(Input("_LControl"));
     CurrentErrorMessage.clear();
     if (!isToggling) ClearSelection();
     if (ComponentMode == kFaces) {
@@ -179,7 +179,7 @@ void CGameEditorModel::SimpleSelect()
 void CGameEditorModel::QuickSelect(EMeshGrowth growth)
 {
     CCrystal& mesh = GetMesh();
-    const bool isAdding = IsHeld(Input("_LControl"));
+    const bool isAdding = IsInputHeld(Input("_LControl"));
     if (ComponentMode == kFaces) {
         SCrystalFace* const face = PickFace();
         if (!face) return;
@@ -222,9 +222,9 @@ SCrystalGroup CGameEditorModel::GetShortGroup(u32 number)
 void CGameEditorModel::SelectGroup(u32 number)
 {
     const SCrystalGroup group = GetShortGroup(number);
-    if (IsHeld(Input("_LShift")))
+    if (IsInputHeld(Input("_LShift")))
         GetMesh().AddGroupToGroup(group, kSelection);
-    else if (IsHeld(Input("_LControl")))
+    else if (IsInputHeld(Input("_LControl")))
         GetMesh().AddGroupToGroup(kSelection, group);
     else
         GetMesh().CopyGroupMembership(group, kSelection);

@@ -6,9 +6,7 @@
 #include "scene/scene2d.h"
 #include "scene/sector.h"
 #include "system/fids.h"
-#include "tests/processor_time.h"
-
-#include <benchmark/benchmark.h>
+#include "tests/growth.h"
 
 static CMwNodRef<CGameControlCardManager> NewManager(const char* type, CControlBase& card)
 {
@@ -29,40 +27,43 @@ template <class T> static CMwNodRef<T> AddNew(CControlContainer& container, cons
 }
 
 // Each map has 25 records, and a card with ten of them.
-static double ShowPagesOfMaps(u32 mapCount)
-{
-    const CMwNodRef<CGameControlCardGeneric> record = CreateControl<CGameControlCardGeneric>();
-    AddNew<CControlEntry>(*record, "EntryNat1");
-    const CMwNodRef<CGameControlCardCtnChallengeInfo> card = CreateControl<CGameControlCardCtnChallengeInfo>();
-    AddNew<CControlEntry>(*card, "EntryName");
-    AddNew<CGameControlGridCard>(*card, "GridAllOfficialRecords")->SetCardManager(NewManager("Record", *record).Get());
+struct SPagesOfMaps {
+    explicit SPagesOfMaps(u32 mapCount)
+    {
+        const CMwNodRef<CGameControlCardGeneric> record = CreateControl<CGameControlCardGeneric>();
+        AddNew<CControlEntry>(*record, "EntryNat1");
+        const CMwNodRef<CGameControlCardCtnChallengeInfo> card = CreateControl<CGameControlCardCtnChallengeInfo>();
+        AddNew<CControlEntry>(*card, "EntryName");
+        AddNew<CGameControlGridCard>(*card, "GridAllOfficialRecords")
+            ->SetCardManager(NewManager("Record", *record).Get());
 
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> maps;
-    for (u32 i = 0; i < 2 * mapCount; ++i) {
-        CGameCtnChallengeInfo& map = *maps.emplace_back(new CGameCtnChallengeInfo);
-        map.GeneralOfficialScores = new CGameChallengeScores;
-        map.GeneralOfficialScores->Zones.resize(1);
-        for (u32 k = 0; k < 25; ++k) map.GeneralOfficialScores->Zones[0].Scores.emplace_back(new CGameHighScore);
+        std::vector<CMwNodRef<CGameCtnChallengeInfo>> maps;
+        for (u32 i = 0; i < 2 * mapCount; ++i) {
+            CGameCtnChallengeInfo& map = *maps.emplace_back(new CGameCtnChallengeInfo);
+            map.GeneralOfficialScores = new CGameChallengeScores;
+            map.GeneralOfficialScores->Zones.resize(1);
+            for (u32 k = 0; k < 25; ++k) map.GeneralOfficialScores->Zones[0].Scores.emplace_back(new CGameHighScore);
+        }
+        Scene->OnCreate();
+        Scene->AddObject(*Grid);
+        Grid->SetPageSize(mapCount, 1);
+        Grid->Setup(CGameControlGrid::kLocalItems, NewManager("Map", *card).Get(), maps);
     }
-    const CMwNodRef<CScene2d> scene = new CScene2d;
-    scene->OnCreate();
-    const CMwNodRef<CGameControlGridCard> grid = CreateControl<CGameControlGridCard>();
-    scene->AddObject(*grid);
-    grid->SetPageSize(mapCount, 1);
-    grid->Setup(CGameControlGrid::kLocalItems, NewManager("Map", *card).Get(), maps);
-    const double seconds = ProcessorTime([&] {
-        for (u32 i = 1; i <= 10; ++i) grid->SetCurrentPage(i % 2);
-    });
-    grid->RemoveFromScene();
-    return seconds;
-}
+    ~SPagesOfMaps() { Grid->RemoveFromScene(); }
+
+    const CMwNodRef<CScene2d> Scene = new CScene2d;
+    const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
+};
 
 static void PageOfAHundredMaps(benchmark::State& state)
 {
-    for (auto _ : state) {
-        const double seconds = ShowPagesOfMaps(10);
-        state.counters["seconds"] = seconds;
-        state.counters["ratio"] = ShowPagesOfMaps(100) / seconds;
-    }
+    TellGrowth<SPagesOfMaps>(state, 100, 10, [](const auto& pages) {
+        for (const SPagesOfMaps& page : pages) page.Grid->SetCurrentPage(1);
+    });
 }
-BENCHMARK(PageOfAHundredMaps)->Iterations(5);
+BENCHMARK(PageOfAHundredMaps)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();

@@ -19,7 +19,7 @@ void CGameControlDrag::Cancel()
 bool CGameControlDrag::OnInput(const SInputValue& event)
 {
     if (!m_View.InputPort) return false;
-    if (m_Escape.TakeRest(event)) return true;
+    if (event.Input == Input("_Escape") && std::exchange(m_IsEscapeUsed, false)) return true;
     const SInputDesc *const left = Input("_MouseButLeft"), *const right = Input("_MouseButRight");
     const bool isHeld = m_View.InputPort->GetInputState(left).Value || m_View.InputPort->GetInputState(right).Value;
     m_NeedsPress &= isHeld;
@@ -37,8 +37,7 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
     }
     if (event.Input == Input("_TextChar") && event.Value == SInputKey("ESCAPE") << 16) {
         Cancel();
-        m_Escape.OnUsed(event);
-        return true;
+        return m_IsEscapeUsed = true;
     }
     if (isInView) {
         m_Change = GetChange(pointer);

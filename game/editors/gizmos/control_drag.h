@@ -1,7 +1,6 @@
 #pragma once
 
 #include "game/editors/edit_view_context.h"
-#include "input/clicks.h"
 
 struct SInputValue;
 
@@ -34,6 +33,6 @@ private:
     void Cancel();
 
     bool m_IsEnabled = false, m_IsDragging = false;
-    CEscapePress m_Escape;     // that has ended a drag
-    bool m_NeedsPress = false; // the button that is still held belongs to a drag that was cancelled
+    bool m_IsEscapeUsed = false; // its character has ended a drag: the key of the same press does nothing
+    bool m_NeedsPress = false;   // the button that is still held belongs to a drag that was cancelled
 };

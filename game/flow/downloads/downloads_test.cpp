@@ -10,8 +10,8 @@
 #include "game/menus/ctn_menus.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/titles/packs.h"
 #include "hms/lightmap/cache/container.h"
-#include "plug/container/file_pack.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
 #include "tests/web_game.h"
@@ -187,7 +187,7 @@ TEST_F(FlowDownloads, OnlyPacksReplacePacks)
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><nv><i><n>Drovacodes</n><v>1</v></i></nv></c>";
     ASSERT_TRUE(Run(AskMasterServer(Client->Connect(""))));
     u32 mounted = 0;
-    Downloads->MountPack = [&](CSystemFid&) { ++mounted; };
+    Downloads->MountPack = [&](CSystemFid& file) { return CGamePacks::Read(file) && ++mounted; };
     CPlugFilePack pack;
     CSystemFid& readme = GetUserFile(u"Tmp\\readme");
     readme.WriteContent("text");

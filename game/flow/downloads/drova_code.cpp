@@ -15,7 +15,6 @@
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/web/web_resources.h"
-#include "game/titles/packs.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 
@@ -189,9 +188,7 @@ CMwRoutineOf<bool> Goto(SRun& run, const SDrovaCodeAction& action)
 
 CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
 {
-    if (!run.Downloads->MountPack || !CGamePacks::CanInstall(*action.File)) co_return false;
-    run.Downloads->MountPack(*action.File);
-    co_return true;
+    co_return run.Downloads->MountPack && run.Downloads->MountPack(*action.File);
 }
 
 constexpr struct SHandler {

@@ -27,7 +27,7 @@ struct TitlePacks : CWebGame {
         Platform->Game.Dialogs = Dialogs.Get();
         StartNetwork(*Platform);
         static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
-            Platform->MountPack(file);
+            return Platform->MountPack(file);
         };
         CGameMasterServer& server = *Platform->Game.MasterServer;
         server.ServerNonSecurePort = server.ServerSecurePort = Server.Web.Port;

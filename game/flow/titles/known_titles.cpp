@@ -123,21 +123,22 @@ static void RemoveTitleOfPack(CGameDrovaSphere& app, const CSystemFid& file)
     TellStartPage(app, title.Get());
 }
 
-void CGameDrovaSphere::MountPack(CSystemFid& file)
+bool CGameDrovaSphere::MountPack(CSystemFid& file)
 {
-    if (!CGamePacks::CanInstall(file)) return;
+    const CGamePacks::FPack read = CGamePacks::Read(file);
+    if (!read) return false;
     const bool isRunning = LoadedDrovaTitle && LoadedDrovaTitle->Pack.Fid.Get() == &file.GetMaster();
     if (isRunning && Packs.IsInstalled(file)) {
         NewPackOfTitle = &file.GetMaster();
-        return;
+        return true;
     }
     RemoveTitleOfPack(*this, file.GetMaster());
-    CPlugFilePack* const pack = Packs.Install(&file);
-    if (!pack) return;
-    if (IsTitlePack(*pack))
+    CPlugFilePack* const pack = Packs.Install(file, read);
+    if (pack && IsTitlePack(*pack))
         AddTitleFromPack(*this, *pack);
-    else
+    else if (pack)
         AddContent(*this, pack->ListFids());
+    return true;
 }
 
 // What they are good for.

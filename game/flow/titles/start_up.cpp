@@ -37,7 +37,7 @@ void CGameDrovaSphere::Start()
 {
     CGameCtnApp::Start();
     if (const auto downloads = GetDownloads(*this))
-        downloads->MountPack = [this](CSystemFid& file) { MountPack(file); };
+        downloads->MountPack = [this](CSystemFid& file) { return MountPack(file); };
 }
 
 void CGameDrovaSphere::Shutdown()

@@ -38,6 +38,13 @@ void CGameScriptDebugger::SetVisibility(const EVisibility& visibility)
     m_IsDirty = true;
 }
 
+// It closes with the frame: a press of Escape is several events, and all of them were meant for it.
+void CGameScriptDebugger::SetOpen(bool isOpen)
+{
+    m_IsClosing = !isOpen;
+    if (isOpen) SetVisibility(EVisibility::Reduced);
+}
+
 void CGameScriptDebugger::Select(bool isFailure, u32 index)
 {
     m_IsFailureSelected = isFailure;
@@ -47,6 +54,7 @@ void CGameScriptDebugger::Select(bool isFailure, u32 index)
 
 void CGameScriptDebugger::Update(u32)
 {
+    if (std::exchange(m_IsClosing, false)) SetVisibility(EVisibility::Hidden);
     if (!m_FullFrame || !m_Background || !m_Console || !m_Code || !m_InstanceList || !m_FailureList) return;
     if (!CScriptEngine::Get()) return;
     const bool hasNewLists = UpdateLists();

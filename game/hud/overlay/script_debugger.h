@@ -20,7 +20,7 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     void Attach(CControlContainer* frame) override;
     void Update(u32 nowMs) override;
     bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
-    void SetOpen(bool isOpen) override { SetVisibility(isOpen ? EVisibility::Reduced : EVisibility::Hidden); }
+    void SetOpen(bool isOpen) override;
     void CycleVisibility() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
     bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all that they need
 
@@ -62,7 +62,7 @@ private:
     bool m_HasOutput = false; // that is not shown yet
     bool m_IsFailureSelected = false;
     u32 m_Selected = 0; // in the list that has the selection
-    bool m_IsDirty = false;
+    bool m_IsDirty = false, m_IsClosing = false;
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameScriptDebugger::EVisibility> = { "EVisibility", { "Hidden", "Reduced", "Full" } };

@@ -89,7 +89,8 @@ bool CMapGrid::TakeFromGrid(CGameCtnBlock* block)
 bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 {
     const CMwNodRef<CGameCtnBlock> held = block;
-    if (!TakeFromGrid(block)) return false;
+    if ((m_Removals && m_Removals->contains(block)) || !TakeFromGrid(block)) return false;
+    if (m_Removals) return m_Removals->insert(block).second;
     const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held); // most are new
     if (found != m_Map.Blocks.rend()) m_Map.Blocks.erase(found.base() - 1);
     return true;
@@ -97,10 +98,20 @@ bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 
 void CMapGrid::RemoveBlocks(std::span<CGameCtnBlock* const> blocks)
 {
-    std::unordered_set<const CGameCtnBlock*> removed;
-    for (CGameCtnBlock* const block : blocks)
-        if (!removed.contains(block) && TakeFromGrid(block)) removed.insert(block);
-    std::erase_if(m_Map.Blocks, [&](const auto& block) { return removed.contains(block.Get()); });
+    const CRemovals removals(*this);
+    for (CGameCtnBlock* const block : blocks) RemoveBlock(block);
+}
+
+CMapGrid::CRemovals::CRemovals(CMapGrid& grid) : m_Grid(grid.m_Removals ? nullptr : &grid)
+{
+    if (m_Grid) grid.m_Removals.emplace();
+}
+
+CMapGrid::CRemovals::~CRemovals()
+{
+    if (!m_Grid) return;
+    std::erase_if(m_Grid->m_Map.Blocks, [&](const auto& block) { return m_Grid->m_Removals->contains(block.Get()); });
+    m_Grid->m_Removals.reset();
 }
 
 bool CMapGrid::FitsOnMap(const CGameCtnBlock& block) const

@@ -10,6 +10,8 @@
 #include "game/map/grid/scene_queues.h"
 #include "game/map/terrain/genealogy.h"
 
+#include <unordered_set>
+
 class CGameCtnChallenge;
 
 // A map while it is played or edited: which block stands in each cell, the ground below, the pieces that close open
@@ -20,6 +22,8 @@ public:
     explicit CMapGrid(CGameCtnChallenge& map); // which knows its collection, decoration and size
     ~CMapGrid();
     CMapGrid(const CMapGrid&) = delete;
+    // For a former state that is compared with its map: models and ground are known, no more.
+    static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. One that does not fit on the map is refused and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // another one than the neighbours have
@@ -28,7 +32,17 @@ public:
     enum class EUpdates { None, All };                                     // of pylons and clips
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // of the list
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the list
-    void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);             // the same for many
+    void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
+    // Whoever removes many lets one live meanwhile: the list gives them up together, at its end.
+    class CRemovals {
+    public:
+        explicit CRemovals(CMapGrid& grid);
+        ~CRemovals();
+        CRemovals(const CRemovals&) = delete;
+
+    private:
+        CMapGrid* const m_Grid; // null: within another
+    };
 
     // Cells. What is outside the map is empty.
     const GmNat3& GetSize() const { return m_Size; }
@@ -63,6 +77,7 @@ public:
 
     // Ground. Heights are -1 where there is none.
     CGameCtnBlock* GetTerrainBlockAt(u32 x, u32 z) const { return m_Columns.GetTerrainBlock(x, z); }
+    void FillDefaultGround(); // where there is none
     CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
@@ -143,6 +158,7 @@ public:
         u32 PivotIndex = 0;
     };
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place); // null: not there
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const;                              // that was loaded
 
     // From where pictures of the map are taken. Roll and lens stay.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
@@ -167,9 +183,7 @@ private:
     void InitTerrainCells();
     void AddTerrainBlocks(EUpdates updates);
     void AddBakedTerrain();
-    void FillDefaultGround();
     void AddBlocks(EUpdates updates);
-    void PlaceItemsOnBlocks() const;
     void ApplyTerrainModifiers();
     void AddBakedClips();
     void ResolveClips();
@@ -225,6 +239,7 @@ private:
     const SGameCtnGrid m_Cells;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
-    std::array<std::vector<PylonColumnRef>, 4> m_Pylons; // by the edges of the cells
+    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // that the list has yet to give up
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // by the edges of the cells
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

@@ -116,6 +116,18 @@ void CMapGrid::FillDefaultGround()
         }
 }
 
+void CMapGrid::InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map)
+{
+    state.Collection = map.Collection;
+    state.Decoration = map.Decoration;
+    state.Size = map.Size;
+    state.Grid = std::make_shared<CMapGrid>(state);
+    state.Decoration = {}; // it stays in use
+    state.Grid->ResolveBlockModels();
+    state.Grid->InitTerrainCells();
+    state.Grid->AddTerrainBlocks(EUpdates::None);
+}
+
 void CMapGrid::RebuildBakedBlocks() const
 {
     auto& baked = m_Map.BakedBlocks;

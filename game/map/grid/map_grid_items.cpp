@@ -89,24 +89,22 @@ CGameCtnAnchoredObject* CMapGrid::CreateItem(CGameCtnObjectInfo& model, const SI
     return item.Get();
 }
 
-void CMapGrid::PlaceItemsOnBlocks() const
+void CMapGrid::PlaceItemOnBlock(CGameCtnAnchoredObject& item) const
 {
     constexpr GmNat3 kNoCell = CGameCtnAnchoredObject::kNoCell;
-    for (const auto& item : m_Map.AnchoredObjects) {
-        item->ObjectInfo = CurrentGame().Catalog->FindObjectInfo(item->Identifier);
-        if (item->BlockUnitCoord == kNoCell)
-            item->BlockLocation = item->LocationInBlock = {};
-        else {
-            const GmNat3& cell = item->BlockUnitCoord;
-            CGameCtnBlock* block = GetBlockAt(cell);
-            if (!block) block = GetTerrainBlockAt(cell.x, cell.z);
-            if (!block) continue;
-            PlaceOnAnchor(*item, *block, CreateAnchorPoint(*block, item->AnchorTreeId)->LocationInBlock);
-        }
-        item->IsLocationInitialised = true;
-        if (!item->LinkMark) continue;
-        item->RelativeOrAbsolutePosition = item->GetPosition();
-        item->BlockLocation = item->LocationInBlock = {};
-        item->BlockUnitCoord = kNoCell;
+    item.ObjectInfo = CurrentGame().Catalog->FindObjectInfo(item.Identifier);
+    if (item.BlockUnitCoord == kNoCell)
+        item.BlockLocation = item.LocationInBlock = {};
+    else {
+        const GmNat3& cell = item.BlockUnitCoord;
+        CGameCtnBlock* block = GetBlockAt(cell);
+        if (!block) block = GetTerrainBlockAt(cell.x, cell.z);
+        if (!block) return;
+        PlaceOnAnchor(item, *block, CreateAnchorPoint(*block, item.AnchorTreeId)->LocationInBlock);
     }
+    item.IsLocationInitialised = true;
+    if (!item.LinkMark) return;
+    item.RelativeOrAbsolutePosition = item.GetPosition();
+    item.BlockLocation = item.LocationInBlock = {};
+    item.BlockUnitCoord = kNoCell;
 }

@@ -255,6 +255,20 @@ TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
     EXPECT_EQ(choose("ButtonOk"), std::pair(true, true));
 }
 
+TEST_F(EditorInterface, KeysFlyTheCameraOfThePicture)
+{
+    Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap }");
+    Edit->GetScreen()->EditSnapCamera();
+    const CMwNodRef<CGameControlCameraFree> camera = Edit->FreeCameraControl;
+    Frames(3);
+    ASSERT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
+    for (const SInputName key : { SInputName("_Up"), SInputName("_Left"), SInputName("_Prior") }) {
+        const GmVec3 before = camera->GetCameraKey().Key.Position;
+        Tell(::Input(key)), Frames(10), Tell(::Input(key), false), Frames(2);
+        EXPECT_GT(Length(camera->GetCameraKey().Key.Position - before), 0.01f) << key.Index;
+    }
+}
+
 TEST_F(EditorInterface, MacroblocksAreSavedWithTheirIcon)
 {
     Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap Button ButtonRotateIcon }");

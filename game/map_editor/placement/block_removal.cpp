@@ -266,11 +266,13 @@ private:
 
 } // namespace
 
-void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells)
+// Lanes lose what lies in these cells.
+static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cells)
 {
-    CPlugTrafficGraph* const graph = map.Traffic.Graph.Get();
+    CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
-    const CTrafficCut cut(*map.Grid, cells);
+    const CTrafficCut cut(GetGrid(editor), cells);
+    std::optional<CLooseChange> change; // which takes its time: most removals cut none
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];
@@ -287,6 +289,7 @@ void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells)
             parts.back()->AddPoint(to);
         }
         if (!isCut) continue;
+        if (!change) change.emplace(editor);
         if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
             parts.back()->AppendSpline(*parts[0], false); // a loop goes on where it began
             parts.erase(parts.begin());
@@ -312,8 +315,5 @@ CRemovedTogether::~CRemovedTogether()
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
     m_Editor.Placement->RemovedTogether = nullptr;
     RemoveItemsInCells(m_Editor, m_Cells);
-    const CPlugTrafficGraph* const graph = m_Editor.Challenge->Traffic.Graph.Get();
-    if (!graph || graph->Splines.empty()) return;
-    const CLooseChange lanes(m_Editor);
-    CutTrafficSplines(*m_Editor.Challenge, m_Cells);
+    CutTrafficSplines(m_Editor, m_Cells);
 }

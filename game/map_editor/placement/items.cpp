@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/placement/placement.h"
+#include "game/map_editor/tools/loose_parts.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/character/body_graph.h"
@@ -71,27 +72,10 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     return item;
 }
 
-CKeptWays::CKeptWays(CGameCtnChallenge& map) : m_Map(map), m_Former(ListSpots()) {}
-
-CKeptWays::~CKeptWays()
-{
-    if (m_Former.empty()) return;
-    std::map<CSpots::value_type, u32> places;
-    for (const auto& spot : ListSpots()) places.emplace(spot, u32(places.size()));
-    std::vector<u32> keys;
-    for (const auto& spot : m_Former) {
-        const auto found = places.find(spot);
-        keys.push_back(found == places.end() ? CPlugBodyGraph::kNoKey : found->second);
-    }
-    m_Map.Traffic.BodyGraph->ChangeKeys(keys);
-}
-
-CKeptWays::CSpots CKeptWays::ListSpots() const
+CSpots ListSpots(const CGameCtnChallenge& map)
 {
     CSpots spots;
-    const CPlugBodyGraph* const graph = m_Map.Traffic.BodyGraph.Get();
-    if (!graph || graph->GetVertices().empty()) return spots;
-    for (const auto& item : m_Map.AnchoredObjects) {
+    for (const auto& item : map.AnchoredObjects) {
         const CMwNod* const model = item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr;
         if (!model || !model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) continue;
         const size_t count = static_cast<const CPlugMapObjectPhyModel*>(model)->AnimPlacements.size();
@@ -100,11 +84,33 @@ CKeptWays::CSpots CKeptWays::ListSpots() const
     return spots;
 }
 
+static bool HasWays(const CGameCtnChallenge& map)
+{
+    return map.Traffic.BodyGraph && !map.Traffic.BodyGraph->GetVertices().empty();
+}
+
+CKeptWays::CKeptWays(CGameCtnChallenge& map) : m_Map(map), m_Former(HasWays(map) ? ListSpots(map) : CSpots()) {}
+
+CKeptWays::~CKeptWays()
+{
+    if (m_Former.empty()) return;
+    std::map<CSpots::value_type, u32> places;
+    for (const auto& spot : ListSpots(m_Map)) places.emplace(spot, u32(places.size()));
+    std::vector<u32> keys;
+    for (const auto& spot : m_Former) {
+        const auto found = places.find(spot);
+        keys.push_back(found == places.end() ? CPlugBodyGraph::kNoKey : found->second);
+    }
+    m_Map.Traffic.BodyGraph->ChangeKeys(keys);
+}
+
 // Those that were linked to them are told.
 static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
+    std::optional<CLooseChange> change;
+    if (HasWays(*editor.Challenge)) change.emplace(editor); // some may go
     const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;

@@ -23,8 +23,11 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
 u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells); // how many; cleans up
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
-// The ways of walking bodies are named after the places of their spots among those of all items. While this lives,
-// items may come and go: theirs go with them, and all others keep theirs.
+// The ways of walking bodies are named after the places of their spots in this list: of items, each with the number of
+// the spot.
+using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
+CSpots ListSpots(const CGameCtnChallenge& map);
+// While this lives, items may come and go: their ways go with them, and all others keep theirs.
 class CKeptWays {
 public:
     explicit CKeptWays(CGameCtnChallenge& map);
@@ -32,9 +35,6 @@ public:
     CKeptWays(const CKeptWays&) = delete;
 
 private:
-    using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
-    CSpots ListSpots() const;
-
     CGameCtnChallenge& m_Map;
     const CSpots m_Former;
 };

@@ -131,8 +131,6 @@ struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Lanes lose what lies in these cells.
-void CutTrafficSplines(const CGameCtnChallenge& map, const CellKeys& cells);
 // Items and lanes go with the cells of blocks that are removed: all together, when the first of these ends.
 class CRemovedTogether {
 public:

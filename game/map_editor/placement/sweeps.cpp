@@ -27,12 +27,6 @@ static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
     return true;
 }
 
-// Whoever removes many looks for each from the end of the list.
-static void MoveToEnd(CGameCtnChallenge& map, auto isMeant)
-{
-    std::ranges::stable_partition(map.Blocks, [&](const auto& block) { return !isMeant(*block); });
-}
-
 static bool ClearDecals(CGameCtnEditorCommon& editor)
 {
     const bool hasDecals = !std::exchange(editor.Challenge->DecalsData, {}).empty();
@@ -53,13 +47,10 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
     }
     {
         const CRemovedTogether together(*this);
-        MoveToEnd(*Challenge, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
-        const auto& blocks = Challenge->Blocks;
-        for (size_t i = blocks.size(); i-- > 0;) { // the last ones go fast
-            if (i >= blocks.size() || blocks[i]->IsTerrain()) continue;
-            const CMwNodRef<CGameCtnBlock> block = blocks[i];
-            hasRemoved |= RemoveBlockRaw(*block, false, false);
-        }
+        const CMapGrid::CRemovals removals(GetGrid(*this));
+        const auto blocks = Challenge->Blocks;
+        for (size_t i = blocks.size(); i-- > 0;)
+            if (!blocks[i]->IsTerrain()) hasRemoved |= RemoveBlockRaw(*blocks[i], false, false);
     }
     FixTransitions(*this);
     Report(*this, hasRemoved, saves);
@@ -176,24 +167,17 @@ static bool RemoveOffZoneInCells(CGameCtnEditorCommon& editor, std::span<const G
 bool CGameCtnEditorCommon::SweepSelection(bool saves)
 {
     const std::vector<GmNat3> cells = SelectedCoords;
-    const CMapGrid& grid = GetGrid(*this);
+    CMapGrid& grid = GetGrid(*this);
     const bool hasTerrain = std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
         const CRemovedTogether together(*this);
-        std::unordered_set<const CGameCtnBlock*> selected;
-        for (const GmNat3& cell : cells)
-            if (const CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
-                selected.insert(block);
-        MoveToEnd(*Challenge, [&](const CGameCtnBlock& block) { return selected.contains(&block); });
-        const std::vector<CMwNodRef<CGameCtnBlock>> blocks(Challenge->Blocks.end() - ptrdiff_t(selected.size()),
-                                                           Challenge->Blocks.end());
-        for (size_t i = blocks.size(); i-- > 0;)
-            if (grid.HasBlock(*blocks[i])) hasChanged |= RemoveBlock(*blocks[i], false);
-        for (const GmNat3& cell : cells) // what these stood in for has come back
-            if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
-                hasChanged |= RemoveBlock(*block, false);
+        const CMapGrid::CRemovals removals(grid);
+        for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
+            for (const GmNat3& cell : cells)
+                if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
+                    hasChanged |= RemoveBlock(*block, false);
     }
     hasChanged |= RemoveOffZoneInCells(*this, cells);
     const auto isRaised = [&](const GmNat3& cell) {

@@ -73,8 +73,9 @@ bool CPluginBuilding::Prepare(CGameCtnBlockInfo* model)
     return true;
 }
 
-bool CPluginBuilding::Report(bool hasChanged) const
+bool CPluginBuilding::Report(bool hasChanged)
 {
+    HasBuilt |= hasChanged;
     if (hasChanged) m_Editor->OnMapModified();
     return hasChanged;
 }

@@ -11,6 +11,8 @@ class CPluginBuilding : public CMwNod {
 
     explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
 
+    bool HasBuilt = false; // since its last undo step
+
 private:
     // Cells of the map: blocks stand above the lowest ones, and the ground begins there, also for what lies below.
     std::optional<GmNat3> GetCell(const GmInt3& cell) const;
@@ -21,7 +23,7 @@ private:
     std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
     std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
     bool Prepare(CGameCtnBlockInfo* model); // false for none
-    bool Report(bool hasChanged) const;     // the same
+    bool Report(bool hasChanged);           // the same
 
     template <bool noDestruction>
     bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);

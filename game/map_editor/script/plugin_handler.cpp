@@ -133,8 +133,10 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
         engine->ExecuteContext(*m_Context, u32(Now));
         if (!m_Context) return; // it has ended itself
         m_Lists->EndRun();
-        if (m_Context->GetState() == EScriptExecState::Error)
+        if (m_Context->GetState() == EScriptExecState::Error) {
             Log(ToUtf8(m_Context->Name + u": " + m_Context->GetErrorText()));
+            if (m_Building->HasBuilt) AutoSave(); // the user may take back what is half done, and no more than that
+        }
     }
     m_Pages->Update();
 }
@@ -164,7 +166,9 @@ int CGameCtnEditorPluginScriptHandler::Click(const char* button)
 
 void CGameCtnEditorPluginScriptHandler::AutoSave()
 {
-    if (HasMap()) m_Editor->AutoSave();
+    if (!HasMap()) return;
+    m_Editor->AutoSave();
+    m_Building->HasBuilt = false;
 }
 
 void CGameCtnEditorPluginScriptHandler::SaveMap(const CFastStringInt& fileName, const CFastStringInt& path)

@@ -4,6 +4,7 @@
 #include "control/lookup.h"
 #include "core/log.h"
 #include "core/members/member_tags.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/script/map_type_handler.h"
@@ -505,6 +506,32 @@ TEST_F(EditorPlugins, FailAlone)
     const size_t first = Lines.Text.find("EditorPlugin:Ends");
     EXPECT_NE(first, std::string::npos) << Lines.Text;
     EXPECT_EQ(Lines.Text.find("EditorPlugin:Ends", first + 1), std::string::npos);
+}
+
+// One step takes back what it has built until then, and nothing of the user's.
+TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
+{
+    struct CUndoingEditor : CPlacingEditor {
+        void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
+        void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
+    };
+    Use(new CUndoingEditor);
+    App->UndoStack->Reset();
+    Edit->AutoSave();
+    ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+    Edit->AutoSave();
+    Environment.Tower->Name = u"My tower";
+    Run("foreach (Model in BlockModels) if (Model.Name == \"My tower\")"
+        " { declare Ok = PlaceBlock(Model, <8, 2, 8>, @CardinalDirections::North); }"
+        " declare Zero = 0; Zero = 1 / Zero;");
+    const auto stands = [&](const GmNat3& cell, const CMwNodRef<CGameCtnBlockInfo>& model) {
+        const CGameCtnBlock* const block = Grid().GetBlockAt(cell);
+        return block && block->BlockInfo.Get() == model.Get();
+    };
+    ASSERT_TRUE(stands({ 8, 2, 8 }, Environment.Tower.Get()));
+    Edit->UndoRedo(true);
+    EXPECT_FALSE(stands({ 8, 2, 8 }, Environment.Tower.Get()));
+    EXPECT_TRUE(stands({ 3, 2, 3 }, Environment.House.Get()));
 }
 
 TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)

@@ -6,9 +6,12 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/decals/alike.h"
 #include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
+#include "plug/character/body_graph.h"
+#include "plug/character/body_path.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "scene/scene3d.h"
@@ -26,7 +29,27 @@ static CMwNodRef<CPlugSpline3D> CopySpline(const CPlugSpline3D& spline)
     return copy;
 }
 
-SLooseParts::SLooseParts(const CGameCtnChallenge& map) : Decals(map.DecalsData)
+static std::vector<SLooseParts::SWay> ListWays(const CGameCtnChallenge& map)
+{
+    std::vector<SLooseParts::SWay> ways;
+    const CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
+    if (!graph || graph->GetVertices().empty()) return ways;
+    const CSpots spots = ListSpots(map);
+    const auto getEnd = [&](const CPlugBodyGraph::SVertex& vertex) {
+        const auto& [item, spot] = spots[vertex.Key];
+        return SLooseParts::SWay::SEnd{ item->GetPosition(), spot };
+    };
+    for (const CPlugBodyGraph::SVertex& from : graph->GetVertices())
+        for (const u32 index : std::span(from.HalfEdges).first(from.HalfEdgeCount)) {
+            const auto& [edge, other, direction] = graph->GetHalfEdges()[index];
+            const CPlugBodyGraph::SVertex& to = graph->GetVertices()[size_t(other)];
+            if (direction == 0 && std::max(from.Key, to.Key) < spots.size())
+                ways.push_back({ getEnd(from), getEnd(to), graph->GetEdgePaths()[size_t(edge)] });
+        }
+    return ways;
+}
+
+SLooseParts::SLooseParts(const CGameCtnChallenge& map) : Decals(map.DecalsData), Ways(ListWays(map))
 {
     if (const CPlugTrafficGraph* const graph = map.Traffic.Graph.Get())
         for (size_t i = 0; i < graph->Splines.size(); ++i)
@@ -140,12 +163,35 @@ static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::ve
     if (group && group->Clips.empty() && !from.empty()) group = {}; // as on a map that never had any
 }
 
+static void ReplaceWays(const CGameCtnChallenge& map, const SLooseParts& from, const SLooseParts& to)
+{
+    CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
+    if (!graph || from.Ways == to.Ways) return;
+    const CSpots spots = ListSpots(map);
+    const auto find = [&](const SLooseParts::SWay::SEnd& end) {
+        constexpr float kTolerance = 0.01f;
+        const auto found = std::ranges::find_if(spots, [&](const auto& spot) {
+            return spot.second == end.Spot && Length(spot.first->GetPosition() - end.Item) < kTolerance;
+        });
+        return found == spots.end() ? CPlugBodyGraph::kNoKey : u32(found - spots.begin());
+    };
+    const auto remove = [&](const SLooseParts::SWay& way) {
+        graph->RemoveEdge(graph->FindVertex(find(way.From)), graph->FindVertex(find(way.To)));
+    };
+    ReplaceShare(from.Ways, to.Ways, remove, [&](const SLooseParts::SWay& way) {
+        const u32 start = find(way.From), end = find(way.To);
+        if (std::max(start, end) != CPlugBodyGraph::kNoKey)
+            graph->AddEdge(graph->AddVertex(start), graph->AddVertex(end), way.Path.Get());
+    });
+}
+
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo)
 {
     const SLooseParts &from = isUndo ? change.After : change.Before, &to = isUndo ? change.Before : change.After;
     CGameCtnChallenge& map = *editor.Challenge;
     ReplaceDecals(editor, from.Decals, to.Decals);
     ReplaceLanes(map.Traffic.Graph.Get(), from, to);
+    ReplaceWays(map, from, to);
     for (size_t i = 0; i < from.Clips.size(); ++i) ReplaceClips(map.*kClipGroups[i], from.Clips[i], to.Clips[i]);
     const auto remove = [&](const SLooseParts::SSpot& spot) {
         const auto found =
@@ -179,5 +225,6 @@ CLooseChange::~CLooseChange()
     forgetSame(change.Before.Lanes, change.After.Lanes);
     forgetSame(change.Before.Clips, change.After.Clips);
     forgetSame(change.Before.Spots, change.After.Spots);
+    forgetSame(change.Before.Ways, change.After.Ways);
     if (hasChanged) m_Editor->Placement->LooseChanges.push_back(std::make_shared<SLooseChange>(std::move(change)));
 }

@@ -9,8 +9,8 @@
 class CGameCtnEditorCommon;
 
 // What a map has beside its blocks, ground, items and off-zone. Whoever draws it by hand makes no step for undo. But a
-// macroblock brings some, and a sweep takes all: their share goes back and forth with their step, and what was drawn
-// since stays.
+// macroblock brings some, a sweep takes all, and ways go with their items: their share goes back and forth with their
+// step, and what was drawn since stays.
 struct SLooseParts {
     SLooseParts() = default;
     explicit SLooseParts(const CGameCtnChallenge& map);
@@ -28,10 +28,20 @@ struct SLooseParts {
     struct SSpot : SGameCtnAnimSlot {
         bool operator==(const SSpot& other) const { return Id == other.Id && Values == other.Values; }
     };
+    struct SWay { // of walking bodies, between spots of items
+        struct SEnd {
+            GmVec3 Item; // where it stands
+            u32 Spot = 0;
+            bool operator==(const SEnd&) const = default;
+        } From, To;
+        CMwNodRef<CPlugBodyPath> Path;
+        bool operator==(const SWay&) const = default;
+    };
     CFastBuffer<u8> Decals; // as the map has them
     std::vector<SLane> Lanes;
     std::array<std::vector<SClip>, 3> Clips; // in the game, after the race and while it is played
     std::vector<SSpot> Spots;
+    std::vector<SWay> Ways;
 };
 
 struct SLooseChange {

@@ -16,6 +16,7 @@
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/tools/property_labels.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
@@ -198,10 +199,12 @@ void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
 
 // Properties of blocks, while these are edited.
 
-void DrawBlockProperties(const CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context)
+void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context)
 {
     constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kYellow{ 1, 1, 0, 1 }, kPink{ 1, 0, 0.5f, 1 }, kMagenta{ 1, 0, 1, 1 };
     if (editor.GetModes().Place != EPlaceMode::BlockProperty || !context.Scene || !editor.Challenge) return;
+    if (!editor.PropertyLabels && editor.GameCamera) editor.PropertyLabels = std::make_shared<CPropertyLabels>(editor);
+    if (editor.PropertyLabels) editor.PropertyLabels->Update();
     const auto addSprite = [&](const GmVec3& at, const GmVec4& color) {
         context.Scene->Sprites0->AddSprite({ .Position = at, .Size = 5, .Color = color });
     };

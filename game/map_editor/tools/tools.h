@@ -41,4 +41,4 @@ private:
 
 void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor);
 
-void DrawBlockProperties(const CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context);
+void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context);

@@ -2,18 +2,22 @@
 
 #include "core/log.h"
 #include "game/editors/outline_box.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/catalog/article.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/selection/selection.h"
+#include "game/map_editor/tools/property_labels.h"
 #include "game/menus/dialogs.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
+#include "tests/map_editor_floor.h"
 #include "tests/map_placement.h"
 #include "tests/messages.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -71,6 +75,35 @@ TEST_F(MapTools, DeleteWhatIsTheUsers)
         EXPECT_EQ(std::filesystem::exists(path), !isUsers);
         EXPECT_EQ(bool(Edit->CurrentMacroBlockInfo), !isUsers);
     }
+}
+
+TEST(MapPropertyLabels, TellTheOrderOfWaypoints)
+{
+    SMapEditorFloor stage(CGameCtnEditorCommon::kOffZoneFeature);
+    stage.Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    stage.Environment.House->WaypointSpecialProperty->Tag = "Checkpoint";
+    CMapGrid& grid = *stage.Map->Grid;
+    CGameCtnBlock* const gates[] = { grid.CreateBlock(*stage.Environment.House, { .Coord = { 1, 4, 1 } }),
+                                     grid.CreateBlock(*stage.Environment.House, { .Coord = { 5, 4, 1 } }) };
+    const auto list = [&] {
+        stage.Frames(2);
+        std::multiset<std::string> texts;
+        if (const auto& labels = stage.Editor->PropertyLabels)
+            for (const auto& [block, marker] : labels->GetLabels()) texts.insert(ToUtf8(marker->Text));
+        return texts;
+    };
+    using Texts = std::multiset<std::string>;
+    EXPECT_EQ(list(), Texts());
+    stage.Editor->SetPlaceMode(EPlaceMode::BlockProperty);
+    EXPECT_EQ(list(), (Texts{ "Checkpoint", "Checkpoint" }));
+    gates[1]->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    gates[1]->WaypointSpecialProperty->Tag = "LinkedCheckpoint";
+    gates[1]->WaypointSpecialProperty->Order = 2;
+    EXPECT_EQ(list(), (Texts{ "Checkpoint", "LinkedCheckpoint #2" }));
+    grid.RemoveBlock(gates[0]);
+    EXPECT_EQ(list(), (Texts{ "LinkedCheckpoint #2" }));
+    stage.Editor->SetPlaceMode(EPlaceMode::Block);
+    EXPECT_EQ(list(), Texts());
 }
 
 // What a terrain change removes comes back from above, in the order in which it went.

@@ -48,6 +48,18 @@ void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
     block.DecalIndex = former.DecalIndex;
 }
 
+// All that stands by now is a part of the state, but for clips: some blocks share their cells.
+bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
+{
+    const CGameCtnBlockInfoVariant* const variant = former.GetVariant();
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
+        const CGameCtnBlock* const there =
+            grid.GetBlockAt(CMapGrid::GetUnitCell(*variant, i, former.Coord, former.Dir));
+        if (there && !there->IsTerrain() && !there->IsClip()) return true;
+    }
+    return false;
+}
+
 void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     if (!former.BlockInfo) return;
@@ -58,12 +70,7 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
                                        .VariantIndex = former.Flags.VariantIndex,
                                        .IsGround = former.Flags.IsGround,
                                        .Editable = former.Flags.Editable };
-    // All that stands by now is a part of the state, but for clips: some blocks share their cells.
-    const bool isShared = std::ranges::any_of(former.BlockUnits, [&](const auto& unit) {
-        const CGameCtnBlock* const there = GetGrid(editor).GetBlockAt(unit->GetAbsoluteCoord());
-        return there && !there->IsTerrain() && !there->IsClip();
-    });
-    const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || isShared);
+    const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || SharesCells(GetGrid(editor), former));
     CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
     block->Dir = former.Dir; // placing may have drawn another look
@@ -73,7 +80,8 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 
 bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, const GmNat3& cell)
 {
-    const CGameCtnZoneGenealogy *now = GetGrid(editor).GetTerrainCell(cell), *then = state.Grid->GetTerrainCell(cell);
+    const CGameCtnZoneGenealogy *now = GetGrid(editor).GetTerrainCell(cell),
+                                *then = state.GetTerrainCell(cell.x, cell.z);
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
@@ -99,7 +107,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         } else
             surplus.push_back(block);
     }
-    for (size_t i = surplus.size(); i-- > 0;) { // the last ones go fast
+    const CMapGrid::CRemovals removals(GetGrid(editor));
+    for (size_t i = surplus.size(); i-- > 0;) {
         editor.Placement->DirtyCells.Add(surplus[i]->Coord);
         if (!editor.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(editor).RemoveBlock(surplus[i].Get());
     }
@@ -117,7 +126,7 @@ void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (u32 x = 0; x < grid.GetSize().x; ++x)
         for (u32 z = 0; z < grid.GetSize().z; ++z) {
             if (HasSameGround(editor, state, { x, 0, z })) continue;
-            grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.Grid->GetTerrainCell({ x, 0, z }));
+            grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.GetTerrainCell(x, z));
             if (CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z)) {
                 MarkBlockRemoved(editor, *block);
                 surplus.push_back(block);
@@ -126,7 +135,8 @@ void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         }
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
-    if (!missing.empty() && editor.IsUnderground) ShowUnderground(editor);
+    grid.FillDefaultGround(); // which no state holds
+    if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
 }
 
 void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
@@ -183,6 +193,7 @@ void RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
                 CGameCtnAnchoredObject::Link(*item, *same->second);
             }
         items.push_back(item);
+        GetGrid(editor).PlaceItemOnBlock(*item);
         if (stage && item->ObjectInfo) stage->AddAnchoredObjectMobil(*item);
     }
 }
@@ -212,20 +223,15 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
-    const SGameCtnBoxVolume offZone = state->OutOfZoneVolume; // old maps get one whenever they have none
-    state->Collection = Challenge->Collection;
-    state->Decoration = Challenge->Decoration;
-    state->InitChallenge({}, false);
+    CMapGrid::InitFormerState(*state, *Challenge);
+    const CScopedValue isKnown(Placement->IsLooseChange, true); // nothing of it belongs to the next step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // they know lanes and items by their places in the lists of the map
-    if (state->Grid) {
-        RestoreBlocks(*this, *state);
-        RestoreItems(*this, *state);
-        RestoreOffZone(*this, offZone);
-        if (isUndo) std::ranges::reverse(changes);
-        for (const auto& change : changes) ApplyLooseChange(*this, *change, isUndo);
-        OnMapModified();
-    }
+    RestoreBlocks(*this, *state);
+    RestoreItems(*this, *state);
+    RestoreOffZone(*this, state->OutOfZoneVolume);
+    if (isUndo) std::ranges::reverse(changes);
+    for (const auto& change : changes) ApplyLooseChange(*this, *change, isUndo);
+    OnMapModified();
     PauseTools(wereToolsPaused);
-    state->Decoration = {}; // it stays in use
 }

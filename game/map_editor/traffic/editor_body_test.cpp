@@ -152,6 +152,30 @@ TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
     EXPECT_EQ(Tool->GetStartSpot(), -1) << "nothing is there";
 }
 
+TEST_F(EditorBody, UndoBringsBackTheWaysOfAnItem)
+{
+    Bench->Flags.IsFreelyAnchorable = true;
+    Environment.AddArticle(*Bench, Bench->Ident);
+    ASSERT_TRUE(PlaceAnchoredObject(*Editor, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
+    Editor->SetPlaceMode(EPlaceMode::Block);
+    Enter();
+    Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
+    const auto spots = Stage.Game->Stage->GetAnimatedParts();
+    Click(spots[0].Position), Click(spots[7].Position);
+    ASSERT_EQ(CountPaths(), 1u);
+    App->UndoStack->Reset();
+    Editor->CGameCtnEditorCommon::AutoSave();
+    ASSERT_TRUE(RemoveAnchoredObject(*Editor, Map->AnchoredObjects[1].Get(), false));
+    Editor->CGameCtnEditorCommon::AutoSave();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(CountPaths(), 0u);
+        Editor->CGameCtnEditorCommon::UndoRedo(true);
+        ASSERT_EQ(CountPaths(), 1u);
+        EXPECT_GE(Graph().FindHalfEdge(Graph().FindVertex(0), Graph().FindVertex(7)), 0);
+        Editor->CGameCtnEditorCommon::UndoRedo(false);
+    }
+}
+
 TEST_F(EditorBody, BodiesWalkWhileThePreviewRuns)
 {
     Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);

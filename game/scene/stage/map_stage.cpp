@@ -78,9 +78,9 @@ void CMapStage::UpdateChallengeBlockMobils()
         mobil->RemoveFromScene();
         queues.PopMobilToUpdate();
     }
-    if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateStatic();
+    if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateNewStatic();
     if (!hasChanged) return;
-    UpdateBases();
+    if (std::exchange(m_HaveBasesChanged, false) || m_HasColours) UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
 }
@@ -147,6 +147,11 @@ void CMapStage::MarkFog(const CGameCtnBlock& block) const
         zone->VisVolumes->NeedsRebuild = true;
 }
 
+static bool ConcernsBases(const CGameCtnBlock& block)
+{
+    return !block.BlockInfo || block.IsConductorOrGenerator() || block.GetWaypointSpecialProperty();
+}
+
 void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 {
     if (block.SceneIndex >= 0) return;
@@ -154,6 +159,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     block.SceneIndex = s32(m_Blocks.size());
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
+    m_HaveBasesChanged |= ConcernsBases(block);
     MarkFog(block);
     const CGameCtnCollection& collection = *m_Map->Collection;
     const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
@@ -233,6 +239,7 @@ void CMapStage::Hide(const SBlock& shown)
 {
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
+    m_HaveBasesChanged |= ConcernsBases(block);
     MarkFog(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
     for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);

@@ -84,5 +84,5 @@ private:
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
     std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
-    bool m_HasNewSurfaces = false, m_HasColours = false;
+    bool m_HasNewSurfaces = false, m_HaveBasesChanged = false, m_HasColours = false;
 };

@@ -61,7 +61,7 @@ public:
 
     CGameCtnApp& App;
     CGameMasterServer& Server;
-    std::function<void(CSystemFid&)> MountPack; // an update has brought it; set by whoever mounts packs
+    std::function<bool(CSystemFid&)> MountPack; // that has come; false: it is none. Set by whoever mounts packs
 
 private:
     FDownload Begin(FDownload download, const SOptions& options);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/hud/ghost_names.h"
+
+class CGameCtnBlock;
+class CGameCtnEditorCommon;
+
+// While the properties of blocks are edited, a label over each waypoint tells its tag, and its order if it has one.
+class CPropertyLabels {
+public:
+    explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // which has a scene and a camera
+    void Update();                                                // each frame
+
+    struct SLabel {
+        CMwNodRef<CGameCtnBlock> Block;
+        SHud3dMarker* Marker;
+    };
+    const std::vector<SLabel>& GetLabels() const { return m_Labels; }
+
+private:
+    const CGameCtnEditorCommon& m_Editor;
+    const CMwNodRef<CGhostNames> m_Hud;
+    std::vector<SLabel> m_Labels;
+};
