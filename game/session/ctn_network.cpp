@@ -182,7 +182,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
+    local.PlaysOnInternet = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
     else

@@ -224,7 +224,7 @@ void CGamePlaygroundScript::UpdateLists()
         return;
     }
     for (const auto& player : m_Session->PlayerInfos)
-        if (!player->NetFlag5) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
+        if (!player->IsRelay) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));

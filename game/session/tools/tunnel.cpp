@@ -30,7 +30,7 @@ void CGameTunnel::Reset()
 CFastString CGameTunnel::Send(const std::vector<u8>& data, u8 target)
 {
     const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, target);
-    const bool isForServer = target == CGameNetForm::kServer || (player && (player->NetFlag4 || player->NetFlag5));
+    const bool isForServer = target == CGameNetForm::kServer || (player && (player->IsServer || player->IsRelay));
     if (data.empty()) return "No data to send.";
     if (isForServer && data.size() > CGameNetFormTunnel::kMaxSize) return "Too much data to send! (max 256ko)";
     if (!isForServer && data.size() > CGameMessagePipe::kMaxSize) return "Too much data to send! (max 4ko)";

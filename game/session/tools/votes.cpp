@@ -93,7 +93,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
 // Until a round starts all its players have to watch.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
-    return player.ForcedSpectator && player.NetFlag3 && !player.WishSpectator;
+    return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
 }
 
 void UpdateCallVote(CGameNetwork& session)
@@ -211,16 +211,16 @@ bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player
 {
     using EType = CGameNetPlayerInfo::EPlayerType;
     const bool isPerson = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
-    if (!session.CallVote.IsOpen || player.NetFlag5 || player.NetFlag6 || !isPerson) return false;
+    if (!session.CallVote.IsOpen || player.IsRelay || player.IsReferee || !isPerson) return false;
     const bool isPlaying =
         player.State & kNetInPlay && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
     switch (session.CallVote.Voters) {
     case SGameCallVote::ActivePlayers:
-        return player.NetFlag3 && isPlaying;
+        return player.HasSeat && isPlaying;
     case SGameCallVote::Everybody:
         return true;
     default:
-        return player.NetFlag3 && player.State & kNetInPlay;
+        return player.HasSeat && player.State & kNetInPlay;
     }
 }
 
