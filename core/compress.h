@@ -13,6 +13,14 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
 u32 ComputeCrc32(std::span<const u8> data);
 bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position
 
+// What CompressLzoBlock gives, before it is copied out of a room for the worst case. Big data can be let go first.
+struct SLzoBlock {
+    std::unique_ptr<u8[]> Room;
+    u32 Size = 0;
+    std::span<const u8> Bytes() const { return { Room.get(), Size }; }
+};
+SLzoBlock CompressInRoom(std::span<const u8> data);
+
 // A zlib stream behind its two sizes.
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
 std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);

@@ -13,8 +13,8 @@ struct SGameSkinAttachment {
     bool operator==(const SGameSkinAttachment&) const = default;
 };
 
-// A skin, horn or picture that a player has chosen. Among strangers its checksum counts only as the master server
-// signed it.
+// A skin, horn or picture that a player has chosen. Who plays with an online account believes only those checksums that
+// the master server has signed.
 struct SGameSkinRef {
     void Archive(CClassicArchive& archive); // as it travels
     bool operator==(const SGameSkinRef&) const = default;

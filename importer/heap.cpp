@@ -13,8 +13,10 @@
 namespace {
 
 constexpr size_t kLeastSize = 64 << 10, kGrain = 4 << 10; // of a list in there
-constexpr size_t kKept = 16 << 20;                        // of a gap between lists
+constexpr size_t kKept = 16 << 20;                        // of the gaps between lists
 constexpr size_t kMaxBlocks = 2000;                       // their own list must not lie in there
+constexpr size_t kLarge = 6 << 20;                        // of a list: those of a visual are smaller
+constexpr size_t kLargePage = 2 << 20;                    // of the host
 constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
 
 class CListHeap {
@@ -28,9 +30,10 @@ public:
             std::ranges::find_if(m_Blocks, [&](const SBlock& it) { return it.IsFree && it.Size >= size; });
         if (free == m_Blocks.end() || m_Blocks.size() > kMaxBlocks) return nullptr;
         char* const place = free->Start;
-        const SBlock rest{ place + size, free->Size - size, true };
-        *free = { place, size, false };
+        const SBlock rest{ place + size, free->Size - size, true, free->Used - std::min(free->Used, size) };
+        *free = { place, size, false, size };
         if (rest.Size) m_Blocks.insert(free + 1, rest);
+        if (size >= kLarge) GiveBack(0, kGrain); // it would stand beside gaps that are too small for it
         return place;
     }
     bool Give(void* place)
@@ -39,16 +42,9 @@ public:
         const std::lock_guard lock(m_Mutex);
         auto block = std::ranges::lower_bound(m_Blocks, static_cast<char*>(place), {}, &SBlock::Start);
         block->IsFree = true;
-        if (block + 1 != m_Blocks.end() && block[1].IsFree) {
-            block->Size += block[1].Size;
-            m_Blocks.erase(block + 1);
-        }
-        if (block != m_Blocks.begin() && block[-1].IsFree) {
-            block[-1].Size += block->Size;
-            block = m_Blocks.erase(block) - 1;
-        }
-        // More than the next lists are likely to take goes back to the host.
-        if (block->Size > kKept) madvise(block->Start + kKept, block->Size - kKept, MADV_DONTNEED);
+        if (block + 1 != m_Blocks.end() && block[1].IsFree) Join(block);
+        if (block != m_Blocks.begin() && block[-1].IsFree) Join(block - 1);
+        GiveBack(kKept, kLargePage);
         return true;
     }
 
@@ -57,7 +53,28 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
+        size_t Used; // so much of its beginning may have memory
     };
+    void Join(std::vector<SBlock>::iterator block) // with the next one
+    {
+        block->Used = block[1].Used ? block->Size + block[1].Used : block->Used;
+        block->Size += block[1].Size;
+        m_Blocks.erase(block + 1);
+    }
+    // What gaps keep beyond that, in whole pages: large ones are cheaper to get again.
+    void GiveBack(size_t left, size_t page)
+    {
+        for (SBlock& block : m_Blocks) {
+            if (!block.IsFree) continue;
+            const size_t first = reinterpret_cast<size_t>(block.Start), end = first + block.Used;
+            const size_t from = (first + std::min(block.Used, left) + page - 1) / page * page;
+            if (from + page <= end) {
+                madvise(reinterpret_cast<void*>(from), (end - from) / page * page, MADV_DONTNEED);
+                block.Used = from - first;
+            }
+            left -= std::min(block.Used, left);
+        }
+    }
     void Open()
     {
         void* const room =
@@ -65,7 +82,7 @@ private:
         if (room == MAP_FAILED) return;
         madvise(room, kRoom, MADV_HUGEPAGE); // which a host may refuse
         m_Room = static_cast<char*>(room);
-        m_Blocks.push_back({ m_Room, kRoom, true });
+        m_Blocks.push_back({ m_Room, kRoom, true, 0 });
     }
 
     std::mutex m_Mutex;

@@ -1,6 +1,7 @@
 // The sections of a resource file: header, references to other files, body.
 #include "core/budgeted_buffer.h"
 #include "core/class_registry.h"
+#include "core/compress.h"
 #include "core/log.h"
 #include "platform/files.h"
 #include "platform/growing_memory.h"
@@ -238,8 +239,8 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     m_IsCompressed = options & kSaveCompressed;
     m_Embeds = options & kSaveEmbedded;
     Letter = options & kSaveForReading ? R : E;
-    CBodyBuffer plain;
-    Buffer = &plain;
+    auto plain = std::make_unique<CBodyBuffer>();
+    Buffer = plain.get();
     DoRoot(root);
     if (HasWriteFailed || !m_HeaderChunks.Build(root, m_Folders)) return false;
 
@@ -249,8 +250,13 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     Buffer = &head;
     DoHeader();
     WriteReferences();
-    body =
-        m_IsCompressed ? CompressLzoBlock(plain.Bytes()) : std::vector<u8>(plain.Bytes().begin(), plain.Bytes().end());
+    SLzoBlock block;
+    if (m_IsCompressed) {
+        block = CompressInRoom(plain->Bytes());
+        plain = nullptr; // the copy takes its room
+    }
+    const std::span<const u8> bytes = plain ? plain->Bytes() : block.Bytes();
+    body.assign(bytes.begin(), bytes.end());
     return !HasWriteFailed && !body.empty();
 }
 

@@ -218,7 +218,7 @@ CGameCtnApp::CGameCtnApp()
     MediaBlockServices.ShowPage = ShowClipPage;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
-    AddFastCall(MwBind<&CGameCtnApp::UpdatePacksInMenus>(*this), kMomentUpdate);
+    AddFastCall(MwBind<&CGameCtnApp::UseNewContent>(*this), kMomentUpdate);
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
@@ -257,7 +257,8 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
-    if (Advertising) Advertising->UpdatePacks();
+    const bool isRacing = m_Map && ActiveMenus.empty(); // reports would disturb
+    if (Advertising && !isRacing) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();
     if (m_Map) m_Map->ShowNewContent();
     if (releaseUnused) Mobils->Looks.RemoveUnused();

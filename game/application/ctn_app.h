@@ -179,8 +179,7 @@ class CGameCtnApp : public CGameApp {
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
-    virtual void SetStartupCampaign(CSystemFid&) {}
-    virtual bool SaveCurrentProfile(); // after the player has changed something
+    virtual bool SaveCurrentProfile();                                 // after the player has changed something
     virtual bool GetCoreBool() const { return true; }
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
@@ -271,7 +270,7 @@ private:
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();
-    void UpdatePacksInMenus();
+    void UseNewContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();
     void EndSession();

@@ -13,6 +13,7 @@
 #include <optional>
 
 class CGameCtnApp;
+enum class EDialogAnswer : u32;
 
 // The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: what it goes by, and the
 // turns where kinds of games go ways of their own. Those give their application a flow of their own.
@@ -20,6 +21,8 @@ class CGameFlow {
 public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}
     virtual ~CGameFlow() = default;
+
+    std::shared_ptr<const EDialogAnswer> LoadingMessage; // that the player sees while the game looks for its content
 
     // A start without anybody, set by whoever makes the application. Then the game quits.
     CFastStringInt Replays; // "a;b": a video of each
@@ -97,7 +100,7 @@ public:
         u32 ResetCount = 0, FinishCount = 0;
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished
-    virtual void LocalLoopClose();
+    void LocalLoopClose();
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
     CFastStringInt NetworkModeScriptName, EditorModeScriptName; // of the last server; in which an edited map is tried
 

@@ -71,7 +71,7 @@ CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& ap
     context->MediaContext = CreateMediaContext(app);
     context->Map = app.GetChallenge();
     context->BlockKinds = ListMediaBlockClassIds(5, 4);
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (profile && profile->GameSettings) context->VideoParams = profile->GameSettings->ShootParamsVideo;
+    if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
+        context->VideoParams = profile->GetGameSettings().ShootParamsVideo;
     return context;
 }

@@ -33,7 +33,7 @@ void CGameCtnApp::CloseMenusDialogs()
 }
 
 // What has come is put to use wherever the player is. What he no longer sees is let go from time to time, in menus.
-void CGameCtnApp::UpdatePacksInMenus()
+void CGameCtnApp::UseNewContent()
 {
     constexpr u32 kPeriod = 15000;
     if (Game.IsServer || (ActiveMenus.empty() && !GetChallenge())) return;

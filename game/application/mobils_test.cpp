@@ -94,6 +94,11 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     EXPECT_EQ(App->Mobils->Looks.GetCount(), 1u) << "nobody wears the first one";
     ASSERT_TRUE(car.GetVis());
     EXPECT_EQ(car.GetLocationPtr()->Transl.x, 7);
+    const CMwNodRef<CMwNod> former = car.VehicleVisModelhandle.Get();
+    ghost->Driver.Skins[1]->SetChecksum({ 3 }); // its address had a newer one
+    App->UpdatePacksAvailabilityAndUse(true);
+    EXPECT_NE(car.VehicleVisModelhandle.Get(), former.Get());
+    EXPECT_TRUE(isWorn(ghost->Driver.Skins));
 
     ghosts.Remove(second);
     ghosts.Remove(shown);

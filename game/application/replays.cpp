@@ -41,7 +41,7 @@ CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRec
     if (!IsPlayableReplayFormat(version, map->Identifier.Collection))
         return FormatArgs(Translated(u"Replay version %1\nis not compatible with the current\ngame version %2."),
                           { nameOf(version), nameOf(CGameCtnGhost::kCurrentFormat) });
-    CFastStringInt missing = CheckChallengeContent(app, *map, true);
+    CFastStringInt missing = CheckChallengeContent(app, *map);
     for (const auto& ghost : ghosts) {
         if (!missing.empty()) break;
         missing = CheckVehicle(app, ghost->Driver.Vehicle);

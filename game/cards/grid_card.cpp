@@ -2,7 +2,6 @@
 
 #include "control/lookup.h"
 #include "core/chunk_rows.h"
-#include "core/text/format.h"
 #include "game/online/remote_buffer.h"
 
 #include <algorithm>
@@ -193,7 +192,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
         card->BindMember(nullptr, "");
         card->SetDisplayedNod(nullptr);
     } else {
-        card->BindMember(this, Format("NodsToDisplay[%u]", GetPlace(item)));
+        card->BindMember(this, "NodsToDisplay[" + std::to_string(GetPlace(item)) + ']');
         card->UpdateFromBoundValue();
     }
     card->SetSelectionEnabled(!UseCustomSelection || m_SelectCallback);

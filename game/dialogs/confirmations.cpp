@@ -84,8 +84,8 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmOfficialRecord()
                        { "ButtonCancel", "DialogConfirmOfficialRecord_OnKeepTraining" } });
     m_RecordCard = FindNamed<CGameControlCardCtnChallengeInfo>(frame, "CardPlayerRecord");
     if (m_RecordCard) m_RecordCard->SetDisplayedNod(Menus.SelectedChallengeInfo.Get());
-    SetControlText(FindControlByName(frame, "LabelChallengeTitle"),
-                   MakeSkillpointsTitle(Menus.SelectedChallengeInfo.Get()));
+    SetControlTypedText(FindControlByName(frame, "LabelChallengeTitle"),
+                        MakeSkillpointsTitle(Menus.SelectedChallengeInfo.Get()));
     SetControlVisible(FindControlByName(frame, "FrameScoresSkillPoints"), false);
     return Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
 }

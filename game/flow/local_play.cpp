@@ -101,7 +101,7 @@ public:
     {
         KeepStatistics();
         m_App.Flow->LocalLoopClose();
-        m_App.BasicDialogs->HideDialogs();
+        m_App.BasicDialogs->EndDialogs();
         m_App.CloseMenus();
         if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(false);
     }

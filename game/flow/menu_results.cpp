@@ -361,7 +361,7 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
-    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app); // with what he typed
+    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app); // as he left it
     CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // stays no longer than its page
     app.Menus->CurrentPage = 1;
     co_return EMenuNext::MainMenu;

@@ -149,10 +149,10 @@ CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMo
     std::erase_if(upload.Removed, [&](const auto& chunk) { return !server->AreChunksKnown(chunk.GameName); });
     if (upload.Chunks.empty() && upload.Removed.empty()) co_return;
     if (!server->HasFeature("OnlineProfileChunks")) upload = {};
-    server->SubscribeNickNameNew = server->SubscribeNickName; // another one costs a change, and is asked for elsewhere
+    // Another nickname costs a change, and is asked for elsewhere. What he has changed offline stays the newer one
+    // until it is sent itself.
     SOnlineProfileChange change;
-    // What he has changed offline stays the newer one until it is sent itself.
-    if (server->IsProfileKnown() && !server->HasOfflineChanges) SetPackedTimeLocalNow(change.Date);
+    if (server->OnlineProfile.IsKnown && !server->OnlineProfile.HasOfflineChanges) SetPackedTimeLocalNow(change.Date);
     co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode, change));
 }
 

@@ -115,9 +115,9 @@ static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
 
 static CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const CGameCtnApp& app)
 {
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (!profile || !profile->GameSettings) return new CGameCtnMediaShootParams;
-    auto& params = profile->GameSettings->ShootParamsVideo;
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile) return new CGameCtnMediaShootParams;
+    auto& params = profile->GetGameSettings().ShootParamsVideo;
     if (!params) params = new CGameCtnMediaShootParams;
     return params;
 }

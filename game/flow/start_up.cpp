@@ -306,10 +306,10 @@ static void StartAdvertising(CGameCtnApp& app)
 
 static CMwRoutine LoadContent(CGameCtnApp& app)
 {
-    const CShownDialog waiting(
-        *app.BasicDialogs,
-        app.BasicDialogs->DoWaitMessage(
-            { .Message = Translated(u"Please wait, loading..."), .HasProgress = true, .Abort = u"Cancel" }));
+    const auto message = app.BasicDialogs->DoWaitMessage(
+        { .Message = Translated(u"Please wait, loading..."), .HasProgress = true, .Abort = u"Cancel" });
+    const CShownDialog waiting(*app.BasicDialogs, message);
+    app.Flow->LoadingMessage = message;
     co_await NextFrame();
     co_await InstallPacksAfterProfiles(&app);
     co_await app.InitAfterProfiles();

@@ -2,6 +2,7 @@
 
 #include "core/text/i18n.h"
 #include "game/map/catalog/article.h"
+#include "game/map/object_files.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/skin/game_skin.h"
@@ -168,7 +169,8 @@ void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident)
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine) return;
-    for (CSystemFids* root : { engine->GetUserFolder(), engine->GetDataFolder() }) {
+    CSystemFids* const ofMap = engine->GetFolderByPath(kFolderOfMapItems);
+    for (CSystemFids* root : { engine->GetUserFolder(), engine->GetDataFolder(), ofMap }) {
         const CSystemFids* const blocks = root ? root->GetFolderByPath(u"Blocks\\", false) : nullptr;
         CFastStringInt path;
         if (!blocks || !fid.GetRelativePath(*blocks, &path)) continue;

@@ -326,6 +326,13 @@ TEST_F(MapEditor, MacroblocksStayAsTheyAreWhenChosen)
     Editor->SelectMacroblockModel(macroBlock.Get());
     EXPECT_EQ(Editor->CurrentMacroBlockInfo, macroBlock);
     EXPECT_EQ(macroBlock->AutoTerrains.size(), 1u);
+
+    App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    const CMwNodRef<CGameCtnMacroBlockInfo> lamps = new CGameCtnMacroBlockInfo;
+    lamps->Items = { { .Ident = Environment.Ident(CMwId("Lamp")) } };
+    Editor->SelectMacroblockModel(lamps.Get());
+    EXPECT_FALSE(Editor->CurrentMacroBlockInfo);
+    EXPECT_TRUE(App->BasicDialogs->IsDialogShown()) << "what is missing has a name";
 }
 
 // "Z" is the key of the view from below, and Ctrl + Z undoes.

@@ -371,6 +371,21 @@ TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
+// The ghosts that the editor shows beside it are not there in a race, but in a picture.
+TEST_F(MediaTracker, AClipCountsItsOwnGhostsFirst)
+{
+    Map->ChallengeParameters->RaceValidateGhost = NewGhost();
+    Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = NewGhost().Get();
+    Add<CGameCtnMediaBlockCameraCustom>(0, 4).Keys.Keys[0].Target = 1;
+    Map->ClipIntro = Clip;
+    Open([](auto& context) { context.Clip = EMapClip::Intro; });
+    ASSERT_EQ(Editor->GhostList.size(), 1u);
+    const CMwNodRef<CGameCtnMediaClip> shown = Editor->BuildShootClip();
+    const auto cameras = shown->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
+    ASSERT_EQ(cameras.size(), 1u);
+    EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 2);
+}
+
 TEST_F(MediaTracker, AnotherClipIsOverwrittenOnceItsUserIsSure)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);

@@ -11,6 +11,12 @@ public:
     ~CShownDialog();
 
     EDialogAnswer GetAnswer() const { return *m_Answer; }
+    // Of a wait message.
+    void SetMessage(const CFastStringInt& message) const { m_Dialogs->SetWaitMessage(m_Answer, message); }
+    void SetProgress(float progress, const CFastStringInt& detail = {}) const
+    {
+        m_Dialogs->SetWaitProgress(m_Answer, progress, detail);
+    }
 
 private:
     const CMwNodRef<CGameDialogs> m_Dialogs;

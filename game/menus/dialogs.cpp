@@ -16,6 +16,8 @@
 #include "system/paths.h"
 #include "system/std_folders.h"
 
+#include <algorithm>
+
 // clang-format off
 MW_CLASS_TABLE(CGameDialogs) = {
     .ClassId = 0x03030000,
@@ -95,9 +97,9 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     const auto held = Hold(this);
     *m_Answer = answer;
     const SShowing showing = std::exchange(m_Showing, {});
-    if (!IsHideLocked || !IsWaitShown()) Close();
+    if (!IsWaitLocked()) Close();
     answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
-    if (!IsDialogShown()) ReturnToWait();
+    ReturnToWait();
 }
 
 // Others may take the menu down, too.
@@ -116,10 +118,15 @@ void CGameDialogs::Close()
 
 void CGameDialogs::HideDialogs()
 {
-    if (!Dialogs || (IsHideLocked && IsWaitShown())) return;
+    if (IsWaitLocked()) return;
     Close();
-    if (!IsHideLocked) m_Waits.clear(); // the game goes elsewhere
     ReturnToWait();
+}
+
+void CGameDialogs::EndDialogs()
+{
+    if (!IsHideLocked) m_Waits.clear();
+    HideDialogs();
 }
 
 void CGameDialogs::HideDialog(const CAnswer& answer)
@@ -209,22 +216,28 @@ CGameDialogs::CAnswer CGameDialogs::StartWait(SWait wait)
     if (!StartDialog(wait.IsThrobber ? "FrameThrobber" : "FrameWaitMessage", wait.Showing, &answer)) return answer;
     wait.Answer = m_Answer;
     m_Waits.push_back(std::move(wait));
-    Progress = 0;
     ShowWait();
     return answer;
 }
 
+static CFastStringInt GetWaitText(const CFastStringInt& message, const CFastStringInt& detail)
+{
+    return detail.empty() ? message : FormatArgs(u"%1 %2", { message, detail });
+}
+
 void CGameDialogs::ShowWait()
 {
-    const SWaitMessage values = m_Waits.back().Message;
-    const bool isThrobber = m_Waits.back().IsThrobber;
+    const SWait wait = m_Waits.back();
+    const SWaitMessage& values = wait.Message;
+    const bool isThrobber = wait.IsThrobber;
     CGameMenuFrame* const frame = FindDialogFrame(isThrobber ? "FrameThrobber" : "FrameWaitMessage");
     if (!frame) return;
     if (isThrobber) {
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
         return Show(*frame, 0);
     }
-    SetMessage(frame, values.Message);
+    SetMessage(frame, GetWaitText(values.Message, wait.Detail));
+    Progress = wait.Progress;
     CControlBase* const bar = FindControlByName(frame, "Progress");
     SetControlVisible(bar, values.HasProgress);
     BindControlMember(bar, this, "Progress");
@@ -238,8 +251,11 @@ bool CGameDialogs::IsWaitShown() const
     return m_Answer && !m_Waits.empty() && m_Waits.back().Answer.lock() == m_Answer;
 }
 
+// A wait lasts until its owner takes it down, the user has answered it, or the game goes elsewhere. Until then it comes
+// back as soon as nothing covers it. While it is locked, it stays in spite of an answer.
 void CGameDialogs::ReturnToWait()
 {
+    if (IsDialogShown()) return;
     for (; !m_Waits.empty(); m_Waits.pop_back()) {
         const auto answer = m_Waits.back().Answer.lock();
         if (!answer || (*answer != EDialogAnswer::None && !IsHideLocked)) continue;
@@ -255,31 +271,32 @@ CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
     return StartWait({ .Showing = { .OnNo = onCancel }, .IsThrobber = true });
 }
 
-void CGameDialogs::SetProgress(float progress) { Progress = ClampReal(progress, 0, 1); }
-
-// What is covered is shown anew later.
-void CGameDialogs::SetWaitText(const CFastStringInt& text)
+template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change)
 {
+    const auto wait = std::ranges::find_if(m_Waits, [&](const SWait& each) { return each.Answer.lock() == answer; });
+    if (!answer || wait == m_Waits.end()) return;
+    const CFastStringInt former = GetWaitText(wait->Message.Message, wait->Detail);
+    change(*wait);
+    if (answer != m_Answer) return; // it is shown anew later
+    Progress = wait->Progress;
+    const CFastStringInt text = GetWaitText(wait->Message.Message, wait->Detail);
     CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");
-    CControlBase* const label = FindControlByName(frame, "LabelMessage");
-    if (label && label->SetText(text) && frame->GetIsVisible()) FitDialogFrame(*frame);
+    if (text == former || !frame) return;
+    SetMessage(frame, text);
+    FitDialogFrame(*frame);
 }
 
-void CGameDialogs::SetWaitProgress(float progress, const CFastStringInt& detail)
+void CGameDialogs::SetWaitMessage(const CAnswer& wait, const CFastStringInt& message)
 {
-    SetProgress(progress);
-    SetWaitText(FormatArgs(u"%1 %2", { m_Waits.empty() ? u"" : m_Waits.back().Message.Message, detail }));
+    ChangeWait(wait, [&](SWait& it) { it.Message.Message = message; });
 }
 
-void CGameDialogs::SetWaitMessage(const CFastStringInt& message)
+void CGameDialogs::SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail)
 {
-    if (!m_Waits.empty()) m_Waits.back().Message.Message = message;
-    SetWaitText(message);
-}
-
-void CGameDialogs::SetWaitAbortVisible(bool isVisible)
-{
-    SetControlVisible(FindControlByName(FindDialogFrame("FrameWaitMessage"), "ButtonAbort"), isVisible);
+    ChangeWait(wait, [&](SWait& it) {
+        it.Progress = ClampReal(progress, 0, 1);
+        it.Detail = detail;
+    });
 }
 
 CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)

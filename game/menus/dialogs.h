@@ -40,10 +40,9 @@ class CGameDialogs : public CMwNod {
         CFastStringInt Abort = {}; // given: a button that answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
-    void SetProgress(float progress);
-    void SetWaitProgress(float progress, const CFastStringInt& detail); // shown behind the message
-    void SetWaitMessage(const CFastStringInt& message);
-    void SetWaitAbortVisible(bool isVisible);
+    // Of whoever waits, whether it is shown just now or covered.
+    void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
+    void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {}); // behind the message
     bool IsHideLocked = false; // a wait message stays, while a long task runs behind it
 
     struct SQuestion {
@@ -84,7 +83,8 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetChosenName() const { return m_ChosenName; } // empty after a cancel
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
-    void HideDialogs();
+    void HideDialogs();                     // what is shown; what was below it comes back
+    void EndDialogs();                      // the game goes elsewhere: nobody waits any more
     void HideDialog(const CAnswer& answer); // if it is still there, seen or not
     bool IsDialogShown() const;
 
@@ -105,6 +105,8 @@ private:
     struct SWait {
         SShowing Showing;
         SWaitMessage Message = {};
+        CFastStringInt Detail = {};
+        float Progress = 0;
         bool IsThrobber = false;
         std::weak_ptr<EDialogAnswer> Answer = {}; // gone when nobody waits any more
     };
@@ -121,7 +123,8 @@ private:
     void ShowWait();
     void ReturnToWait();
     bool IsWaitShown() const;
-    void SetWaitText(const CFastStringInt& text);
+    bool IsWaitLocked() const { return IsHideLocked && IsWaitShown(); }
+    template <class T> void ChangeWait(const CAnswer& wait, T change);
 
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }
     void AskYesNo_Yes() { Answer(EDialogAnswer::Yes); }

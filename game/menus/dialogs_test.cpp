@@ -194,9 +194,9 @@ TEST_F(GameDialogs, AskForATextAndShowProgress)
     Press("ButtonOk");
     EXPECT_EQ(Dialogs->String, u"Zoey");
 
-    Dialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    const auto loading = Dialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
     EXPECT_FALSE(Find("ButtonAbort")->GetIsVisible());
-    Dialogs->SetWaitProgress(0.5f, u"map 1 of 2");
+    Dialogs->SetWaitProgress(loading, 0.5f, u"map 1 of 2");
     EXPECT_EQ(FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label, u"Loading map 1 of 2");
     EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
     Dialogs->IsHideLocked = true;
@@ -220,10 +220,11 @@ TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
 TEST_F(GameDialogs, FitEachMessage)
 {
     const auto ask = [&](const char16_t* message) { Dialogs->DoAskYesNo({ .Message = message }); };
+    CGameDialogs::CAnswer waiting;
     const auto wait = [&](const char16_t* message) {
-        if (!Shown()) Dialogs->DoWaitMessage({ .Message = u"..." });
-        Dialogs->SetWaitMessage(u"...");
-        Dialogs->SetWaitMessage(message);
+        if (!Shown()) waiting = Dialogs->DoWaitMessage({ .Message = u"..." });
+        Dialogs->SetWaitMessage(waiting, u"...");
+        Dialogs->SetWaitMessage(waiting, message);
     };
     const std::pair<const char*, std::function<void(const char16_t*)>> cases[] = { { "FrameAskYesNo", ask },
                                                                                    { "FrameWaitMessage", wait } };
@@ -260,7 +261,7 @@ TEST_F(GameDialogs, WaitsComeBack)
     for (const bool isLocked : { false, true }) { // as while shadows are computed
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
-        Dialogs->SetWaitMessage(u"Still joining");
+        Dialogs->SetWaitMessage(wait, u"Still joining");
         EXPECT_EQ(text(), u"Pay?");
         Press("ButtonYes");
         EXPECT_EQ(*question, Yes);
@@ -278,8 +279,23 @@ TEST_F(GameDialogs, WaitsComeBack)
     Press("ButtonCancel");
     EXPECT_EQ(*wait, None);
     EXPECT_EQ(text(), u"Adding buddy");
-    wait = {};
+    {
+        const auto download = Dialogs->DoWaitMessage({ .Message = u"Downloading", .HasProgress = true });
+        const auto other = Dialogs->DoWaitMessage({ .Message = u"Adding group" });
+        Dialogs->SetWaitMessage(download, u"Downloading a.zip");
+        Dialogs->SetWaitProgress(download, 0.5f);
+        EXPECT_EQ(text(), u"Adding group") << "which is another one's";
+        EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0);
+        Dialogs->HideDialogs();
+        EXPECT_EQ(text(), u"Downloading a.zip");
+        EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
+        Dialogs->DoMessage(u"Loaded", u"Ok");
+        Dialogs->EndDialogs();
+        EXPECT_FALSE(Shown());
+    }
+    wait = Dialogs->DoWaitMessage({ .Message = u"Adding buddy" });
     Dialogs->DoMessage(u"Done", u"Ok");
+    wait = {};
     Press("ButtonOk");
     EXPECT_FALSE(Shown()) << "nobody waits any more";
 }

@@ -21,7 +21,6 @@
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
-#include <ranges>
 
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
 {
@@ -101,9 +100,12 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 }
 
 // Also what has yet to be found valid.
-static auto GetHere(const std::vector<CMwNodRef<CSystemPackDesc>>& skins)
+std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetHere(const SGameMobilSkinDesc& desc)
 {
-    return std::views::filter(skins, [](const auto& skin) { return skin->GetFid() != nullptr; });
+    std::vector<SWornSkin> here;
+    for (const auto& skin : desc.SkinPacks)
+        if (skin->GetFid()) here.push_back({ skin, skin->Checksum });
+    return here;
 }
 
 // Those of players and ghosts. Others show what is there.
@@ -131,8 +133,9 @@ CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobil
 void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 {
     SGameMobilSkinDesc desc = record.Desc;
-    auto here = GetHere(record.Desc.SkinPacks);
-    desc.SkinPacks = record.Worn = CSkins(here.begin(), here.end());
+    desc.SkinPacks.clear();
+    record.Worn = GetHere(record.Desc);
+    for (const SWornSkin& worn : record.Worn) desc.SkinPacks.push_back(worn.Skin);
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
 }
 
@@ -170,8 +173,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
         // Whoever drives goes on as he is: leaving the scene would stop him.
-        if (WaitsForSkins(record.Desc) && !std::ranges::equal(GetHere(record.Desc.SkinPacks), record.Worn) &&
-            !record.Mobil->HasPhysics())
+        if (WaitsForSkins(record.Desc) && GetHere(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
         const COutOfScene changing(*mobil);

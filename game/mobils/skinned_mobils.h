@@ -23,12 +23,17 @@ public:
     CGameSkinnedVisModelCache Looks;
 
 private:
-    using CSkins = std::vector<CMwNodRef<CSystemPackDesc>>;
+    struct SWornSkin {
+        CMwNodRef<CSystemPackDesc> Skin;
+        SSha256 Checksum; // its file may be exchanged for a newer one
+        bool operator==(const SWornSkin&) const = default;
+    };
+    static std::vector<SWornSkin> GetHere(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
         SGameMobilSkinDesc Desc; // with the skins that it may wear
         CMwNodLink<CHmsViewport> Viewport;
-        CSkins Worn = {};
+        std::vector<SWornSkin> Worn = {};
     };
 
     void Dress(SRecord& record, CGameCtnObjectInfo& info);

@@ -80,8 +80,9 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     // What its owner has set, in the menus or by tools. Of the rest the places are as many as the line carries, and the
     // player's profile says how his last server was.
+    enum class EChosen { No, InMenus, ByTool }; // in the menus: his profile has it, too
     struct {
-        bool Players = false, Spectators = false; // their numbers
+        EChosen Players = EChosen::No, Spectators = EChosen::No; // their numbers
         bool Others = false;
     } Chosen;
 

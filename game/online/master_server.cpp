@@ -29,8 +29,8 @@ MW_CLASS_TABLE(CGameMasterServer) = {
         FIELD(ReturnedIP, .Access = kRead),
         FIELD(SubscribeEMail, .Access = kRead),
         FIELD(SubscribePath, .Access = kRead),
-        FIELD(SubscribeNickName, .Access = kRead),
-        FIELD(SubscribeNickNameNew, .Access = kRead),
+        FIELD_AS(SubscribeNickName, OnlineProfile.NickName, .Access = kRead),
+        VALUE(CFastStringInt, SubscribeNickNameNew, .Access = kRead, GET(GetNickNameToSend)),
         NODE(LeaguesManager, CGameLeagueManager, .Access = kRead),
         NODE(SubscribedGroupsManager, CGameLeagueManager, .Access = kRead),
         NODE(Pools, CGameRemoteBufferPool, .Access = kRead),
@@ -93,13 +93,9 @@ void CGameMasterServer::EndSession()
     RequestCipher = nullptr;
     ClearKeys();
     ClearUsedTokens();
-    m_OnlineProfile.reset();
+    OnlineProfile = {};
     m_TitlesWithUnknownChunks.clear();
     SubscribeEMail.clear();
-    SubscribeNickName.clear();
-    SubscribeNickNameNew.clear();
-    ProfileUpdateTime = {};
-    HasOfflineChanges = false;
     Quenzars.reset();
     if (auto* const account = GetOwnAccount()) {
         WipeText(account->ChatPassword);

@@ -96,8 +96,8 @@ class CGameMasterServer : public CNetMasterServer {
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
     void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of him, his friends too
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
-                                 const SOnlineProfileChange& change = {}); // and SubscribeNickNameNew
-    bool IsProfileKnown() const { return bool(m_OnlineProfile); }
+                                 const SOnlineProfileChange& change = {});
+    SOnlineProfile OnlineProfile;
     // False when the server was asked about the chunks of the title, and has said nothing: those here may be older.
     bool AreChunksKnown(std::string_view title) const;
 
@@ -159,12 +159,11 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
-    CFastStringInt SubscribePath, SubscribeNickName, SubscribeNickNameNew;
+    CFastStringInt SubscribePath;
     bool AcceptsNews = false;
-    SPackedDateTime ProfileUpdateTime; // of what the server has, local time
     CFastStringInt CurrentPath, LadderZonePath, BrowseZoneKey;
     CFastStringInt ProfileMessage, ZoneMessage;
-    bool IsZoneRequested = false, HasOfflineChanges = false;
+    bool IsZoneRequested = false;
 
     // Of the last request that was only checked
     struct SCheckAnswer {
@@ -196,13 +195,6 @@ protected:
     CFastBuffer<CMwNodRef<CGameRemoteBufferPool>> Pools;
 
 private:
-    struct SOnlineProfile {
-        CFastStringInt NickName, Zone;
-        std::optional<s32> NickNameChanges;
-        std::optional<bool> ReceivesNews;
-        std::shared_ptr<const TiXmlElement> Buddies;
-        std::vector<std::shared_ptr<const SGameStationDesc>> Stations;
-    };
     bool Send(CGameMasterServerRequest& request, bool isCheck);
     bool Refuse(s32 error);
     void ReadNews(const TiXmlElement& content);
@@ -219,6 +211,7 @@ private:
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
     void EndSession();
+    CFastStringInt GetNickNameToSend() const; // with the next change of his profile
     u32 GetInboxMessagesCount() const;
     u32 GetOutboxMessagesCount() const;
 
@@ -233,7 +226,6 @@ private:
         u32 Port = 0;
     } m_Offered;                          // where the queue leads
     std::optional<u32> m_UsualSecurePort; // while it has led to another one
-    std::optional<SOnlineProfile> m_OnlineProfile;
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 

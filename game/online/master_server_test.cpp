@@ -343,9 +343,9 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     EXPECT_TRUE(Profile->CollectChunksToUpload("Stadium").Chunks.empty());
 
     scores.Records[0].BestTime = 600;
+    SOnlineProfileChange change;
     const auto upload = [&] {
-        const auto request = Client->UpdateOnlineProfile(*Profile, Profile->CollectChunksToUpload("Stadium"), 3);
-        return request;
+        return Client->UpdateOnlineProfile(*Profile, Profile->CollectChunksToUpload("Stadium"), 3, change);
     };
     Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v></e>";
     EXPECT_EQ(Ask(upload()).Error, 9);
@@ -362,11 +362,11 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     EXPECT_FALSE(scores.Records[0].IsPending);
     EXPECT_EQ(scores.TimeStamp, 6u);
     EXPECT_TRUE(Profile->CollectChunksToUpload("Stadium").Chunks.empty());
-    EXPECT_EQ(Client->SubscribeNickName, u"Bob");
-    Client->SubscribeNickNameNew = u"Robert";
+    EXPECT_EQ(Client->OnlineProfile.NickName, u"Bob");
+    change.NickName = u"Robert";
     Server.Answers["UpdateOnlineProfile"] = "<c/>";
     EXPECT_TRUE(Ask(upload()));
-    EXPECT_EQ(Client->SubscribeNickName, u"Robert") << "a name is never lost";
+    EXPECT_EQ(Client->OnlineProfile.NickName, u"Robert") << "a name is never lost";
     Server.Answers["UpdateOnlineProfile"] = "<c><nn>Bob</nn><k>" + accepted + "</k></c>";
 
     scores.Records[0].BestTime = 500;

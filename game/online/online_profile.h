@@ -3,9 +3,12 @@
 #include "core/text/text.h"
 #include "system/packed_date_time.h"
 
+#include <memory>
 #include <optional>
 
 class CGameMasterAnswer;
+class TiXmlElement;
+struct SGameStationDesc;
 
 // A part of the player's profile, as the master server has it.
 struct SProfileChunkInfo {
@@ -17,12 +20,25 @@ struct SProfileChunkInfo {
     bool IsDeleted = false;
 };
 
+// The player's profile as the master server has it. What it has not told is empty.
+struct SOnlineProfile {
+    bool IsKnown = false;
+    CFastStringInt NickName = {}, Zone = {};
+    std::optional<s32> NickNameChanges = {}; // that are left
+    std::optional<bool> ReceivesNews = {};
+    SPackedDateTime Date = {};      // of its last change, local time
+    bool HasOfflineChanges = false; // the player has changed his own since
+    std::shared_ptr<const TiXmlElement> Buddies = {};
+    std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
+};
+
 // What the player wants to be otherwise there. The rest is sent as the master server has told it, and not at all where
 // it has told nothing.
 struct SOnlineProfileChange {
+    CFastStringInt NickName = {}; // empty: stays
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
-    SPackedDateTime Date = {}; // local time
+    SPackedDateTime Date = {}; // of all that he has changed, local time
 };
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer);

@@ -8,6 +8,7 @@
 #include "scene/scene3d.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 #include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
@@ -64,9 +65,17 @@ void CGameSkinnedVisModelCache::RemoveScene(CScene3d& scene)
     for (const SEntry& entry : m_Entries) SetIsReady(&scene, *entry.Handle, false);
 }
 
+static std::vector<SSha256> GetChecksums(const SGameVisModelKey& key)
+{
+    std::vector<SSha256> checksums;
+    for (const CMwNodRef<CSystemPackDesc>& skin : key.Skins) checksums.push_back(skin->Checksum);
+    return checksums;
+}
+
 CSceneObjectVisModelHandle* CGameSkinnedVisModelCache::FindByKey(const SGameVisModelKey& key) const
 {
-    const auto found = std::ranges::find(m_Entries, key, &SEntry::Key);
+    const auto found = std::ranges::find_if(
+        m_Entries, [&](const SEntry& entry) { return entry.Key == key && entry.Checksums == GetChecksums(key); });
     return found == m_Entries.end() ? nullptr : found->Handle.Get();
 }
 
@@ -81,7 +90,8 @@ CSceneObjectVisModelHandle* CGameSkinnedVisModelCache::Add(SGameVisModelKey key,
 {
     const CMwNodRef<CSceneObjectVisModelHandle> handle = MakeHandle(model);
     if (!handle) return nullptr;
-    m_Entries.push_back({ std::move(key), handle });
+    std::vector<SSha256> checksums = GetChecksums(key);
+    m_Entries.push_back({ std::move(key), std::move(checksums), handle });
     for (const CMwNodLink<CScene3d>& scene : m_Scenes) SetIsReady(scene.Get(), *handle, true);
     return handle.Get();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/nod_link.h"
+#include "system/crypto/digest.h"
 
 class CSceneObjectVisModelHandle;
 class CSystemPackDesc;
@@ -38,6 +39,7 @@ public:
 private:
     struct SEntry {
         SGameVisModelKey Key;
+        std::vector<SSha256> Checksums; // of the skins: a file may give way to a newer one
         CMwNodRef<CSceneObjectVisModelHandle> Handle;
         u32 UseCount = 0;
     };

@@ -181,7 +181,11 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
     auto& shown = m_Session.OnlineServers;
     std::erase_if(shown, [](const auto& each) { return !each; });
     const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
-    const bool isReady = m_Session.IsServerInfoReady(server);
+    // Whom the player has joined from an older list may answer, too: the search finds him as another one.
+    const bool isKnown = std::ranges::find(m_Session.OnlinePlayers, &server, [](const auto& each) {
+                             return each.Get();
+                         }) != m_Session.OnlinePlayers.end();
+    const bool isReady = isKnown && m_Session.IsServerInfoReady(server);
     if (isReady && place == shown.end()) shown.push_back(&server);
     if (!isReady && place != shown.end()) shown.erase(place);
     m_Session.OnServerInfoUpdated(server, isNew);

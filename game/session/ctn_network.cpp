@@ -163,8 +163,9 @@ void CGameCtnNetwork::ResetForMenus()
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
-    server.SetMaxCounts(server.Chosen.Players ? server.NextMaxPlayerCount : most,
-                        server.Chosen.Spectators ? server.NextMaxSpectatorCount : most);
+    using enum CGameCtnNetServerInfo::EChosen;
+    server.SetMaxCounts(server.Chosen.Players != No ? server.NextMaxPlayerCount : most,
+                        server.Chosen.Spectators != No ? server.NextMaxSpectatorCount : most);
     server.SettingsName.clear();
     server.SettingsValue.clear();
     server.IsFavourite = false;
@@ -206,6 +207,7 @@ void CGameCtnNetwork::OnRoundEnded()
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->Refresh();
+    if (CurrentGame().IsServer && App) App->SaveCurrentProfile(); // nobody says when such a program ends
 }
 
 // What others say

@@ -398,6 +398,16 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(ports.contains(first->Server->Info->LocalTcp.Port));
     EXPECT_TRUE(ports.contains(second->Server->Info->LocalTcp.Port));
 
+    // Who has joined one of them from the list, and searches anew, finds it once.
+    const CMwNodRef<CGameNetServerInfo> joined = seeker->OnlineServers[0].Get();
+    const size_t count = seeker->OnlineServers.size();
+    search(2350);
+    seeker.Do([&] { seeker->Browser->QueryServer(*joined); });
+    for (int i = 0; i < 10; ++i)
+        for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
+    EXPECT_TRUE(joined->QuickInfoReceived);
+    EXPECT_EQ(seeker->OnlineServers.size(), count);
+
     CNetServerInfo late;
     late.RemoteTcp = { 0x0A000001, 2350 };
     const size_t known = seeker->OnlinePlayers.size();

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <map>
 #include <xmlrpc-c/server.h>
 
 namespace {
@@ -20,6 +21,7 @@ struct SRpcServer {
     std::array<SRpcUser, 3> Users;
     std::array<CFastString, 2> MadePasswords; // of administrators for whom nobody has chosen one
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
+    std::map<CFastString, u32, std::less<>> WrongLogins; // by address: when, ms
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
@@ -92,17 +94,19 @@ xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
     return nullptr;
 }
 
-// Passwords are not to be guessed: each wrong one costs time, and the owner reads of it.
+// Passwords are not to be guessed: each wrong one costs time, also who connects anew, and the owner reads of it.
 xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
 {
     constexpr u32 kPause = 1000;
     CFastString login, password, refusal;
     if (!ReadTexts(fault, parameters, &login, &password)) return nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (caller.WrongLogin && now - *caller.WrongLogin < kPause) return Answer(fault, "Wait a moment and try again.");
-    caller.WrongLogin.reset();
+    auto& wrongLogins = s_Server->WrongLogins;
+    std::erase_if(wrongLogins, [now](const auto& each) { return now - each.second >= kPause; });
+    const CFastString address = caller.Origin.substr(0, caller.Origin.find(':')); // without the port
+    if (wrongLogins.contains(address)) return Answer(fault, "Wait a moment and try again.");
     if (RpcCheckLogin(login, password, caller, &refusal)) return Answer(fault, {});
-    caller.WrongLogin = now;
+    wrongLogins[address] = now;
     const SRpcUser* const user = RpcFindUser(login); // what else was typed may be a password
     Log("Remote control: wrong password for " + (user ? user->Login : "an unknown user") + " from " + caller.Origin);
     return Answer(fault, refusal);

@@ -4,7 +4,6 @@
 #include "net/remote/rpc_value.h"
 
 #include <functional>
-#include <optional>
 
 // Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
 
@@ -17,7 +16,6 @@ struct SRpcUser {
     u32 ApiIndex = 0;                   // the version that its calls go to
     CFastString Origin = "the program"; // for the log: an address, or a player
     u32 MostAnswered = 0x800000;        // bytes, to one request
-    std::optional<u32> WrongLogin = {}; // when it last gave a wrong password, ms
 };
 
 // As the owner has written them down, before RpcInit. Administrators without one get a password that nobody can guess.

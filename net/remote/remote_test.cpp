@@ -170,7 +170,11 @@ TEST_F(Remote, PasswordsAreNotGuessed)
     const CFastString right = Call("Authenticate", { "Admin", "secret" });
     EXPECT_TRUE(Has(tool.Ask(right), "Wait a moment and try again."));
     EXPECT_TRUE(log.Text.starts_with("Remote control: wrong password for Admin from 127.0.0.1:")) << log.Text;
-    EXPECT_TRUE(Has(CTool(*Core, Ipc).Ask(right), kTrue)) << "others need not wait";
+    EXPECT_FALSE(Has(CTool(*Core, Ipc).Ask(right), kTrue)) << "who connects anew is no other";
+    CFastString answer;
+    SRpcUser other{ .Origin = "10.0.0.1:4000" };
+    RpcProcessRequest(right, &answer, other);
+    EXPECT_TRUE(Has(answer, kTrue)) << "others need not wait";
     Pass(1000);
     EXPECT_TRUE(Has(tool.Ask(right), kTrue));
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);

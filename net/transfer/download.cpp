@@ -72,7 +72,8 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (!peer.IsServer && Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
+    if (!IsAwaited && !peer.IsServer &&
+        Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = NetTransferParams.DefaultSkipServerSource;
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
@@ -373,10 +374,7 @@ bool CNetFileTransferDownload::VerifyTempFile()
     SSha256 checksum;
     if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
     if (Checksum != SSha256()) return checksum == Checksum;
-    // Its own address has a newer file.
-    Manager.CancelUploadsOf(PackDesc->Checksum);
-    PackDesc->SetChecksum(checksum);
-    Checksum = checksum;
+    Checksum = checksum; // its own address has a newer file
     return true;
 }
 
@@ -425,6 +423,10 @@ void CNetFileTransferDownload::Finalise()
         File->SetLoader(nullptr);
     }
     PackDesc->SetFid(File.Get());
+    if (Checksum != SSha256() && PackDesc->Checksum != Checksum) {
+        Manager.CancelUploadsOf(PackDesc->Checksum);
+        PackDesc->SetChecksum(Checksum);
+    }
     PackDesc->IsValid = true;
     if (!Url.empty()) {
         if (!PackDesc->LocatorFid) PackDesc->WriteLocator(Url);

@@ -74,7 +74,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CFastString Url;         // where it came from
     CFastString LastUrlUsed; // whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
-    bool SkipServerSource; // as long as others can be asked
+    bool SkipServerSource;  // as long as others can be asked
+    bool IsAwaited = false; // by the game, which cannot go on: the server is asked at once
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
     bool IsActive = false, MayTransfer = false;

@@ -208,7 +208,9 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->LastContactTime = GetNow();
     if (!peer->SetPlayer(info.PlayerId, info.GameConnection) && !isNew) return peer;
     // Not all at once, when many hear of each other.
-    peer->ConnectTimeOut = GetNow() + u32(GmRandReal(0, float(NetTransferParams.ConnectJitter)));
+    const bool isAwaited =
+        info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
+    peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(NetTransferParams.ConnectJitter)));
     for (const auto& download : Downloads)
         if (download->Checksum != SSha256()) download->AddSource(*peer);
     return peer;
@@ -408,6 +410,18 @@ void CNetFileTransfer::SetDownloadPriorityFromSession(const CSystemPackDesc& des
 void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
 {
     if (CNetFileTransferDownload* const download = FindDownload(desc)) SetDownloadPriority(*download, kBackground);
+}
+
+bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
+{
+    CNetFileTransferDownload* const download = FindDownload(desc);
+    if (!download || std::exchange(download->IsAwaited, true)) return download;
+    WaitForDownload = false; // else it would wait for the game
+    download->SkipServerSource = false;
+    download->ActivationTime = 0;
+    for (const auto& peer : IPSources)
+        if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
+    return true;
 }
 
 void CNetFileTransfer::ResetDownloadPriorities()

@@ -55,6 +55,7 @@ class CNetFileTransfer : public CMwNod {
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
+    bool HurryDownload(const CSystemPackDesc& desc); // the game waits for it; false: it does not come
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();

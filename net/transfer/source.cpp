@@ -100,9 +100,10 @@ void CNetSource::StepWaiting()
 bool CNetSource::CanSendAck() const
 {
     if (ForceSending) return true;
-    if (!FirstToConnect && Now() < Peer->LastConnectionTime + NetTransferParams.SourceSettleTime) return false;
-    return Peer->Manager.CanSendSourceMessage() &&
-           Now() >= Peer->LastSourceMessage + NetTransferParams.SourceMessageInterval;
+    if (!Peer->Manager.CanSendSourceMessage()) return false;
+    if (Download.IsAwaited) return true;
+    const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + NetTransferParams.SourceSettleTime;
+    return isSettled && Now() >= Peer->LastSourceMessage + NetTransferParams.SourceMessageInterval;
 }
 
 bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)

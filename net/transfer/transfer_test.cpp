@@ -729,6 +729,25 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 }
 
 // A file that came from an address is looked up there before it is used again.
+TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
+{
+    NetTransferParams = {};
+    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start
+    SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
+    player.Transfer.WaitForDownload = true;
+    std::vector<CSystemPackDesc*> files;
+    for (const std::string name : { "a.tga", "b.tga", "c.tga", "d.tga" }) {
+        server.Own(name, name.c_str());
+        files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
+        EXPECT_TRUE(player.Transfer.HurryDownload(*files.back()));
+    }
+    player.Transfer.AddIPSource(
+        { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
+    player.Know(other);
+    constexpr int kFrames = 50; // 5 s, where others wait for half a minute
+    EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
+}
+
 TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
 {
     for (const bool isNewer : { false, true }) {

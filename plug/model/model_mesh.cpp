@@ -82,6 +82,7 @@ void DoPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents ta
         }
     }
     if (tangents == kWithoutTangents) mesh.PolyFormat.IsVertexTangent = false;
+    if (archive.IsWriting) mesh.FillPolyMap();
     archive.DoArray(&mesh.PolyMap);
     if (format.IsMaterialIndex) archive.DoArray(&mesh.PolyMaterialIndices);
 }
@@ -416,6 +417,7 @@ void CPlugModelMesh::OnArchiveRead()
         isListed.emplace_back(group.PolyCount());
         polyCount += group.PolyCount();
     }
+    FillPolyMap(); // older files have none
     check(PolyMap.size() == polyCount);
     for (const auto [group, index] : PolyMap) {
         check(group < PolyGroups.size() && index < isListed[group].size() && !isListed[group][index]);

@@ -135,7 +135,7 @@ struct SPlugModelMeshData {
 
     std::vector<SPlugModelMeshMaterial> Materials;
     SPlugModelMeshPolyFormat PolyFormat;
-    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon
+    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon; none: they are those of one group, in its order
     std::vector<u32> PolyMaterialIndices, PolySmoothingGroups;
     std::vector<SPlugModelMeshPolyGroup> PolyGroups;
 
@@ -169,18 +169,26 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     u32 GetFrameCount() const { return Positions.empty() ? 0 : u32(FramePositions.size() / Positions.size()); }
     void SetFrameCount(u32 count) { FramePositions.resize(count * Positions.size()); }
 
-    u32 GetPolyCount() const { return u32(PolyMap.size()); }
+    u32 GetPolyCount() const
+    {
+        return PolyMap.empty() && !PolyGroups.empty() ? PolyGroups[0].PolyCount() : u32(PolyMap.size());
+    }
     u32 GetPolyCountOfSize(u32 cornerCount) const;
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
     u32 AddPolygons(u32 cornerCount, u32 count);      // the first one's index; a polygon has at least one corner
     void KeepPolygons(u32 count);                     // the first ones, where all have one corner count
     void KeepPolygons(std::span<const u32> polygons); // by rising numbers
     void ClearPolygons();                             // the format stays
-    SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, PolyMap[polygon] }; }
+    SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
     {
-        return { PolyGroups, PolyMap[polygon] };
+        return { PolyGroups, GetPolyPlace(polygon) };
     }
+    SPlugModelMeshPolyPlace GetPolyPlace(u32 polygon) const
+    {
+        return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
+    }
+    void FillPolyMap(); // for files, and for polygons of other groups
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.

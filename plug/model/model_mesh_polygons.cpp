@@ -32,14 +32,15 @@ u32 CPlugModelMesh::GetPolyCountOfSize(u32 cornerCount) const
     return cornerCount && group != PolyGroups.end() ? group->PolyCount() : 0;
 }
 
-// Calls for each list of the corners that the format asks for, with the number of its values per corner.
+// Calls for each list of the corners that the format asks for, with the number of its values per corner. The longest
+// come last: by then, one that is made anew has the room of the others.
 template <class Do> static void ForCornerLists(const SPlugModelMeshPolyFormat& format, Do call)
 {
     using Group = SPlugModelMeshPolyGroup;
     call(&Group::VertexIndices, 1);
+    if (format.UvLayerCount()) call(&Group::Uvs, format.UvLayerCount());
     if (format.IsVertexNormal) call(&Group::Normals, 1);
     if (format.IsVertexColor) call(&Group::Colors, 1);
-    if (format.UvLayerCount()) call(&Group::Uvs, format.UvLayerCount());
     if (format.IsVertexTangent) call(&Group::Tangents, 1);
 }
 
@@ -79,15 +80,22 @@ u32 CPlugModelMesh::FindOrAddPolyGroup(u32 cornerCount)
     return index;
 }
 
+void CPlugModelMesh::FillPolyMap()
+{
+    const u32 count = PolyMap.empty() ? GetPolyCount() : 0;
+    for (u32 i = 0; i < count; ++i) PolyMap.push_back({ 0, i });
+}
+
 u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
 {
     const u32 first = GetPolyCount(), groupIndex = FindOrAddPolyGroup(cornerCount);
     SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
     const u32 firstOfGroup = group.PolyCount();
-    PolyMap.resize(first + count);
-    for (u32 i = 0; i < count; ++i) PolyMap[first + i] = { groupIndex, firstOfGroup + i };
-    if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(GetPolyCount());
-    if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(GetPolyCount());
+    if (groupIndex) FillPolyMap();
+    if (groupIndex || !PolyMap.empty())
+        for (u32 i = 0; i < count; ++i) PolyMap.push_back({ groupIndex, firstOfGroup + i });
+    if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(first + count);
+    if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(first + count);
 
     const size_t corners = size_t(firstOfGroup + count) * cornerCount;
     ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { (group.*list).resize(corners * perCorner); });
@@ -100,16 +108,20 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
         u32 Group = 0, First = 0;
         std::vector<u32> Places; // in the group of the other mesh
     };
+    if (polygons.empty()) return;
+    const bool isOneGroup = from.PolyMap.empty() && PolyMap.empty() &&
+                            (PolyGroups.empty() || PolyGroups[0].CornerCount == from.PolyGroups[0].CornerCount);
+    if (!isOneGroup) FillPolyMap();
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
-    if (addedByGroup.size() == 1) addedByGroup[0].Places.reserve(polygons.size());
+    if (isOneGroup) addedByGroup[0].Places.reserve(polygons.size());
     for (const u32 polygon : polygons) {
-        const auto [group, place] = from.PolyMap[polygon];
+        const auto [group, place] = from.GetPolyPlace(polygon);
         SAdded& added = addedByGroup[group];
         if (added.Places.empty()) {
             added.Group = FindOrAddPolyGroup(from.PolyGroups[group].CornerCount);
             added.First = PolyGroups[added.Group].PolyCount();
         }
-        PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
+        if (!isOneGroup) PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
         added.Places.push_back(place);
     }
     if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, polygons);
@@ -128,7 +140,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
 
 void CPlugModelMesh::KeepPolygons(u32 count)
 {
-    PolyMap.resize(count);
+    if (!PolyMap.empty()) PolyMap.resize(count);
     if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(count);
     if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(count);
     for (SPlugModelMeshPolyGroup& group : PolyGroups) {
@@ -139,22 +151,20 @@ void CPlugModelMesh::KeepPolygons(u32 count)
 
 void CPlugModelMesh::KeepPolygons(std::span<const u32> polygons)
 {
-    if (PolyGroups.size() != 1 || polygons.empty()) {
+    if (!PolyMap.empty() || polygons.empty()) {
         const CMwNodRef<CPlugModelMesh> source = Copy();
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    const auto closeUp = [&](auto& list, size_t perItem) {
-        auto end = list.begin();
-        for (const u32 polygon : polygons)
-            end = std::copy_n(list.begin() + std::ptrdiff_t(polygon * perItem), perItem, end);
-        list.erase(end, list.end());
+    const auto keep = [&](auto& list, size_t perItem) { // in a list of its own size
+        std::decay_t<decltype(list)> kept;
+        AddItems(kept, list, polygons, perItem);
+        list = std::move(kept);
     };
-    PolyMap.resize(polygons.size());
-    if (PolyFormat.IsSmoothingGroup) closeUp(PolySmoothingGroups, 1);
-    if (PolyFormat.IsMaterialIndex) closeUp(PolyMaterialIndices, 1);
+    if (PolyFormat.IsSmoothingGroup) keep(PolySmoothingGroups, 1);
+    if (PolyFormat.IsMaterialIndex) keep(PolyMaterialIndices, 1);
     SPlugModelMeshPolyGroup& group = PolyGroups[0];
-    ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { closeUp(group.*list, perCorner * group.CornerCount); });
+    ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { keep(group.*list, perCorner * group.CornerCount); });
 }
 
 void CPlugModelMesh::ClearPolygons()

@@ -92,6 +92,17 @@ TEST(ModelMesh, SavesWhatItLoads)
     EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(3, expected));
 }
 
+// In memory, polygons of one corner count need no map.
+TEST(ModelMesh, FilesSayWhereEveryPolygonStands)
+{
+    CPlugModelMesh mesh, loaded;
+    mesh.SetVertexCount(1);
+    mesh.AddPolygons(3, 2);
+    ASSERT_TRUE(Load(loaded, Save(mesh)));
+    EXPECT_EQ(loaded.PolyMap.size(), 2u);
+    EXPECT_EQ(loaded.GetPoly(1).First, 3u);
+}
+
 TEST(ModelMesh, RefusesIndicesThatLeadOutside)
 {
     const struct {

@@ -31,28 +31,44 @@ CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16
     return FindFileInFolders(folders, CFastStringInt(baseName) + WidenLatin1(suffix) + WidenLatin1(extension));
 }
 
-CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMaterial> library,
-                                                   const SDefaultTextures& defaults, CMwId name,
-                                                   std::span<CSystemFids* const> folders)
+SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwId name,
+                                 std::span<CSystemFids* const> folders)
 {
     const CFastString text = name.GetText();
     const std::optional<SLibraryMaterialName> parts = ParseLibraryMaterialName(text);
     if (!parts) {
         if (CSystemFid* file = FindFileInFolders(folders, FromForeignText(text) + u".Material.kvz"))
-            return LoadNodRefFromFid<CPlugMaterial>(*file);
+            return { .Material = file, .Textures = {} };
         if (text != "Diff_Energy") return {}; // the one name from before the library, whose textures have plain names
     }
     const auto material = std::ranges::find(library, CMwId(parts ? parts->Record : "TDSNEM"), &SLibraryMaterial::Name);
-    if (material == library.end() || !material->Template) return {};
+    if (material == library.end()) return {};
 
-    CSystemFidParameters textures;
+    SMaterialFiles files{ .Material = material->Template, .Textures = {} };
     for (const ETextureKind kind : material->TexturesToProvide) {
         const u32 i = u32(kind);
         CSystemFid* file =
             parts ? FindTextureInFolders(folders, FromForeignText(parts->TextureBase), kTextureSuffixes[i], ".dds")
                   : FindFileInFolders(folders, WidenLatin1(kTextureKindNames[i]) + u".dds");
-        if (file && defaults[i]) textures.SetParam(CSystemFidParameters::SParam_Fid(defaults[i]->GetMaster(), file));
+        if (file) files.Textures.emplace_back(kind, file);
     }
+    return files;
+}
+
+CMwNodRef<CPlugMaterial> LoadMaterial(const SMaterialFiles& files, const SDefaultTextures& defaults)
+{
+    if (!files.Material) return {};
+    CSystemFidParameters textures;
+    for (const auto& [kind, file] : files.Textures)
+        if (const auto& shown = defaults[u32(kind)])
+            textures.SetParam(CSystemFidParameters::SParam_Fid(shown->GetMaster(), file.Get()));
     const CSystemFidParameters::CPush push(textures);
-    return LoadNodRefFromFid<CPlugMaterial>(*material->Template);
+    return LoadNodRefFromFid<CPlugMaterial>(*files.Material);
+}
+
+CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMaterial> library,
+                                                   const SDefaultTextures& defaults, CMwId name,
+                                                   std::span<CSystemFids* const> folders)
+{
+    return LoadMaterial(FindMaterialFiles(library, name, folders), defaults);
 }

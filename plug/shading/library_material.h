@@ -51,7 +51,14 @@ CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16
 using SDefaultTextures = std::array<CMwNodRef<CSystemFid>, std::size(kTextureKindNames)>;
 
 // The template of the library's material that the name asks for, with those of its textures that are in the folders.
-// A name of another form is that of a material's file there. Null when there is neither.
+// A name of another form is that of a material's file there. Empty when there is neither.
+struct SMaterialFiles {
+    CMwNodRef<CSystemFid> Material;
+    std::vector<std::pair<ETextureKind, CMwNodRef<CSystemFid>>> Textures;
+};
+SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwId name,
+                                 std::span<CSystemFids* const> folders);
+CMwNodRef<CPlugMaterial> LoadMaterial(const SMaterialFiles& files, const SDefaultTextures& defaults);
 CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMaterial> library,
                                                    const SDefaultTextures& defaults, CMwId name,
                                                    std::span<CSystemFids* const> folders);

@@ -1,11 +1,13 @@
 #include "system/packs/pack_manager.h"
 
 #include "platform/text.h"
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 MW_CLASS_TABLE(CSystemPackManager) = {
     .ClassId = 0x0B014000,
@@ -289,6 +291,26 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
+// Descriptions do not tell it. Many blocks may show the same file.
+static SSha256 GetPackedChecksum(CSystemFid& file)
+{
+    struct SKnown {
+        CMwNodLink<CSystemFid> File;
+        SSha256 Checksum = {};
+    };
+    static std::unordered_map<const CSystemFid*, SKnown> s_Known;
+    SKnown& known = s_Known[&file];
+    if (known.File.Get() != &file) known = { &file, ComputeFidChecksum(file) };
+    return known.Checksum;
+}
+
+// What somebody has in a folder of his own may have come here with a pack.
+static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
+{
+    CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
+    return file && file->IsInContainer() && GetPackedChecksum(*file) == checksum ? file : nullptr;
+}
+
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
                                             bool createFromName)
 {
@@ -297,7 +319,9 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     CFastStringInt name;
     CFastString url;
     if (archive.IsWriting && *desc) {
-        checksum = (*desc)->Checksum;
+        const bool isPacked = (*desc)->Checksum == CSystemPackDesc::kInContainer && (*desc)->GetFid();
+        const bool isForFile = dynamic_cast<const CSystemArchiveNod*>(&archive); // which may be read without the pack
+        checksum = isPacked && isForFile ? GetPackedChecksum(*(*desc)->GetFid()) : (*desc)->Checksum;
         name = (*desc)->Name;
         url = (*desc)->Url;
     }
@@ -317,6 +341,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else {
         *desc = FindReferred(*packs, checksum, name, url);
+        if (CSystemFid* const file = *desc ? nullptr : FindPackedFile(*packs->m_StdFolders, checksum, name))
+            *desc = &packs->GetPackDescForFid(*file);
         if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);
     }
     if (!*desc) return;

@@ -5,6 +5,7 @@
 #include "game/application/content/script_settings.h"
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
+#include "game/application/flow.h"
 #include "game/application/online_scores.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -101,7 +102,7 @@ TEST_F(Content, ProfilesGetAnAvatar)
 TEST_F(Content, IsScannedOnceAProfileIsChosen)
 {
     App->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
-    App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    App->Flow->LoadingMessage = App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
     App->VehicleCollection = CMwId("Vehicles");
     Program.Disk.Write("user/Media/Images/Sky.tga", "-");
     CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/object_files.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "system/engine.h"
@@ -42,7 +43,7 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
 CMapItems::CMapItems(CGameCtnApp& app, std::span<const CMwNodRef<CSystemPackDesc>> files) : m_App(&app)
 {
     if (std::ranges::none_of(files, [](const auto& file) { return IsPart(*file); })) return;
-    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\MapItems\\");
+    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
     std::vector<CSystemFid*> sources;
     for (const CMwNodRef<CSystemPackDesc>& file : files) {
         CSystemFid* const source = file->GetFid();

@@ -6,6 +6,7 @@
 #include "game/application/content/countries.h"
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
@@ -35,12 +36,16 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app)
     app->SystemOverlay->SetToolBarForced(false, kWhileLoading);
 }
 
+static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)
+{
+    app.BasicDialogs->SetWaitProgress(app.Flow->LoadingMessage, progress, Translated(text));
+}
+
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)
 {
     app->Countries->Load(); // it may have come anew with the player's online profile
     if (app->Viewport) ConfigureMenuShadowGroups(*app->Viewport);
-    app->BasicDialogs->SetWaitAbortVisible(true);
-    app->BasicDialogs->SetWaitProgress(0, Translated(u"|LoadingProgress|(scanning titles)"));
+    ShowProgress(*app, 0, u"|LoadingProgress|(scanning titles)");
     co_await NextFrame();
     UpdateUserFidCache(*app);
 }
@@ -104,7 +109,7 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
         { 1, u"" },
     };
     for (const auto& [progress, text, scan] : kSteps) {
-        app->BasicDialogs->SetWaitProgress(progress, Translated(text));
+        ShowProgress(*app, progress, text);
         co_await NextFrame();
         if (scan) scan(*app);
     }

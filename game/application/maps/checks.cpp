@@ -55,13 +55,13 @@ CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model)
                       { FromUtf8(model.Id.GetText()), GetCollectionTitle(model.Collection) });
 }
 
-CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable)
+CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map)
 {
     if (!map.GetChapter())
         return u'\n' + FormatArgs(Translated(u"You don't have the collection:\n'%1'"),
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
-    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(acceptsUnavailable);
+    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(true);
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
     for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
     const CFastStringInt error = CheckVehicle(app, map.GetEffectiveVehicle());

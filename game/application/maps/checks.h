@@ -6,9 +6,9 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 struct SGameCtnIdentifier;
 
-// Names all that the map needs and this machine lacks; empty when nothing is missing. Blocks that the title does not
-// offer are there only for who accepts them.
-CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable);
+// Names all that the map needs and this machine lacks; empty when nothing is missing. The user's own blocks count in
+// every title, alone and among others, who get them with the map.
+CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for one
 CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model);                   // a line of a list

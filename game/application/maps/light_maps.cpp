@@ -87,10 +87,10 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
                                                                                quality, request.AcceptsSmallCache);
         while (driver.Resume()) {
             if (dialog.GetAnswer() == EDialogAnswer::Yes) quality = EHmsLightMapQuality::VeryFast;
-            dialogs->SetProgress(out.Progress);
+            dialog.SetProgress(out.Progress);
             const u32 elapsedMs = MwGetTime(EMwClock::Computer) - start;
             const CFastStringInt now = DescribeProgress(out, *lightMap, wanted, quality, elapsedMs);
-            if (now != text) dialogs->SetWaitMessage(text = now);
+            if (now != text) dialog.SetMessage(text = now);
             co_await NextFrame();
         }
         lightMap->KeepsBounces = false;

@@ -71,7 +71,7 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);
-    const CFastStringInt missing = CheckChallengeContent(app, *map, true);
+    const CFastStringInt missing = CheckChallengeContent(app, *map);
     return { map, missing.empty() ? missing : Translated(kFailed) + missing };
 }
 

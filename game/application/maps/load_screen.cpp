@@ -118,8 +118,8 @@ void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
                              : tips == ETips::Multi  ? "FrameTipsMulti" + suffix
                                                      : CFastString();
     CControlBase* const frame = name.empty() ? nullptr : FindControlByName(frames, name);
-    const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
-    const auto settings = profile ? profile->InterfaceSettings : nullptr;
+    CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
+    auto* const settings = profile ? &profile->GetInterfaceSettings() : nullptr;
     if (!frame || !settings || settings->GetTipCount(CMwId(name)) >= kMostTimes) return ShowDrovalinkPage();
     ++settings->GetTipCount(CMwId(name));
     SetControlVisible(frame, true);
@@ -129,10 +129,10 @@ void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
 void CGameCtnLoadProgress::ShowDrovalinkPage()
 {
     auto* const container = FindNamed<CControlFrame>(GetCard(), "FrameDrovalinkPageContainer");
-    const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
+    CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
     const SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web;
-    if (!web || !container || !profile || !profile->InterfaceSettings) return;
-    u32& index = profile->InterfaceSettings->DynamicLoadScreenIndex;
+    if (!web || !container || !profile) return;
+    u32& index = profile->GetInterfaceSettings().DynamicLoadScreenIndex;
     const auto find = [&] {
         return web->FindResourceByUrl(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index));
     };

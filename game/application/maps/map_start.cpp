@@ -106,7 +106,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
         StartChallenge(app, *map, use == EUse::Edited, *tips);
     } else
         use == EUse::Edited ? SetChallengeToEdit(app, *map) : app.SetChallenge(map.Get());
-    app.BasicDialogs->HideDialogs();
+    app.BasicDialogs->EndDialogs();
     app.CloseMenus();
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;

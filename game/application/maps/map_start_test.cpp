@@ -256,34 +256,42 @@ TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
     EXPECT_EQ(Map->ThumbnailJpeg.size(), 3u);
 }
 
-// Whoever joins a game fetches its signs while he drives.
-TEST_F(MapStart, SignsThatComeLaterAreShown)
+// Whoever joins a game fetches its signs and its mod while he drives.
+TEST_F(MapStart, ContentThatComesLaterIsShown)
 {
     const auto store = [&](const char16_t* name) {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *MakeSolid(12), Files->GetDataFolder()));
         return Files->GetDataFolder()->GetFidByPath(name);
     };
     CSystemFid* const wall = store(u"Wall.Solid.kvz");
-    CGameCtnArticle& article = *App->GlobalCatalog->FindArticle(House->Ident);
-    article.GameSkin = new CPlugGameSkin;
-    article.GameSkin->AddEntry(wall, "*Wall", ClassIdOf<CPlugSolid>);
+    for (const auto& ident : { House->Ident, Decoration->Ident }) {
+        CGameCtnArticle& article = *App->GlobalCatalog->FindArticle(ident);
+        article.GameSkin = new CPlugGameSkin;
+        article.GameSkin->AddEntry(wall, "*Wall", ClassIdOf<CPlugSolid>);
+    }
     const CMwNodRef<CSceneMobil> model = new CSceneMobil;
     model->SetSolid(CPlugSolid::CreateFromModel(LoadNodRefFromFid<CPlugSolid>(*wall).Get()).Get());
     House->VariantBaseGround->SetMobil(0, 0, model.Get());
     const CMwNodRef<CGameCtnBlock> house = Map->Blocks.back();
     house->Skin = new CGameCtnBlockSkin;
-    house->Skin->PackDesc =
-        &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ 7 }, u"Skins\\Red.Solid.kvz", nullptr);
+    const auto expect = [](u8 checksum, const char16_t* name) {
+        return &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ checksum }, name, nullptr);
+    };
+    house->Skin->PackDesc = expect(7, u"Skins\\Red.Solid.kvz");
+    Map->ModPackDesc = expect(8, u"Skins\\Snow.Solid.kvz");
     Start();
     const auto shown = [&] {
         return house->Mobil ? ToUtf8(house->Mobil->GetSolid()->Model->Fid->GetMaster().FileName) : "";
     };
     EXPECT_EQ(shown(), "Wall.Solid.kvz");
-    house->Skin->PackDesc->SetFid(store(u"Red.Solid.kvz"));
-    for (int i = 0; i < 100; ++i) {
-        Core->Frame();
-        App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
+    for (const auto& [content, name] :
+         { std::pair(Map->ModPackDesc, u"Snow.Solid.kvz"), { house->Skin->PackDesc, u"Red.Solid.kvz" } }) {
+        content->SetFid(store(name));
+        for (int i = 0; i < 100; ++i) {
+            Core->Frame();
+            App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
+        }
+        EXPECT_EQ(shown(), ToUtf8(name));
     }
-    EXPECT_EQ(shown(), "Red.Solid.kvz");
     App->UnloadChallenge();
 }

@@ -43,7 +43,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map) : Map(&map), 
     if (!map.Grid) map.InitChallenge(GetMapOverrides(app), true); // else it is to be edited: SetChallengeToEdit
     BindVariables();
     app.Game.Map = &map;
-    ForEachShownContent(map, GetMapOverrides(app), [this](const CSystemPackDesc* content) { HasChanged(content); });
+    ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
 
 // The map is then what its file would hold, and may be started again.
@@ -56,12 +56,14 @@ CRunningMap::~CRunningMap()
     Map->ClearBlocks(false);
 }
 
-bool CRunningMap::HasChanged(const CSystemPackDesc* content)
+bool CRunningMap::HasChanged(CSystemPackDesc* content)
 {
     if (!content) return false;
     const SSha256 now = content->GetFid() ? content->Checksum : SSha256();
-    const auto [shown, isNew] = m_Shown.try_emplace(content, now);
-    return !isNew && std::exchange(shown->second, now) != now;
+    SShown& shown = m_Shown[content];
+    const bool isKnown = shown.Content.Get() == content, hasChanged = shown.Checksum != now;
+    shown = { content, now };
+    return isKnown && hasChanged;
 }
 
 void CRunningMap::ShowNewContent()
@@ -74,7 +76,7 @@ void CRunningMap::ShowNewContent()
 
     std::unordered_set<const CSystemPackDesc*> changed;
     const SGameCtnMapOverrides overrides = GetMapOverrides(m_App);
-    ForEachShownContent(*Map, overrides, [&](const CSystemPackDesc* content) {
+    ForEachShownContent(*Map, overrides, [&](CSystemPackDesc* content) {
         if (HasChanged(content)) changed.insert(content);
     });
     if (changed.empty()) return;

@@ -30,11 +30,15 @@ public:
 private:
     void BindVariables();
     void ReleaseVariables();
-    bool HasChanged(const CSystemPackDesc* content);
+    bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id;                                            // under which the player has them
-    std::unordered_map<const CSystemPackDesc*, SSha256> m_Shown; // zeros: it was not here yet
+    CFastString m_Id; // under which the player has them
+    struct SShown {
+        CMwNodLink<CSystemPackDesc> Content; // a later one may get its place in memory
+        SSha256 Checksum = {};               // zeros: it was not here yet
+    };
+    std::unordered_map<const CSystemPackDesc*, SShown> m_Shown;
     u32 m_UpdateTime = 0;
 };

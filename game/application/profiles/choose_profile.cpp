@@ -52,7 +52,7 @@ CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app
     if (answer.NickName.empty() && app.Game.IsServer) co_return {};
     if (answer.NickName.empty())
         answer = co_await app.DialogCreateProfile(GetHostLoginName());
-    else if (CGamePlayerProfile* const known = FindPlayerProfile(app, MakeProfileName(answer.NickName)))
+    else if (CGamePlayerProfile* const known = FindProfileOfNickName(app, answer.NickName))
         co_return known;
     if (answer.Kind != SAnswer::Create) co_return {};
     co_return CreateAndSave(app, answer);

@@ -119,17 +119,21 @@ static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
     if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
 }
 
-// Nothing is left of "***".
-CFastString MakeProfileName(const CFastStringInt& nickName)
-{
-    const CFastString name = MakeLoginFromName(nickName);
-    return name.empty() ? "player" : name;
-}
-
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
 {
     const auto found = std::ranges::find_if(
         app.PlayerProfiles, [&](const FProfile& profile) { return EqualsNoCase(profile->ProfileName, name); });
+    return found == app.PlayerProfiles.end() ? nullptr : found->Get();
+}
+
+// Files have the letters of a nickname only. Nothing is left of "***".
+CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName)
+{
+    const CFastString name = MakeLoginFromName(nickName);
+    if (!name.empty()) return FindPlayerProfile(app, name);
+    const auto found = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& profile) {
+        return profile->EnsureAccountSettings().NickName == nickName;
+    });
     return found == app.PlayerProfiles.end() ? nullptr : found->Get();
 }
 
@@ -139,7 +143,8 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     profile->Init();
     profile->AccountSettings->SetNickName(nickName);
     profile->AccountSettings->AvatarName = avatarName;
-    const CFastString name = MakeProfileName(nickName);
+    CFastString name = MakeLoginFromName(nickName);
+    if (name.empty()) name = "player";
     profile->ProfileName = name;
     for (u32 number = 2; FindPlayerProfile(app, profile->ProfileName); ++number)
         profile->ProfileName = name + std::to_string(number);
@@ -208,7 +213,7 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
     const CFastStringInt wished = GetWishedNickName(app);
-    CGamePlayerProfile* const known = wished.empty() ? nullptr : FindPlayerProfile(app, MakeProfileName(wished));
+    CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SelectProfile(app, *known);
     const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
     profile->NoSave = true;

@@ -7,9 +7,9 @@ class CGameCtnApp;
 
 // The players of this machine. Each has a file, which only its owner can read, and goes by its name.
 
-void LoadPlayerProfiles(CGameCtnApp& app);                   // the one that was used last comes first
-CFastString MakeProfileName(const CFastStringInt& nickName); // never empty
+void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
+CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
 
 // Named after the nickname, perhaps with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,

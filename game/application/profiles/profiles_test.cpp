@@ -89,15 +89,24 @@ TEST_F(Profiles, HaveAFileOfTheirName)
 
 TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
 {
-    App->CommandLine.Options.push_back({ "/profile", u"Bob" });
-    for (int start = 0; start < 3; ++start) {
-        LoadPlayerProfiles(*App);
-        CMwRoutineOf<bool> creation = ChooseOrCreateCurrentProfile(*App, false);
-        creation.Resume();
-        EXPECT_EQ(ListProfiles(), "[bob]");
-        EXPECT_EQ(App->Game.Profile->ProfileName, "bob");
+    const struct {
+        const char16_t* Wished;
+        std::string Name, All;
+    } players[] = { { u"Bob", "bob", "[bob]" },
+                    { u"***", "player", "[bob][player]" },
+                    { u"!!!", "player2", "[bob][player][player2]" } };
+    for (const auto& [wished, name, all] : players) {
+        App->CommandLine.Options = { { "/profile", wished } };
+        for (int start = 0; start < 3; ++start) {
+            LoadPlayerProfiles(*App);
+            CMwRoutineOf<bool> creation = ChooseOrCreateCurrentProfile(*App, false);
+            creation.Resume();
+            std::string known = ListProfiles();
+            EXPECT_EQ(known.size(), all.size()) << known;
+            EXPECT_EQ(App->Game.Profile->ProfileName, name);
+        }
+        EXPECT_EQ(Program.Config->ProfileName, name);
     }
-    EXPECT_EQ(Program.Config->ProfileName, "bob");
 }
 
 // Whoever nobody has asked for is a new player, also where the first one has taken the name of this machine's user.

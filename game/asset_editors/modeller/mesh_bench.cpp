@@ -1,30 +1,48 @@
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/asset_editors/modeller/mesh_undo.h"
 #include "plug/crystal/test_crystals.h"
+#include "tests/growth.h"
 
-#include <benchmark/benchmark.h>
+// What each edit of the modeller costs beside the edit itself.
 
-// What each edit of the modeller costs beside the edit itself. With ten times the vertices it may take 15 times as
-// long.
+struct SEditedMesh {
+    explicit SEditedMesh(u32 vertexCount) { BuildGrid(Mesh, vertexCount / 100 - 1, 99); }
+
+    CCrystal Mesh;
+};
+
 static void CheckMesh(benchmark::State& state)
 {
-    CCrystal mesh;
-    BuildGrid(mesh, u32(state.range(0)), 99);
-    for (auto _ : state) CheckMeshErrors(mesh);
+    TellGrowth<SEditedMesh>(state, 40'000, 10, [](auto& meshes) {
+        for (SEditedMesh& edited : meshes) CheckMeshErrors(edited.Mesh);
+    });
 }
-BENCHMARK(CheckMesh)->ArgName("columns")->Arg(39)->Arg(399)->Unit(benchmark::kMillisecond);
+
+struct SMeshWithUndo : SEditedMesh {
+    explicit SMeshWithUndo(u32 vertexCount) : SEditedMesh(vertexCount)
+    {
+        for (u32 i = 0; i <= CMeshUndo::kMaxStates; ++i) Edit(); // from now on the oldest makes room
+    }
+    void Edit()
+    {
+        auto before = Undo.Keep(Mesh);
+        benchmark::DoNotOptimize(before->IsMeshOf(Mesh));
+        Undo.Push(std::move(before));
+    }
+
+    CMeshUndo Undo;
+};
 
 static void KeepUndoState(benchmark::State& state)
 {
-    CCrystal mesh;
-    BuildGrid(mesh, u32(state.range(0)), 99);
-    CMeshUndo undo;
-    const auto edit = [&] {
-        auto before = undo.Keep(mesh);
-        benchmark::DoNotOptimize(before->IsMeshOf(mesh));
-        undo.Push(std::move(before));
-    };
-    for (u32 i = 0; i <= CMeshUndo::kMaxStates; ++i) edit(); // from now on the oldest makes room
-    for (auto _ : state) edit();
+    TellGrowth<SMeshWithUndo>(state, 40'000, 10, [](auto& meshes) {
+        for (SMeshWithUndo& edited : meshes) edited.Edit();
+    });
 }
-BENCHMARK(KeepUndoState)->ArgName("columns")->Arg(39)->Arg(399)->Unit(benchmark::kMillisecond);
+
+static void Repeat(benchmark::internal::Benchmark* each)
+{
+    each->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(9)->ReportAggregatesOnly();
+}
+BENCHMARK(CheckMesh)->Apply(Repeat);
+BENCHMARK(KeepUndoState)->Apply(Repeat);

@@ -55,7 +55,7 @@ public:
     {
         m_Shown.reset();
         m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ Translated(message), true, Translated(u"Cancel") }));
-        m_Dialogs.SetProgress(progress);
+        m_Shown->SetProgress(progress);
     }
     bool IsCancelled() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
 

@@ -166,7 +166,7 @@ void CGameEditorPacks::ShowCard()
         BindControlMemberAndState(FindControlByName(FindControl(frame), control), this, member, state);
     BindControlCommandAndState(FindControl("CardBack"), MwBind<&Self::Do<EAction::Leave>>(*this), {});
     BindControlCommandAndState(FindControl("CardOk"), MwBind<&Self::Do<EAction::Create>>(*this), {});
-    BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::OnCreateNew>(*this), {});
+    BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::Do<EAction::CreateNew>>(*this), {});
     StartNewPack();
     auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
     if (!grid) return;
@@ -178,7 +178,7 @@ void CGameEditorPacks::ShowCard()
         item.Str1 = pack.Id;
         item.Nat1 = u32(items.size() - 1);
     }
-    grid->SetSelectCallback({ *this, &CGameEditorPacks::OnExistingPackSelected });
+    grid->SetSelectCallback({ *this, &CGameEditorPacks::Do<EAction::EditExisting> });
     grid->AddNodsToDisplay(items, true);
 }
 
@@ -188,11 +188,6 @@ void CGameEditorPacks::ShowFrames(std::initializer_list<std::string_view> shown)
         SetControlVisible(FindControl(name), std::ranges::find(shown, name) != shown.end());
 }
 
-void CGameEditorPacks::OnCreateNew()
-{
-    if (KeepTitleDescription()) StartNewPack();
-}
-
 void CGameEditorPacks::StartNewPack()
 {
     ResetPackInfo();
@@ -200,19 +195,13 @@ void CGameEditorPacks::StartNewPack()
     ShowFrames({ "FramePackInfo" });
 }
 
-void CGameEditorPacks::OnExistingPackSelected()
+// What was typed stays on the card until it is written down, or the player gives it up.
+CMwRoutine CGameEditorPacks::KeepTitleDescription()
 {
-    const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
-    const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-    if (KeepTitleDescription() && index < m_Existing.size()) EditExistingPack(m_Existing[index]);
-}
-
-// What was typed stays on the card until it is written down.
-bool CGameEditorPacks::KeepTitleDescription()
-{
-    const bool isKept = !GetIsTitlePack() || UpdateTitleDescription();
-    if (!isKept) m_Dialogs->DoMessage(Translated(u"Error: couldn't update title description."), u"OK");
-    return isKept;
+    while (GetIsTitlePack() && !UpdateTitleDescription())
+        if (!co_await AskYesNo(m_Dialogs, { Translated(u"Error: couldn't update title description."),
+                                            Translated(u"Retry"), Translated(u"Give up") }))
+            co_return;
 }
 
 void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
@@ -258,8 +247,19 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::None:
             break;
         case EAction::Leave:
-            if (!KeepTitleDescription()) break;
+            co_await KeepTitleDescription();
             co_return nullptr;
+        case EAction::CreateNew:
+            co_await KeepTitleDescription();
+            StartNewPack();
+            break;
+        case EAction::EditExisting: {
+            const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
+            const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
+            co_await KeepTitleDescription();
+            if (index < m_Existing.size()) EditExistingPack(m_Existing[index]);
+            break;
+        }
         case EAction::AddFile:
             co_await AddFile();
             break;

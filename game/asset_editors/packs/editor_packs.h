@@ -21,16 +21,14 @@ class CGameEditorPacks : public CMwNod {
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
 
 private:
-    enum class EAction { None, Leave, AddFile, Preview, ListContents, Create, Test };
+    enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
     // The card.
     CControlBase* FindControl(const char* name) const;
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
-    void OnCreateNew();
     void StartNewPack();
-    void OnExistingPackSelected();
     void EditExistingPack(const SExistingPack& pack);
     void ResetPackInfo();
 
@@ -39,7 +37,7 @@ private:
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
     bool UpdateTitleDescription();
-    bool KeepTitleDescription(); // false: it could not, and he was told so
+    CMwRoutine KeepTitleDescription(); // before another card is shown
     void GatherTitleContents();
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "game/application/content/scripts.h"
 #include "game/map/document/challenge.h"
+#include "game/map/object_files.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/archive_nod.h"
@@ -50,7 +51,7 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>))
         return CollectIncludes(file, areAllThere);
     std::vector<CFastStringInt> missing;
-    FFiles files = CSystemArchiveNod::CollectFileDependencies(file, &missing);
+    FFiles files = CollectFilesOfModel(file, &missing);
     if (!missing.empty()) *areAllThere = false;
     if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnChallenge>))
         std::ranges::copy(CollectNeedsOfMap(file), std::back_inserter(files));

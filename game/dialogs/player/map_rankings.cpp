@@ -139,8 +139,8 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
     const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
     SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
-    SetControlText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
-                   m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
+    SetControlTypedText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
+                        m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
     const auto answer = Menus.ContinueDialog(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;

@@ -193,7 +193,7 @@ void CRewardShow::SetUp()
     if (isSkill) {
         if (auto* const card = FindNamed<CGameControlCard>(m_Part, "CardPlayerRecord"))
             card->SetDisplayedNod(m_Reward.Map.Get());
-        SetControlText(FindInside("LabelTrackSkillpointsTitle"), MakeSkillpointsTitle(m_Reward.Map.Get()));
+        SetControlTypedText(FindInside("LabelTrackSkillpointsTitle"), MakeSkillpointsTitle(m_Reward.Map.Get()));
     }
     for (size_t i = 0; i < m_Reward.Zones.size(); ++i)
         if (m_Reward.Zones[i]->Nat2 < m_Reward.Zones[i]->Nat1) m_Zone = i;
@@ -325,7 +325,7 @@ CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
     const auto& [name, time] = app.Flow->OpponentResult;
     const bool isBeaten = IsMode3Or4(app.LocalGameKind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
-    return isBeaten ? FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
+    return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u""; // or his name first
 }
 
 } // namespace

@@ -110,8 +110,7 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     CGamePlayerProfile& profile = *app.Game.Profile;
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
-    server.SubscribeNickNameNew = page.NickName;
-    SOnlineProfileChange change{ .AcceptsNews = page.AcceptsNews };
+    SOnlineProfileChange change{ .NickName = page.NickName, .AcceptsNews = page.AcceptsNews };
     if (page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     SetPackedTimeLocalNow(change.Date);
     CGamePlayerProfile::SUpload upload;
@@ -127,12 +126,11 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) account.SetPassword(page.NewPassword);
-    account.SetNickName(isOnline ? server->SubscribeNickName : page.NickName);
+    account.SetNickName(isOnline ? server->OnlineProfile.NickName : page.NickName);
     account.ReceiveNews = page.AcceptsNews;
-    if (isOnline) {
-        account.LastProfileUpdate = server->ProfileUpdateTime;
-        server->HasOfflineChanges = false;
-    } else
+    if (isOnline)
+        account.LastProfileUpdate = server->OnlineProfile.Date;
+    else
         SetPackedTimeLocalNow(account.LastProfileUpdate);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
 }
@@ -149,6 +147,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
         page.NickName = profile->EnsureAccountSettings().NickName;
     SGameMasterEnd end;
+    bool triesAgain = false;
     if ((page.HasChanged || page.HaveChunksChanged) && profile.Get() == app.Game.Profile.Get()) {
         {
             const CFastStringInt message = Translated(u"Updating your profile ...");
@@ -159,12 +158,14 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
         if (end)
             KeepPage(app, *profile, page);
         else
-            co_await ShowMessage(app.BasicDialogs, Translated(u"An error occurred when updating your profile.") +
-                                                       (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text));
+            triesAgain =
+                co_await AskYesNo(app.BasicDialogs, { Translated(u"An error occurred when updating your profile.") +
+                                                          (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text),
+                                                      Translated(u"Retry"), Translated(u"Give up") });
     }
     if (page.Zone && end) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
     app.SaveCurrentProfile();
-    co_return bool(end);
+    co_return !triesAgain;
 }
 
 // The password.

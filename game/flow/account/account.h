@@ -14,7 +14,7 @@ void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // b
 // Who goes online? The client of the master server knows it then. False: nobody.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);
 
-// What he has changed on the page of his profile. False: the master server did not take it, and he was told so.
+// What he has changed on the page of his profile. False: the master server did not take it, and he wants to try again.
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 
 // The new password, once it is good. Empty: he keeps his.

@@ -343,15 +343,15 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
     }
 }
 
-// What could not be sent stays on the page, and is sent with the next "back".
+// What could not be sent stays on the page, and is sent with the next "back", unless the player gives it up.
 TEST_F(SignIn, ThePageKeepsWhatWasRefused)
 {
     Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Button CardBack");
-    const auto run = [&](u32 result) {
+    const auto run = [&](u32 result, const char* reply = "ButtonOk") {
         Menus->MenuResult = 0;
         auto task = RunMenuResult(*Game, result);
-        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply("ButtonOk");
-        Menus->RunAction("MenuProfile_Launch");
+        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply(reply);
+        if (Menus->CurrentPage == 12) Menus->RunAction("MenuProfile_Launch");
     };
     Client.SubscribeEMail = "old@home";
     run(14);
@@ -359,18 +359,31 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     zone->Name = u"World";
     Menus->Part<CProfilePage>().OnlineAccount_NewLeague = zone;
     WriteMember(*Menus, "OnlineAccount_EMail", CFastString("new@home"));
-    for (const char* const answer : { "<e><v>20</v></e>", "<c/>" }) {
+    const struct {
+        const char *Answer, *Reply;
+        u32 NextPage;
+    } attempts[] = { { "<e><v>20</v></e>", "ButtonYes", 12 }, { "<c/>", "ButtonOk", 1 } };
+    for (const auto& [answer, reply, nextPage] : attempts) {
         Server.Answers["UpdateOnlineProfile"] = answer;
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(Menus->MenuResult, 44u);
         Server.TakeAsked();
-        run(44);
+        run(44, reply);
+        EXPECT_EQ(Menus->CurrentPage, nextPage);
         const auto asked = Server.TakeAsked();
         ASSERT_FALSE(asked.empty());
         EXPECT_NE(asked[0].Body.find("<em>new@home</em>"), std::string::npos) << asked[0].Body;
         EXPECT_EQ(asked.back().Name == "MoveFromLeague", answer[1] == 'c') << "all or nothing";
     }
     EXPECT_EQ(Client.SubscribeEMail, "new@home");
+
+    run(14);
+    WriteMember(*Menus, "OnlineAccount_EMail", CFastString("newer@home"));
+    Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
+    run(44, "ButtonNo");
+    EXPECT_EQ(Menus->CurrentPage, 1u) << "he has given it up";
+    run(14);
+    EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
 }
 
 TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)

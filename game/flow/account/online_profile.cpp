@@ -97,14 +97,13 @@ struct SOfflineChanges {
 CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile, SOfflineChanges changes)
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
-    const bool isFree = server->SubscribeNickName.empty() && changesLeft < 0; // he has none there
-    if (!isFree && server->SubscribeNickNameNew != server->SubscribeNickName &&
-        !co_await MayUseNickNameChange(app, changesLeft))
-        server->SubscribeNickNameNew = server->SubscribeNickName;
+    const CFastStringInt& known = server->OnlineProfile.NickName;
+    const bool isFree = known.empty() && changesLeft < 0; // he has none there
+    SOnlineProfileChange change{ .AcceptsNews = changes.ReceivesNews, .Date = changes.Date };
+    if (isFree || (changes.NickName != known && co_await MayUseNickNameChange(app, changesLeft)))
+        change.NickName = changes.NickName;
     constexpr u32 kByLogin = 2;
-    const auto request = server->UpdateOnlineProfile(*profile, {}, kByLogin,
-                                                     { .AcceptsNews = changes.ReceivesNews, .Date = changes.Date });
-    server->HasOfflineChanges = !co_await Ask(app, request);
+    co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, change));
 }
 
 } // namespace
@@ -124,13 +123,14 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     if (!server->AreChunksKnown({})) co_return; // what the master server has not said changes nothing
     const SOfflineChanges changes(profile->EnsureAccountSettings());
     server->CopyOnlineProfile(*profile);
+    CleanTitleProfileChunks(*profile);
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    if (profile->NoSave) server->HasOfflineChanges = false; // he was never here before
-    if (server->HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
+    if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false; // he was never here before
+    if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
     server->CopyOnlineProfile(*profile); // once more: among the chunks is the account as another computer had it
-    if (server->HasOfflineChanges) changes.Keep(profile->EnsureAccountSettings());
+    if (server->OnlineProfile.HasOfflineChanges) changes.Keep(profile->EnsureAccountSettings());
     if (CGamePlayerInfo* const player = App.Game.LocalPlayer.Get()) player->FillFromProfile(*profile);
 }
 

@@ -93,7 +93,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
     record->ChallengeInfo = record->Challenge ? MapInfoCache().FindByUid(record->Challenge->Identifier.Id) : nullptr;
     record->User = app.Game.LocalPlayer.Get();
     if (isCustom) {
-        app.BasicDialogs->HideDialogs();
+        app.BasicDialogs->EndDialogs();
         app.CloseMenus();
     }
     if (isCustom ? app.Recorder->CustomEnabled : IsOfferedOnline("OfficialRecords"))

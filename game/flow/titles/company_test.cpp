@@ -4,11 +4,14 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/blocks/block_skin.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
+#include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/game_client.h"
@@ -18,11 +21,16 @@
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
-#include "net/transfer/params.h"
 #include "plug/geometry/visuals/visual.h"
+#include "plug/skin/game_skin.h"
+#include "system/packs/pack_manager.h"
 #include "tests/cards.h"
+#include "tests/program.h"
 #include "tests/shown_mode.h"
+#include "tests/write_fbx.h"
 
+#include <filesystem>
+#include <set>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -188,7 +196,7 @@ struct SCompany : STitleGame {
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    void SaveMaps(const char16_t* type, const char* item = nullptr) const
+    void SaveMaps(const char16_t* type) const
     {
         for (const char16_t* const name : { u"Bay", u"Oasis" }) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -196,12 +204,6 @@ struct SCompany : STitleGame {
             map->ChallengeParameters->MapType = type;
             map->ChallengeParameters->AuthorTime = 5000; // it is finished
             map->ChallengeParameters->IsValidatedForScriptModes = true;
-            if (item) {
-                CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
-                placed.Identifier = Environment.Ident(CMwId(item));
-                placed.BlockUnitCoord = { 5, 2, 5 };
-                placed.RelativeOrAbsolutePosition = { 170, 20, 170 };
-            }
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
             CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
@@ -490,55 +492,173 @@ void LeadServer(u16 port)
     }
 }
 
-// Players at addresses of their own: transfers leave out 127.0.0.1.
+// Players at addresses of their own: transfers leave out 127.0.0.1. Models are told apart by their vertices.
 struct SMaker : SCompany {
     SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
     {
-        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
         Address = SockAddrFromOctets(127, 0, 0, place);
         OpenNetwork();
+        // Houses have a sign, and towers wear the look that the title has for its environment.
+        GiveSkin(*Environment.House, Environment.House->Ident, u"Wall.Solid.kvz");
+        GiveSkin(*Environment.Tower, Environment.Decoration->Ident, u"Plank.Solid.kvz");
+        Title->ModFid.Fid = SaveSolid(u"Look.Solid.kvz", 39, *CSystemEngine::s_Instance->GetDataFolder())->Fid;
+        const CFastStringInt skin = u"Skins\\" + PlayerName + u".zip";
+        User().GetOrCreateFidByPath(skin)->WriteContent(ToUtf8(PlayerName));
+        Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {
+            .Name = skin, .Checksum = ComputeSha256(ToUtf8(PlayerName))
+        };
     }
-    void MakeLamp(u32 vertexCount)
+    static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
+    static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
-        const CFastStringInt solid = u"Blocks\\Moon\\Lamp.Solid.kvz", item = u"Blocks\\Moon\\Lamp.ObjectInfo.kvz";
-        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-        CSystemArchiveNod::SaveNodToFile(solid, *SStagedEnvironment::MakeSolid(vertexCount), &user);
-        const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
-        lamp->Ident = Environment.Ident(CMwId("Lamp"));
-        lamp->ObjectInfoType = EObjectInfoType::Ornament;
-        lamp->VisModelStatic = LoadNodRefFromFid<CPlugSolid>(*user.GetFidByPath(solid)).Get();
-        CSystemArchiveNod::SaveNodToFile(item, *lamp, &user);
-        CSystemFid* const file = user.GetFidByPath(item);
+        CSystemArchiveNod::SaveNodToFile(path, *SStagedEnvironment::MakeSolid(vertexCount), &folder);
+        return LoadNodRefFromFid<CPlugSolid>(*folder.GetFidByPath(path));
+    }
+    static CSystemPackDesc* GetContent(const CFastStringInt& path)
+    {
+        return &CSystemPackManager::s_Instance->GetPackDescForFid(*User().GetFidByPath(path));
+    }
+    void GiveSkin(const CGameCtnBlockInfo& block, const SGameCtnIdentifier& owner, const CFastStringInt& usual) const
+    {
+        const auto solid = SaveSolid(usual, 12, *CSystemEngine::s_Instance->GetDataFolder());
+        const CMwNodRef<CPlugGameSkin> skin = new CPlugGameSkin;
+        skin->AddEntry(solid->Fid, "*Model", ClassIdOf<CPlugSolid>);
+        Game->GlobalCatalog->FindArticle(owner)->GameSkin = skin;
+        const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        mobil->SetSolid(CPlugSolid::CreateFromModel(solid.Get()).Get());
+        block.VariantBaseGround->SetMobil(0, 0, mobil.Get());
+    }
+
+    void Offer(const CFastStringInt& name) const
+    {
+        CSystemFid* const file = User().GetFidByPath(u"Blocks\\Moon\\" + name + u".ObjectInfo.kvz");
         AddCollectors(*Game, { &file, 1 });
     }
-    u32 CountLampVertices() const
+    void Make(const char* name, CGameCtnCollector& model) const
     {
-        const auto count = [](const auto& self, const CPlugTree& tree) -> u32 {
-            u32 sum = tree.Visual ? tree.Visual->GetVertexCount() : 0;
-            for (const auto& child : tree.GetChilds()) sum += self(self, *child);
-            return sum;
+        model.Ident = Environment.Ident(CMwId(name));
+        CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\" + Widen(name) + u".ObjectInfo.kvz", model, &User());
+        Offer(Widen(name));
+    }
+    void MakeItem(const char* name, u32 vertexCount) const
+    {
+        const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
+        item->ObjectInfoType = EObjectInfoType::Ornament;
+        item->VisModelStatic = SaveSolid(u"Blocks\\Moon\\" + Widen(name) + u".Solid.kvz", vertexCount, User()).Get();
+        Make(name, *item);
+    }
+    void MakeBlock(const char* name, u32 vertexCount) const
+    {
+        const CMwNodRef<CGameCtnBlockInfoClassic> block = new CGameCtnBlockInfoClassic;
+        block->OnCreate();
+        const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        mobil->SetSolid(SStagedEnvironment::MakeSolid(vertexCount).Get());
+        for (CGameCtnBlockInfoVariant* variant : block->GetVariants()) {
+            variant->GrowMobilSlots(1);
+            for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot) variant->AddMobil(slot, mobil.Get());
+        }
+        Make(name, *block);
+    }
+    void SaveWorld(const char16_t* name, const char* item, const char* block, u32 sign) const
+    {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->MapName = name;
+        map->ChallengeParameters->MapType = u"Race";
+        map->ChallengeParameters->AuthorTime = 5000; // it is finished
+        map->ChallengeParameters->IsValidatedForScriptModes = true;
+        CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+        placed.Identifier = Environment.Ident(CMwId(item));
+        placed.BlockUnitCoord = { 5, 2, 5 };
+        placed.RelativeOrAbsolutePosition = { 170, 20, 170 };
+        Environment.AddBlock(*map, CMwId(block), { 1, 2, 1 });
+        Environment.AddBlock(*map, CMwId("Tower"), { 6, 2, 6 });
+        CGameCtnBlock& house = Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 });
+        SaveSolid(CFastStringInt(u"Skins\\") + name + u".Solid.kvz", sign, User());
+        house.Skin = new CGameCtnBlockSkin;
+        house.Skin->PackDesc = GetContent(CFastStringInt(u"Skins\\") + name + u".Solid.kvz");
+        const CFastStringInt song = CFastStringInt(u"Media\\Musics\\") + name + u".ogg";
+        User().GetOrCreateFidByPath(song)->WriteContent("song of " + ToUtf8(name));
+        map->CustomMusicPackDesc = GetContent(song);
+        map->CreateUid();
+        const CFastStringInt file = CFastStringInt(u"Maps\\") + name + u".Map.Kvz";
+        CSystemArchiveNod::SaveNodToFile(file, *map, &User());
+        MapInfoCache().GetOrCreateForFid(*User().GetFidByPath(file));
+    }
+
+    static u32 Count(const CPlugTree& tree)
+    {
+        u32 count = tree.Visual ? tree.Visual->GetVertexCount() : 0;
+        for (const auto& child : tree.GetChilds()) count += Count(*child);
+        return count;
+    }
+    static CFastString Read(const CSystemPackDesc* content)
+    {
+        const auto file = content && content->GetFid() ? content->GetFid()->OpenForReading() : nullptr;
+        CFastString text(file ? file->GetSize() : 0, ' ');
+        if (file) file->ReadAll(text.data(), u32(text.size()));
+        return text;
+    }
+    // All that somebody has made, in the order of its names.
+    CFastString See() const
+    {
+        const CGameCtnChallenge* const map = Game->GetChallenge();
+        if (!map || !Game->GameScene || !Game->GameScene->Stage) return "nothing";
+        std::set<CFastString> seen = { Read(map->CustomMusicPackDesc.Get()) };
+        const auto add = [&](const SGameCtnIdentifier& ident, const CSceneMobil* mobil) {
+            seen.insert(Format("%s %u", ident.Id.GetText().c_str(), mobil ? Count(*mobil->GetTree()) : 0));
         };
-        const auto& items = Game->GetChallenge()->AnchoredObjects;
-        const CSceneMobil* const lamp = items.empty() ? nullptr : Game->GameScene->Stage->GetItemMobil(*items[0]);
-        return lamp ? count(count, *lamp->GetTree()) : 0;
+        for (const auto& item : map->AnchoredObjects)
+            add(item->Identifier, Game->GameScene->Stage->GetItemMobil(*item));
+        for (const auto& block : map->Blocks)
+            if (!block->IsTerrain() && !block->IsClip()) add(block->Identifier, block->Mobil.Get());
+        for (const auto& player : Game->Network->PlayerInfos)
+            seen.insert(Read(static_cast<CGamePlayerInfo&>(*player).GetSkinPack(Title->VehicleIdent)));
+        CFastString text;
+        for (const CFastString& each : seen) text += each + ", ";
+        return text;
+    }
+    void PlayWorlds()
+    {
+        for (const auto& [map, seen] :
+             { std::pair("Bay", "Ann, Bob, House 24, Hut 18, Lamp 30, Tower 39, song of Bay, "),
+               { "Oasis", "Ann, Bob, House 27, Moon\\Stone.ObjectInfo.kvz 24, Shed 21, Tower 39, song of Oasis, " } }) {
+            SCOPED_TRACE(map);
+            ASSERT_TRUE(RunUntil([&] { return IsOn(map); }, 10000)) << GetState();
+            EXPECT_TRUE(RunUntil([&] { return See() == seen; }, 10000)) << See();
+            Key(SDL_SCANCODE_UP, true);
+            if (map == CFastString("Bay")) EXPECT_TRUE(RunUntil([&] { return !IsOn(map); }, 10000)) << GetState();
+            Key(SDL_SCANCODE_UP, false);
+        }
     }
 };
 
 void HostMaker(u16 port, int guest)
 {
+    CProgram importer;
+    importer.Folder.Write(
+        "home/DrovaSphere/WorkBlocks/Moon/Stone.fbx",
+        WriteFbx(MakeFbxScene({ { .Name = "Stone", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } } }, 7400),
+                 {}));
+    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+    importer.Folder.Write("home/DrovaSphere/WorkBlocks/Moon/Texture/Stone_D.tga", header + std::string(192, 'x'));
+    ASSERT_EQ(importer.Run({ "Object", "Moon\\Stone.fbx" }), 0) << importer.Output;
     SMaker game(u"Ann", port, 2);
     const CPace pace(guest);
-    game.MakeLamp(30);
-    game.SaveMaps(u"Race", "Lamp");
-    for (const char16_t* const map : { u"Maps\\Bay.Map.Kvz", u"Maps\\Oasis.Map.Kvz" })
-        MapInfoCache().GetOrCreateForFid(*CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(map));
+    copy(importer.Folder.Host / "home/DrovaSphere/Blocks", game.Environment.Files.Disk.Host / "user/Blocks",
+         std::filesystem::copy_options::recursive);
+    game.User().Browse(true);
+    game.Offer(u"Stone");
+    game.MakeItem("Lamp", 30);
+    game.MakeBlock("Hut", 18);
+    game.MakeBlock("Shed", 21);
+    game.SaveWorld(u"Bay", "Lamp", "Hut", 24);
+    game.SaveWorld(u"Oasis", "Moon\\Stone.ObjectInfo.kvz", "Shed", 27);
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiLocal");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     game.MakeServer();
-    const CGameNetwork& session = *game.Game->Network;
-    for (const size_t players : { 2, 1 })
-        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 12000)) << game.GetState();
+    game.PlayWorlds();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
     game.QuitServer();
 }
 
@@ -546,13 +666,19 @@ void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port, 3);
     const CPace pace(host);
-    game.MakeLamp(6); // he has another one
+    game.MakeItem("Lamp", 6); // he has others of these names
+    game.MakeBlock("Hut", 9);
+    const auto find = [&](const char* name) {
+        return game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+    };
+    const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
     game.Frames(300); // until there is a server
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
-    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); }, 10000)) << game.GetState();
-    EXPECT_EQ(game.CountLampVertices(), 30u);
+    game.PlayWorlds();
+    game.Frames(300);
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
+    EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
 }
 
 void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
@@ -584,6 +710,22 @@ TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
+
+// Before the round begins it waits for players who are still on their way.
+TEST(Company, IsLeftAlsoWhileItWaits)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenTitle();
+    game.MakeServer();
+    const auto isWaiting = [&] { return game.Game->Network->LocalPlayer->ForcedSpectator; };
+    ASSERT_TRUE(game.RunUntil(isWaiting)) << game.GetState();
+    game.Frames(20);
+    game.OpenMenu();
+    EXPECT_TRUE(isWaiting());
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
 
 // Maps would come and go without anything to play.
 TEST(Company, IsNotLetIntoABrokenMode)

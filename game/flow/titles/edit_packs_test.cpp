@@ -12,6 +12,7 @@
 #include "plug/container/file_zip.h"
 #include "system/file_operations.h"
 #include "tests/cards.h"
+#include "tests/full_disk.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/web_game.h"
@@ -31,6 +32,7 @@ struct PackEditor : CWebGame {
         Dialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, Button ButtonAbort
             FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave)");
         Platform->Game.MakeCurrent();
         Platform->Game.Dialogs = Dialogs.Get();
@@ -197,6 +199,25 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
 }
 
+TEST_F(PackEditor, AsksBeforeItReplacesThePackOfAnother)
+{
+    CPlugFilePack other;
+    other.Header.AuthorLogin = "carol";
+    Files.Disk.Write("user/Maps/a.txt", "new");
+    ASSERT_TRUE(other.OpenForWriting(GetUserFile(u"Packs\\Maps.Pack.Kvz")) &&
+                other.AddFile(GetUserFile(u"Maps\\a.txt"), u"a.txt") && other.CloseWriting());
+    const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
+    AddFile(u"Maps\\", u"a.txt");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), answer); });
+        Press(answer);
+        for (int i = 0; i < 100; ++i) Step();
+        EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz") == old, answer == std::string("ButtonNo"));
+    }
+}
+
 TEST_F(PackEditor, IsLeftAtAnyTime)
 {
     const char* const actions[] = { "",
@@ -228,6 +249,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
     ASSERT_TRUE(button && FocusControl(*button));
     button->OnAction();
+    Step();
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
@@ -305,6 +327,14 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     ASSERT_TRUE(Press("ButtonOk"));
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+    {
+        const CFullDisk disk(0);
+        for (int i = 0; i < 5; ++i) Step();
+    }
+    EXPECT_EQ(GetMessage(), "Error: couldn't update title description.");
+    EXPECT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack")) << "it is still there";
+    ASSERT_TRUE(Press("ButtonYes")); // "Retry"
+    for (int i = 0; i < 5; ++i) Step();
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 }

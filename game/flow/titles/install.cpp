@@ -6,6 +6,7 @@
 #include "game/application/content/start_up.h"
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -15,7 +16,6 @@
 #include "game/user_folders.h"
 #include "system/engine.h"
 
-using FTitle = CGameDrovaSphere::FTitle;
 using FDialogs = CMwNodRef<CGameDialogs>;
 
 // The pack that the station expects.
@@ -143,5 +143,6 @@ void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());
     AddContent(app, all);
+    MarkArticles(app);
     OfferCampaigns(app, app.TitleCampaign.Get());
 }

@@ -136,8 +136,10 @@ bool CGameDrovaSphere::MountPack(CSystemFid& file)
     CPlugFilePack* const pack = Packs.Install(file, read);
     if (pack && IsTitlePack(*pack))
         AddTitleFromPack(*this, *pack);
-    else if (pack)
+    else if (pack) {
         AddContent(*this, pack->ListFids());
+        MarkArticles(*this);
+    }
     return true;
 }
 

@@ -124,8 +124,7 @@ static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (const auto music = NewMusic(title->MusicFids[i])) musics.Musics.push_back(music);
 }
 
-// What the user has besides is still there to be built with, but marked as none of the title's.
-static void MarkArticles(const CGameDrovaSphere& app)
+void MarkArticles(const CGameDrovaSphere& app)
 {
     std::unordered_set<const CSystemFid*> ofTitle;
     for (const CSystemFid* const file : app.Packs.GetTitleFiles()) ofTitle.insert(file);

@@ -17,3 +17,5 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
 void UnloadTitle(CGameDrovaSphere& app);
+// What the user has besides is there to be built with and played, but marked as none of the title's.
+void MarkArticles(const CGameDrovaSphere& app);

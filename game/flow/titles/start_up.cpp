@@ -10,9 +10,7 @@
 #include "game/flow/titles/platform_flow.h"
 #include "game/flow/titles/stations.h"
 #include "game/menus/system_overlay.h"
-#include "game/online/master_server.h"
 #include "game/profile/profile.h"
-#include "game/session/account/profile_chunks.h"
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/downloads.h"
 
@@ -72,17 +70,6 @@ static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
     if (!IsTitlePlayable(app)) co_await QuitGame(app);
 }
 
-// Progress in titles that he no longer has goes, also online. A login alone does not know which are installed.
-static void ForgetGoneTitles(const CGameDrovaSphere& app)
-{
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (!profile || !server || !server->IsProfileKnown()) return;
-    std::vector<CMwId> installed;
-    for (const auto& title : app.DrovaTitles) installed.push_back(title->Id);
-    CleanTitleProfileChunks(*profile, installed);
-}
-
 static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
 {
     const CFastStringInt named = app.CommandLine.GetOptionText("/title");
@@ -96,7 +83,6 @@ static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
         co_await QuitGame(app);
     }
     AddTitlesFromPacks(app);
-    ForgetGoneTitles(app);
     if (!app.StartupDrovaTitle.IsAssigned()) {
         co_await FetchTitlesOfStations(app);
         CreateStations(app);

@@ -1,16 +1,23 @@
+#include "game/clips/blocks/camera_map.h"
 #include "game/clips/clip_group.h"
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
+#include "game/user_folders.h"
+#include "plug/container/file_zip.h"
 #include "plug/sound/sound_multi.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
+#include "tests/played_clip.h"
+#include "tests/write_zip.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -112,6 +119,9 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
         block->Skin->ParentPackDesc = pack(u"Skins\\Ads.zip");
     }
     map->CustomMusicPackDesc = pack(u"Media\\Own.ogg");
+    const CMwNodRef<CGameCtnMediaBlockFxCameraMap> picture = new CGameCtnMediaBlockFxCameraMap;
+    picture->ImageFile = pack(u"Media\\Cam.png");
+    map->ClipIntro = MakeClip(*picture);
     for (u32 i = 0; i < 2; ++i)
         map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = Ident("Lamp");
     SGameCtnMapOverrides overrides{ .Mods = { { kMoon, pack(u"Skins\\Snow.zip") } }, .Music = pack(u"Media\\All.ogg") };
@@ -121,10 +131,51 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
             names += ToUtf8(dependency->Name.substr(dependency->Name.find(u'\\') + 1)) + ' ';
         return names;
     };
-    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip Own.ogg ");
+    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip Own.ogg Cam.png ");
     overrides.IsMusicForced = true;
-    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg ");
+    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg Cam.png ");
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
+}
+
+// Its author has them in his own folder, and may get the map back.
+TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
+{
+    CreateUserFolders();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    packs.SetStdFolders(UserFolders());
+    CSystemFids& user = *Files->GetUserFolder();
+    const std::filesystem::path own = Files.Disk.Host / "user/Skins/Ad.txt", aside = Files.Disk.Host / "Ad.txt";
+    Files.Disk.Write("user/Skins/Ad.txt", "ad");
+    Files.Disk.Write("user/Ads.zip", ZipOf({ { "Skins/Ad.txt", "ad" } }));
+    user.Browse(true);
+    CMwNodRef<CGameCtnBlockSkin> sign = new CGameCtnBlockSkin;
+    sign->PackDesc = &packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
+    CClassicBufferMemory file;
+    const auto save = [&] {
+        file.Bytes.clear();
+        file.SetPosition(0);
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToBuffer(file, *sign));
+        packs.ClearPackDescs();
+    };
+    const auto load = [&]() -> const CSystemFid* {
+        file.SetPosition(0);
+        sign = static_cast<CGameCtnBlockSkin*>(CSystemArchiveNod::LoadNodFromBuffer(file).Get());
+        return sign && sign->PackDesc ? sign->PackDesc->GetFid() : nullptr;
+    };
+    save();
+    rename(own, aside);
+    user.Browse(true);
+    const auto pack = LoadNodRefFromFid<CPlugFileZip>(*user.GetFidByPath(u"Ads.zip"));
+    ASSERT_TRUE(pack && pack->Install(&user, false));
+    ASSERT_TRUE(load());
+    EXPECT_TRUE(sign->PackDesc->GetFid()->IsInContainer());
+
+    save();
+    pack->UninstallAndDeleteFids();
+    rename(aside, own);
+    user.Browse(true);
+    packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
+    EXPECT_TRUE(load());
 }
 
 TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)

@@ -8,8 +8,8 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
+#include "game/map/object_files.h"
 #include "game/map/terrain/genealogy.h"
-#include "system/archive_nod.h"
 #include "system/engine.h"
 
 #include <algorithm>
@@ -203,7 +203,7 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         if (isItem || isOwn) add(all.Files, CMwNodRef(&file));
         if (!isOwn) return;
         std::vector<CFastStringInt> missing;
-        for (const auto& needed : CSystemArchiveNod::CollectFileDependencies(file, &missing))
+        for (const auto& needed : CollectFilesOfModel(file, &missing))
             if (engine->IsUserContent(*needed)) add(all.Files, needed);
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);

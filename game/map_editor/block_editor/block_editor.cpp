@@ -346,12 +346,12 @@ bool CBlockEditor::RemoveFootprint()
 template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorCommon& editor, const char16_t* message)
 {
     CGameDialogs* const dialogs = editor.App ? editor.App->BasicDialogs.Get() : nullptr;
-    if (dialogs) dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" });
+    const auto wait = dialogs ? dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }) : nullptr;
     CBlockEditor::FModels models;
     for (const auto& article : editor.Challenge->Collection->ArticleBlockInfoList)
         if (CMwNod* const model = article->IsCollectorOfClass(ClassIdOf<T>) ? article->GetCollector() : nullptr)
             models.push_back(AsBlockInfo(model));
-    if (dialogs) dialogs->HideDialogs();
+    if (dialogs) dialogs->HideDialog(wait);
     return models;
 }
 

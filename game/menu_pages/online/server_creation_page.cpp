@@ -115,9 +115,10 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_LoadFromProfile()
     CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!settings || !server) return;
     if (settings->ServerName.empty()) settings->ServerName = CurrentGame().Profile->EnsureAccountSettings().NickName;
-    const auto& chosen = server->Chosen; // by tools, perhaps: it stays
-    server->SetMaxCounts(chosen.Players ? server->NextMaxPlayerCount : std::max(settings->MaxPlayerCount, 1u),
-                         chosen.Spectators ? server->NextMaxSpectatorCount : settings->MaxSpectatorCount);
+    const auto& chosen = server->Chosen;
+    using enum CGameCtnNetServerInfo::EChosen; // what tools have chosen stays
+    server->SetMaxCounts(chosen.Players == ByTool ? server->NextMaxPlayerCount : std::max(settings->MaxPlayerCount, 1u),
+                         chosen.Spectators == ByTool ? server->NextMaxSpectatorCount : settings->MaxSpectatorCount);
     if (!chosen.Others || server->ServerName.empty()) server->SetServerName(settings->ServerName);
     if (chosen.Others) return;
     server->AllowDownload = settings->AllowDownload;
@@ -139,7 +140,8 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMax = server->LadderServerLimitMax;
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
-    server->Chosen = { .Players = true, .Spectators = true }; // the profile has the others
+    using enum CGameCtnNetServerInfo::EChosen;
+    server->Chosen = { .Players = InMenus, .Spectators = InMenus }; // the profile has the others
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

@@ -348,8 +348,8 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
     if (hasRankings && rankings) {
-        SetControlText(FindControlByName(rankings, "LabelTitle"),
-                       FormatArgs(Translated(u"Official time rankings for %1"), { map->Name }));
+        SetControlTypedText(FindControlByName(rankings, "LabelTitle"),
+                            FormatArgs(Translated(u"Official time rankings for %1"), { map->Name }));
         Menus.Part<CMapRankings>().SetupRankingsGrid(rankings, { .Map = map });
     }
     SetControlVisible(rankings, hasRankings);

@@ -120,44 +120,46 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
     const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
     const auto* const account = GetOwnAccount();
-    SubscribeNickName = answer.TextInt("nn");
-    NormalizePlayerName(SubscribeNickName);
     if (isTold("em")) SubscribeEMail = answer.Text("em");
     if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) CurrentPath = zone;
     ProfileMessage = answer.TextInt("m");
     IsZoneRequested = answer.Flag("zr");
     ZoneMessage = answer.TextInt("zm");
-    m_OnlineProfile = { .NickName = SubscribeNickName, .Zone = CurrentPath };
-    if (isTold("rc")) m_OnlineProfile->NickNameChanges = s32(answer.Number("rc", 0xFFFFFFFF));
-    if (isTold("rn")) m_OnlineProfile->ReceivesNews = AcceptsNews = answer.Flag("rn");
+    OnlineProfile = { .IsKnown = true, .NickName = answer.TextInt("nn"), .Zone = CurrentPath };
+    NormalizePlayerName(OnlineProfile.NickName);
+    if (isTold("rc")) OnlineProfile.NickNameChanges = s32(answer.Number("rc", 0xFFFFFFFF));
+    if (isTold("rn")) OnlineProfile.ReceivesNews = AcceptsNews = answer.Flag("rn");
     if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b"))
-        m_OnlineProfile->Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
-    for (const TiXmlElement* const station : answer.List("s"))
-        m_OnlineProfile->Stations.push_back(ReadStation(*station));
-    ProfileUpdateTime = DateFromText(answer.Text("up"));
+        OnlineProfile.Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
+    for (const TiXmlElement* const station : answer.List("s")) OnlineProfile.Stations.push_back(ReadStation(*station));
+    OnlineProfile.Date = DateFromText(answer.Text("up"));
     SPackedDateTime ownUpdate = account ? account->LastProfileUpdate : SPackedDateTime();
     ownUpdate.Millisecond = 0;
-    HasOfflineChanges = ComparePackedTimes(ownUpdate, ProfileUpdateTime) > 0;
-    SubscribeNickNameNew = HasOfflineChanges ? account->NickName : SubscribeNickName;
+    OnlineProfile.HasOfflineChanges = ComparePackedTimes(ownUpdate, OnlineProfile.Date) > 0;
+}
+
+CFastStringInt CGameMasterServer::GetNickNameToSend() const
+{
+    const auto* const account = OnlineProfile.HasOfflineChanges ? GetOwnAccount() : nullptr;
+    return account ? account->NickName : OnlineProfile.NickName;
 }
 
 void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
 {
-    if (!m_OnlineProfile) return;
+    if (!OnlineProfile.IsKnown) return;
     auto& account = profile.EnsureAccountSettings();
-    if (!m_OnlineProfile->NickName.empty()) account.SetNickName(m_OnlineProfile->NickName);
-    if (m_OnlineProfile->ReceivesNews) account.ReceiveNews = *m_OnlineProfile->ReceivesNews;
-    if (m_OnlineProfile->NickNameChanges)
-        account.OnlineRemainingNickNamesChangesCount = *m_OnlineProfile->NickNameChanges;
-    if (m_OnlineProfile->Buddies) {
-        account.ApplyBuddies(*m_OnlineProfile->Buddies);
+    if (!OnlineProfile.NickName.empty()) account.SetNickName(OnlineProfile.NickName);
+    if (OnlineProfile.ReceivesNews) account.ReceiveNews = *OnlineProfile.ReceivesNews;
+    if (OnlineProfile.NickNameChanges) account.OnlineRemainingNickNamesChangesCount = *OnlineProfile.NickNameChanges;
+    if (OnlineProfile.Buddies) {
+        account.ApplyBuddies(*OnlineProfile.Buddies);
         account.DeleteUnusedBuddies();
     }
-    for (const auto& station : m_OnlineProfile->Stations)
+    for (const auto& station : OnlineProfile.Stations)
         CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>());
-    if (!HasOfflineChanges) account.LastProfileUpdate = ProfileUpdateTime;
+    if (!OnlineProfile.HasOfflineChanges) account.LastProfileUpdate = OnlineProfile.Date;
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
-    if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(m_OnlineProfile->Zone)) account.SetLeague(zone);
+    if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
 
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetTitlePlayerInfos(u32 pageValue)
@@ -199,10 +201,11 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
 {
     SOnlineProfileChange sum = change; // with what the server has told
     if (!sum.EMail && !SubscribeEMail.empty()) sum.EMail = SubscribeEMail;
-    if (!sum.AcceptsNews && m_OnlineProfile) sum.AcceptsNews = m_OnlineProfile->ReceivesNews;
-    if (IsPackedTimeZero(sum.Date)) sum.Date = ProfileUpdateTime;
+    if (sum.NickName.empty()) sum.NickName = OnlineProfile.NickName;
+    if (!sum.AcceptsNews) sum.AcceptsNews = OnlineProfile.ReceivesNews;
+    if (IsPackedTimeZero(sum.Date)) sum.Date = OnlineProfile.Date;
     CGameMasterServerRequestParams params;
-    if (!SubscribeNickNameNew.empty()) params.Set("nn", SubscribeNickNameNew);
+    if (!sum.NickName.empty()) params.Set("nn", sum.NickName);
     if (sum.EMail) params.Set("em", *sum.EMail);
     if (sum.AcceptsNews) params.Set("rn", *sum.AcceptsNews);
     if (!IsPackedTimeZero(sum.Date)) params.Set("up", DateToText(sum.Date));
@@ -216,23 +219,20 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     };
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
-    const auto read = [sent, sum, removed = upload.Removed, sentName = SubscribeNickNameNew,
+    const bool isWhole = !IsPackedTimeZero(change.Date); // else something newer still waits here, perhaps
+    const auto read = [sent, sum, isWhole, removed = upload.Removed,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
-        CGameMasterServer& server = answer.Server;
-        CFastStringInt& nickName = server.SubscribeNickName;
-        const CFastStringInt former = std::exchange(nickName, answer.TextInt("nn"));
-        if (nickName.empty()) nickName = sentName; // taken as it was sent
-        NormalizePlayerName(nickName);
-        if (sum.EMail) server.SubscribeEMail = *sum.EMail;
-        server.ProfileUpdateTime = sum.Date;
-        if (server.m_OnlineProfile) {
-            server.m_OnlineProfile->NickName = nickName;
-            server.m_OnlineProfile->ReceivesNews = sum.AcceptsNews;
-            auto& changesLeft = server.m_OnlineProfile->NickNameChanges;
-            if (changesLeft > 0 && !former.empty() && nickName != former) --*changesLeft;
-            if (changesLeft && profile)
-                profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *changesLeft;
-        }
+        SOnlineProfile& online = answer.Server.OnlineProfile;
+        const CFastStringInt former = std::exchange(online.NickName, answer.TextInt("nn"));
+        if (online.NickName.empty()) online.NickName = sum.NickName; // taken as it was sent
+        NormalizePlayerName(online.NickName);
+        if (sum.EMail) answer.Server.SubscribeEMail = *sum.EMail;
+        online.ReceivesNews = sum.AcceptsNews;
+        online.Date = sum.Date;
+        if (isWhole) online.HasOfflineChanges = false;
+        if (online.NickNameChanges > 0 && !former.empty() && online.NickName != former) --*online.NickNameChanges;
+        if (online.NickNameChanges && profile)
+            profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *online.NickNameChanges;
         for (const TiXmlElement* const entry : answer.List("k")) {
             const CXmlFields fields(*entry);
             const auto isIt = [&](const SSent& each) {

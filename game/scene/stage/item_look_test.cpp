@@ -1,5 +1,6 @@
 #include "game/scene/stage/item_look.h"
 
+#include "game/map/object_files.h"
 #include "game/map/object_info.h"
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
@@ -20,6 +21,8 @@
 #include "tests/write_fbx.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -81,6 +84,10 @@ TEST_F(ItemLook, IsThatOfItsMaker)
     ASSERT_TRUE(file);
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
     ASSERT_TRUE(item);
+    std::vector<CFastStringInt> missing;
+    const auto files = CollectFilesOfModel(*file, &missing); // that others get with it
+    const auto isTexture = [](const auto& each) { return each->FileName == u"Rock_D.dds"; };
+    EXPECT_EQ(std::ranges::count_if(files, isTexture), 1);
     std::vector<CMwNodRef<CSceneMobil>> mobils;
     for (u32 i = 0; i < 200; ++i) mobils.push_back(BuildObjectInfoMobil(*item));
     const CPlugSolid* const first = mobils[0]->GetSolid();

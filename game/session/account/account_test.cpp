@@ -281,7 +281,7 @@ TEST_F(ProfileChunks, GoWithTheirTitle)
     stations.AddStation(1, 2, CMwId("Kept"), {}, 3);
     stations.AddStation(2, 2, CMwId("Replaced"), {}, 4);
     CleanTitleProfileChunks(*Profile);
-    EXPECT_EQ(list(), "DrovaSphere Kept ");
+    EXPECT_EQ(list(), "DrovaSphere Kept Gone ") << "its pack may only be missing today";
 }
 
 TEST_F(ProfileChunks, AbortedDownloadsEnd)

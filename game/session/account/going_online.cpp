@@ -134,7 +134,7 @@ CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent)
     const u32 start = MwGetTime(EMwClock::Computer);
     for (u64 passed = 0; passed < time && !isCancelled(); passed = MwGetTime(EMwClock::Computer) - start) {
         const u64 left = time - passed;
-        if (dialogs) dialogs->SetWaitProgress(float(left) / float(time), DescribeTime(u32(left)));
+        if (shown) shown->SetProgress(float(left) / float(time), DescribeTime(u32(left)));
         co_await NextFrame();
     }
     co_return !isCancelled();

@@ -147,18 +147,16 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                         u"may not be taken\ninto account for the next launch."));
 }
 
-void CleanTitleProfileChunks(CGamePlayerProfile& profile, std::span<const CMwId> installed)
+void CleanTitleProfileChunks(CGamePlayerProfile& profile)
 {
     constexpr u32 kReplaced = 2;
     using FStations = CGamePlayerProfileChunk_DrovaSphereStations;
     auto* const stations = static_cast<FStations*>(profile.FindChunk(ClassIdOf<FStations>, {}, {}));
-    if (!stations) return; // nobody knows which titles he has
+    if (!stations) return;
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1)
-            return std::ranges::none_of(installed,
-                                        [&](CMwId title) { return IsSameGame(title.GetText(), chunk.GameName); });
+        if (place == -1) return false; // its pack may come again
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

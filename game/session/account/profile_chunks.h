@@ -5,7 +5,6 @@
 #include "game/online/online_profile.h"
 
 #include <functional>
-#include <span>
 
 class CGamePlayerProfile;
 
@@ -14,5 +13,6 @@ class CGamePlayerProfile;
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 
-// Of titles that the player no longer has: they have no station, and are not installed either.
-void CleanTitleProfileChunks(CGamePlayerProfile& profile, std::span<const CMwId> installed = {});
+// Of titles whose station has been given a later version that begins anew. What he has reached in one that is only
+// missing stays, here and online.
+void CleanTitleProfileChunks(CGamePlayerProfile& profile);

@@ -138,13 +138,13 @@ SDataSize FormatDataSize(u64 size, bool isUnknownWhenZero)
     return { WidenLatin1(Grouped(size)) + u' ', TranslateMessage(u"|Unit|Bytes") };
 }
 
-void ShowDownloadProgress(CGameDialogs& dialogs, u32 done, u32 total, const CFastStringInt& title,
+void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name)
 {
     done = std::min(done, total);
     const SDataSize size = FormatDataSize(total);
-    dialogs.SetWaitMessage(FormatArgs(u"%1\n$<%2$> (%3%4)...", { title, name, size.Number, size.Unit }));
-    dialogs.SetProgress(total == 0 ? 0 : float(done) / float(total));
+    wait.SetMessage(FormatArgs(u"%1\n$<%2$> (%3%4)...", { title, name, size.Number, size.Unit }));
+    wait.SetProgress(total == 0 ? 0 : float(done) / float(total));
 }
 
 namespace {
@@ -170,7 +170,7 @@ public:
         m_LastTime = now;
         u32 done, total;
         download.GetProgress(&done, &total);
-        ShowDownloadProgress(m_Dialogs, done, total, m_Title, m_Name);
+        ShowDownloadProgress(*m_Shown, done, total, m_Title, m_Name);
     }
     void Close() { m_Shown.reset(); }
 

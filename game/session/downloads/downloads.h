@@ -10,6 +10,7 @@
 
 class CGameCtnApp;
 class CGameMasterServer;
+class CShownDialog;
 
 // How a download ended, for whoever waited for it. Not ok without an error: somebody stopped it.
 struct SGameDownloadEnd {
@@ -80,7 +81,7 @@ private:
 };
 
 // "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.
-void ShowDownloadProgress(CGameDialogs& dialogs, u32 done, u32 total, const CFastStringInt& title,
+void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 
 // "314.57 " and "MB"

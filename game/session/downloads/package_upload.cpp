@@ -24,7 +24,7 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
     CSha256 digest;
     CFastStringInt failure;
     for (u32 sent = 0; sent < total && failure.empty();) {
-        ShowDownloadProgress(*dialogs, sent, total, TranslateMessage(u"Uploading data..."), package->FileName);
+        ShowDownloadProgress(*wait, sent, total, TranslateMessage(u"Uploading data..."), package->FileName);
         CFastString piece(std::min(kPieceSize, total - sent), '\0');
         if (!file->ReadAll(piece.data(), u32(piece.size()))) {
             failure = TranslateMessage(u"Unable to read title package");

@@ -21,26 +21,50 @@ static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& ru
     return session.ErrorText.empty() ? ENext::GoOn : ENext::Leave;
 }
 
-static void Decide(CGameCtnNetwork& session, EInGameAction action)
-{
-    if (action == EInGameAction::RestartMap) session.RunVotedCommand("RestartMap", {});
-    if (action == EInGameAction::NextMap) session.RunVotedCommand("NextMap", {});
-    if (action == EInGameAction::BalanceTeams) session.RunVotedCommand("AutoTeamBalance", {});
-}
+namespace {
+
+// The player's menu, as often as he likes. The game goes on behind it, or still waits for others.
+class CRoundMenu {
+public:
+    explicit CRoundMenu(CGameCtnNetwork& session) : m_Session(session) {}
+
+    // Once a frame, without waiting. True: he leaves.
+    CMwRoutineOf<bool> Update()
+    {
+        if (!m_Menu && m_Session.NetPlayground && m_Session.NetPlayground->TakeMenuRequest())
+            m_Menu = UseInGameMenu(&m_Session);
+        if (!m_Menu || m_Menu.Resume()) co_return false;
+        const EInGameAction action = co_await std::exchange(m_Menu, {});
+        if (m_Session.IsHosting) Decide(action);
+        co_return action == EInGameAction::Leave;
+    }
+
+private:
+    void Decide(EInGameAction action)
+    {
+        if (action == EInGameAction::RestartMap) m_Session.RunVotedCommand("RestartMap", {});
+        if (action == EInGameAction::NextMap) m_Session.RunVotedCommand("NextMap", {});
+        if (action == EInGameAction::BalanceTeams) m_Session.RunVotedCommand("AutoTeamBalance", {});
+    }
+
+    CGameCtnNetwork& m_Session;
+    CMwRoutineOf<EInGameAction> m_Menu;
+};
+
+} // namespace
 
 CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules* rules)
 {
-    if (!co_await NetLoop_Synchronize(*session)) co_return ENext::Leave;
+    CRoundMenu menu(*session);
+    CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
+    for (; start.Resume(); co_await NextFrame())
+        if (co_await menu.Update()) co_return ENext::Leave;
+    if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();
-    CMwRoutineOf<EInGameAction> menu; // the game goes on behind it
     for (; IsPlaying(*session); co_await NextFrame()) {
         if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
         if (!rules && (!IsServerStateIn(*session, kNetPlaying) || !IsOnServersMap(*session))) break;
-        if (!menu && session->NetPlayground && session->NetPlayground->TakeMenuRequest()) menu = UseInGameMenu(session);
-        if (!menu || menu.Resume()) continue;
-        const EInGameAction action = co_await std::exchange(menu, {});
-        if (action == EInGameAction::Leave) co_return ENext::Leave;
-        if (session->IsHosting) Decide(*session, action);
+        if (co_await menu.Update()) co_return ENext::Leave;
     }
     co_return ENext::GoOn;
 }

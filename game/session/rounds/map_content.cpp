@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
@@ -242,7 +243,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     DoFields(archive, next.DecorationChecksum);
     m_Current = std::move(current);
     m_Next = std::move(next);
-    m_AreFilesKnown = true;
+    m_AreFilesKnown |= isOnlyNext == 0;
     OnNeedsChanged();
     const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
     if (m_Next.DecorationChecksum != SSha256() || !own) return;
@@ -273,31 +274,40 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
     if (m_Session.IsHosting) SendDecoration(CGameNetForm::kToAll);
 }
 
-// What does not come, for it is switched off or nobody has it, is not waited for.
-bool CGameMapContent::AreItemsHere() const
+static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 {
-    return m_AreNeedsKnown && std::ranges::none_of(m_Current.Files, [&](const FPack& file) {
-               return CMapItems::IsPart(*file) && !file->GetFid() && m_Session.FileTransfer->FindDownload(*file);
-           });
+    return CMapItems::IsPart(*file) && !file->GetFid();
+}
+
+// What does not come, for it is switched off or nobody has it, is not waited for.
+bool CGameMapContent::HaveItemsCome()
+{
+    bool isAwaited = !m_AreNeedsKnown;
+    for (const FPack& file : m_Current.Files)
+        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->HurryDownload(*file);
+    return !isAwaited;
 }
 
 void CGameMapContent::ReleaseItems() { m_Items = nullptr; }
 
 CMwRoutine CGameMapContent::FetchItems()
 {
-    constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: who joins hears of the files as soon as he is known
+    constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: the list may come a little later than the map's name
     m_Items = nullptr;
     if (!m_Session.App) co_return;
     const CMwId uid = m_Session.GetCtnServerInfo().StateId;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().StateId != uid; };
     co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
-    if (!co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, kQuietTime)) {
-        m_Session.FileTransfer->WaitForDownload = false; // else they would wait for the round, which waits for them
+    if (!co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, kQuietTime)) {
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        co_await WaitUntil([&] { return AreItemsHere() || isOver(); }, GameNetTuning.MapWait);
+        co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, GameNetTuning.MapWait);
     }
-    if (!isOver()) m_Items = std::make_unique<CMapItems>(*m_Session.App, m_Current.Files);
+    if (isOver()) co_return;
+    m_AreFilesKnown = false;
+    for (const FPack& file : m_Current.Files)
+        if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
+    m_Items = std::make_unique<CMapItems>(*m_Session.App, m_Current.Files);
 }
 
 // What is fetched

@@ -67,11 +67,11 @@ private:
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
     void SendDecoration(u8 player);
 
-    bool AreItemsHere() const;
+    bool HaveItemsCome();
 
     CGameCtnNetwork& m_Session;
     std::unique_ptr<CMapItems> m_Items;
-    bool m_AreFilesKnown = false; // the host has said what his map needs
+    bool m_AreFilesKnown = false; // the host has said what his next round needs
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SReadMap {

@@ -127,8 +127,8 @@ CMwRoutineOf<u32> WaitForMenus(FSession session)
 CMwRoutine WarnOfAvatars(FSession session)
 {
     const CMwNodRef<CGamePlayerProfile> profile = CurrentGame().Profile.Get();
-    if (CurrentGame().IsServer || !profile || !profile->InterfaceSettings || !profile->GameSettings) co_return;
-    if (!profile->InterfaceSettings->WarnUserForAvatars || !session->App || !CanDisplayAvatars(*session->App))
+    if (CurrentGame().IsServer || !profile) co_return;
+    if (!profile->GetInterfaceSettings().WarnUserForAvatars || !session->App || !CanDisplayAvatars(*session->App))
         co_return;
     const bool isAllowed = co_await AskYesNo(
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "

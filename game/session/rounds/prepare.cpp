@@ -38,7 +38,7 @@ static void LogOfServer(CGameCtnNetwork& session, const CFastStringInt& text)
 static CFastStringInt CheckRoundMap(const CGameCtnNetwork& session, const CGameCtnChallenge& map, CMwId uid)
 {
     if (map.Identifier.Id.IsAssigned() && map.Identifier.Id.GetText() != uid.GetText()) return u"File corrupted?";
-    return session.App ? CheckChallengeContent(*session.App, map, false) : CFastStringInt();
+    return session.App ? CheckChallengeContent(*session.App, map) : CFastStringInt();
 }
 
 static CFastStringInt TellMapFailed(const CFastStringInt& reason)

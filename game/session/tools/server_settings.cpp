@@ -77,9 +77,9 @@ static bool HasSpectatorRelays(const CGameCtnNetwork& session)
 {
     return session.IsServer && session.Settings.AllowsSpectatorRelays;
 }
-static CFastString ChoosePlaces(CGameCtnNetwork& session, u32& next, bool& isChosen, s32 count)
+static CFastString ChoosePlaces(CGameCtnNetwork& session, u32& next, FInfo::EChosen& chosen, s32 count)
 {
-    isChosen = true;
+    chosen = FInfo::EChosen::ByTool;
     return next == ToPlaces(count) ? "" : ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::All);
 }
 

@@ -175,7 +175,7 @@ static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& cont
     const std::pair<CFastString, CFastString> parameters[] = {
         { content.LoginParam, server.Login },
         { isPrivate ? content.SessionParam : CFastString(), server.Session },
-        { content.NickNameParam, UrlEncode(server.SubscribeNickName) },
+        { content.NickNameParam, UrlEncode(server.OnlineProfile.NickName) },
         { content.LanguageParam, GetLanguagePrefix(CClassicI18n::s_Instance.GetLanguageCode()) },
     };
     CFastString address = content.Url;

@@ -239,7 +239,7 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
 TEST_F(WebPages, KeepTheSessionFromOthers)
 {
     Client->Session = "secret";
-    Client->SubscribeNickName = u"Zoë B";
+    Client->OnlineProfile.NickName = u"Zoë B";
     const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(u"x", GetUrl("/p?q=1"));
     resource->Content.SessionParam = "s=";
     resource->Content.NickNameParam = "n=";

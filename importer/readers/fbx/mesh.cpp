@@ -6,6 +6,7 @@
 #include "plug/model/mesh/triangulation.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -65,42 +66,52 @@ SElement::EMapping ReadMapping(const CFbxRecord& record)
     return mapping == "AllSame" ? SElement::AllSame : SElement::None;
 }
 
+// List by list: beside what the file has for the corners stands only the list that is made of it.
 class CMeshReader {
 public:
     CMeshReader(const CFbxDocument& document, const CFbxRecord& record, u32 maxUvLayerCount)
-        : m_Document(document), m_Record(record), m_MaxUvLayerCount(maxUvLayerCount),
-          m_Vertices(record.ReadList<float>("Vertices"))
+        : m_Document(document), m_Record(record), m_MaxUvLayerCount(maxUvLayerCount), m_HasLayers(record.Find("Layer"))
     {
-        if (record.Find("Layer"))
-            ReadLayers();
-        else
-            ReadOldElements();
-        for (size_t i = 0; i + 3 <= m_Normals.Values.size(); i += 3) {
-            GmVec3 normal{ m_Normals.Values[i], m_Normals.Values[i + 1], m_Normals.Values[i + 2] };
-            if (!IsUsable(normal) || !normal.Normalize()) normal = {};
-            std::copy_n(&normal.x, 3, &m_Normals.Values[i]);
-        }
     }
 
     CMwNodRef<CPlugModelMesh> Read(std::span<const CMwId> materials);
 
 private:
-    void ReadLayers();
-    void ReadOldElements();
+    template <class Use> void ForElements(std::string_view type, Use use) const;
     SElement ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices, u32 size) const;
-    void ReadPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners);
+    std::vector<GmVec3> ReadPositions() const;
+    SElement ReadMaterials() const;
+    SElement ReadNormals(u32 vertexCount) const;
+    SElement ReadColors() const;
+    std::vector<SElement> ReadUvs() const;
+    void ReadTriangles(CPlugModelMesh& mesh);
+    template <class Vector>
+    void SetCorners(const SElement& element, const CPlugModelMesh& mesh, std::vector<Vector>& list, size_t layer = 0,
+                    size_t layerCount = 1) const;
 
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
     const u32 m_MaxUvLayerCount;
-    std::vector<float> m_Vertices; // three numbers for each
-    SElement m_Normals, m_Colors;
-    std::vector<SElement> m_Uvs;
-    SElement m_Materials; // its indices are the materials
-    u32 m_TriangleCount = 0;
-    std::vector<std::array<u32, 3>> m_Triangles; // of the polygon that is read
-    std::vector<GmVec3> m_Positions;
+    const bool m_HasLayers; // version 5 has one element of each kind instead, and calls corners polygons
+    std::vector<u32> m_Polygons, m_Corners; // of the file: for each triangle, and for each of its corners
 };
+
+// Elements that no layer names do not exist. All but texture coordinates count in the first layer alone.
+template <class Use> void CMeshReader::ForElements(std::string_view type, Use use) const
+{
+    for (const CFbxRecord& layer : m_Record.Records) {
+        if (layer.Name != "Layer") continue;
+        for (const CFbxRecord& entry : layer.Records) {
+            if (GetChildText(entry, "Type") != type) continue;
+            const CFbxRecord* const index = entry.Find("TypedIndex");
+            const auto element = std::ranges::find_if(m_Record.Records, [&](const CFbxRecord& record) {
+                return record.Name == type && record.GetInteger(0) == (index ? index->GetInteger(0) : 0);
+            });
+            if (element != m_Record.Records.end()) use(*element);
+        }
+        if (type != "LayerElementUV") return;
+    }
+}
 
 SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices,
                                   u32 size) const
@@ -116,77 +127,76 @@ SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view val
     return element;
 }
 
-// Elements that no layer names do not exist.
-void CMeshReader::ReadLayers()
+std::vector<GmVec3> CMeshReader::ReadPositions() const
 {
-    bool isFirst = true;
-    for (const CFbxRecord& layer : m_Record.Records) {
-        if (layer.Name != "Layer") continue;
-        for (const CFbxRecord& entry : layer.Records) {
-            const std::string_view type = GetChildText(entry, "Type");
-            const CFbxRecord* const index = entry.Find("TypedIndex");
-            const auto element = std::ranges::find_if(m_Record.Records, [&](const CFbxRecord& record) {
-                return record.Name == type && record.GetInteger(0) == (index ? index->GetInteger(0) : 0);
-            });
-            if (element == m_Record.Records.end()) continue;
-            if (type == "LayerElementUV" && m_Uvs.size() < m_MaxUvLayerCount) {
-                if (SElement uvs = ReadElement(*element, "UV", "UVIndex", 2)) m_Uvs.push_back(std::move(uvs));
-            } else if (isFirst && type == "LayerElementNormal")
-                m_Normals = ReadElement(*element, "Normals", "NormalsIndex", 3);
-            else if (isFirst && type == "LayerElementColor")
-                m_Colors = ReadElement(*element, "Colors", "ColorIndex", 4);
-            else if (isFirst && type == "LayerElementMaterial")
-                m_Materials = { .Mapping = ReadMapping(*element), .Indices = element->ReadList<s32>("Materials") };
-        }
-        isFirst = false;
-    }
+    const std::vector<float> numbers = m_Record.ReadList<float>("Vertices");
+    std::vector<GmVec3> positions(numbers.size() / 3);
+    for (size_t i = 0; i < positions.size(); ++i)
+        positions[i] = { numbers[3 * i], numbers[3 * i + 1], numbers[3 * i + 2] };
+    return positions;
 }
 
-// Version 5 has one of each, and calls corners polygons.
-void CMeshReader::ReadOldElements()
+// Its indices are the materials.
+SElement CMeshReader::ReadMaterials() const
 {
-    m_Normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = m_Record.ReadList<float>("Normals") };
-    if (m_Normals.Values.size() == m_Vertices.size()) m_Normals.Mapping = SElement::ByVertex;
-    m_Materials = { .Mapping = GetChildText(m_Record, "MaterialAssignation") == "ByPolygon" ? SElement::ByPolygon
-                                                                                            : SElement::AllSame,
-                    .Indices = m_Record.ReadList<s32>("Materials") };
-    if (const CFbxRecord* info = m_Record.Find("GeometryUVInfo")) {
+    SElement materials;
+    ForElements("LayerElementMaterial", [&](const CFbxRecord& element) {
+        materials = { .Mapping = ReadMapping(element), .Indices = element.ReadList<s32>("Materials") };
+    });
+    if (m_HasLayers) return materials;
+    const bool isByPolygon = GetChildText(m_Record, "MaterialAssignation") == "ByPolygon";
+    return { .Mapping = isByPolygon ? SElement::ByPolygon : SElement::AllSame,
+             .Indices = m_Record.ReadList<s32>("Materials") };
+}
+
+SElement CMeshReader::ReadNormals(u32 vertexCount) const
+{
+    SElement normals;
+    ForElements("LayerElementNormal",
+                [&](const CFbxRecord& element) { normals = ReadElement(element, "Normals", "NormalsIndex", 3); });
+    if (!m_HasLayers) {
+        normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = m_Record.ReadList<float>("Normals") };
+        if (normals.Values.size() == 3 * size_t(vertexCount)) normals.Mapping = SElement::ByVertex;
+    }
+    for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
+        GmVec3 normal{ normals.Values[i], normals.Values[i + 1], normals.Values[i + 2] };
+        if (!IsUsable(normal) || !normal.Normalize()) normal = {};
+        std::copy_n(&normal.x, 3, &normals.Values[i]);
+    }
+    return normals;
+}
+
+SElement CMeshReader::ReadColors() const
+{
+    SElement colors;
+    ForElements("LayerElementColor",
+                [&](const CFbxRecord& element) { colors = ReadElement(element, "Colors", "ColorIndex", 4); });
+    return colors;
+}
+
+std::vector<SElement> CMeshReader::ReadUvs() const
+{
+    std::vector<SElement> layers;
+    const auto add = [&](SElement uvs) {
+        if (uvs) layers.push_back(std::move(uvs));
+    };
+    ForElements("LayerElementUV", [&](const CFbxRecord& element) {
+        if (layers.size() < m_MaxUvLayerCount) add(ReadElement(element, "UV", "UVIndex", 2));
+    });
+    const CFbxRecord* const info = m_HasLayers || !m_MaxUvLayerCount ? nullptr : m_Record.Find("GeometryUVInfo");
+    if (info) {
         SElement uvs = ReadElement(*info, "TextureUV", "TextureUVVerticeIndex", 2);
         if (uvs.Mapping == SElement::ByPolygon) uvs.Mapping = SElement::ByCorner;
-        if (uvs && m_MaxUvLayerCount != 0) m_Uvs.push_back(std::move(uvs));
+        add(std::move(uvs));
     }
+    for (SElement& uvs : layers)
+        for (size_t i = 0; i + 2 <= uvs.Values.size(); i += 2)
+            if (!IsRealValid(uvs.Values[i]) || !IsRealValid(uvs.Values[i + 1])) uvs.Values[i] = uvs.Values[i + 1] = 0;
+    return layers;
 }
 
-void CMeshReader::ReadPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners)
-{
-    m_Positions.clear();
-    for (const SPlace& corner : corners) {
-        if (corner.Vertex >= mesh.GetVertexCount() || !IsUsable(mesh.Positions[corner.Vertex])) return;
-        m_Positions.push_back(mesh.Positions[corner.Vertex]);
-    }
-    m_Triangles.clear();
-    SplitPolygon(m_Positions, &m_Triangles);
-    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
-    for (const std::array<u32, 3>& triangle : m_Triangles) {
-        const u32 polygon = m_TriangleCount++, first = 3 * polygon;
-        if (mesh.PolyFormat.IsMaterialIndex) {
-            const s64 index = m_Materials.Map(corners[0]);
-            const u32 material = index >= 0 && index < s64(m_Materials.Indices.size()) ? m_Materials.Indices[index] : 0;
-            mesh.PolyMaterialIndices[polygon] = material < mesh.Materials.size() ? material : 0;
-        }
-        for (u32 i = 0; i < 3; ++i) {
-            const SPlace& corner = corners[triangle[i]];
-            lists.VertexIndices[first + i] = corner.Vertex;
-            if (const float* v = mesh.PolyFormat.IsVertexNormal ? m_Normals.Find(corner) : nullptr)
-                lists.Normals[first + i] = { v[0], v[1], v[2] };
-            if (const float* v = mesh.PolyFormat.IsVertexColor ? m_Colors.Find(corner) : nullptr)
-                lists.Colors[first + i] = { v[0], v[1], v[2], v[3] };
-            for (u32 layer = 0; layer < m_Uvs.size(); ++layer)
-                if (const float* v = m_Uvs[layer].Find(corner); v && IsRealValid(v[0]) && IsRealValid(v[1]))
-                    lists.Uvs[(first + i) * m_Uvs.size() + layer] = { v[0], v[1] };
-        }
-    }
-}
+// The last corner of a polygon is stored as its complement.
+u32 GetVertex(s32 index) { return u32(index < 0 ? ~index : index); }
 
 // As many as there can be: some polygons may turn out to have damaged corners.
 u32 CountTriangles(std::span<const s32> indices)
@@ -201,35 +211,82 @@ u32 CountTriangles(std::span<const s32> indices)
     return count;
 }
 
+void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
+{
+    const SElement materials = mesh.PolyFormat.IsMaterialIndex ? ReadMaterials() : SElement();
+    const std::vector<s32> indices = m_Record.ReadList<s32>("PolygonVertexIndex");
+    const u32 maxCount = CountTriangles(indices);
+    mesh.AddPolygons(3, maxCount);
+    m_Polygons.reserve(maxCount);
+    m_Corners.reserve(3 * size_t(maxCount));
+
+    std::vector<GmVec3> positions;
+    std::vector<std::array<u32, 3>> triangles;
+    u32 polygon = 0, first = 0;
+    for (u32 corner = 0; corner < indices.size(); ++corner) {
+        const u32 vertex = GetVertex(indices[corner]);
+        if (vertex < mesh.GetVertexCount() && IsUsable(mesh.Positions[vertex]))
+            positions.push_back(mesh.Positions[vertex]);
+        if (indices[corner] >= 0) continue;
+        triangles.clear();
+        if (positions.size() == corner + 1 - first) SplitPolygon(positions, &triangles);
+        for (const std::array<u32, 3>& triangle : triangles) {
+            const u32 place = u32(m_Polygons.size());
+            if (mesh.PolyFormat.IsMaterialIndex) {
+                const s64 index = materials.Map({ GetVertex(indices[first]), polygon, first });
+                const u32 material = index >= 0 && index < s64(materials.Indices.size()) ? materials.Indices[index] : 0;
+                mesh.PolyMaterialIndices[place] = material < mesh.Materials.size() ? material : 0;
+            }
+            for (u32 i = 0; i < 3; ++i) {
+                mesh.PolyGroups[0].VertexIndices[3 * place + i] = GetVertex(indices[first + triangle[i]]);
+                m_Corners.push_back(first + triangle[i]);
+            }
+            m_Polygons.push_back(polygon);
+        }
+        positions.clear();
+        first = corner + 1;
+        ++polygon;
+    }
+    mesh.KeepPolygons(u32(m_Polygons.size()));
+}
+
+template <class Vector>
+void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh, std::vector<Vector>& list,
+                             size_t layer, size_t layerCount) const
+{
+    list.resize(m_Corners.size() * layerCount);
+    for (size_t i = 0; i < m_Corners.size(); ++i) {
+        const float* const values =
+            element.Find({ mesh.PolyGroups[0].VertexIndices[i], m_Polygons[i / 3], m_Corners[i] });
+        if (values) std::memcpy(&list[i * layerCount + layer], values, sizeof(Vector));
+    }
+}
+
 CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
 {
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
-    mesh->Positions.resize(m_Vertices.size() / 3);
-    for (u32 i = 0; i < mesh->Positions.size(); ++i)
-        mesh->Positions[i] = { m_Vertices[3 * i], m_Vertices[3 * i + 1], m_Vertices[3 * i + 2] };
+    mesh->Positions = ReadPositions();
     if (mesh->Positions.empty()) return {};
-    m_Vertices = {};
 
     SPlugModelMeshPolyFormat& format = mesh->PolyFormat;
     format.IsMaterialIndex = !materials.empty();
-    format.IsVertexNormal = bool(m_Normals);
-    format.IsVertexColor = bool(m_Colors);
-    for (const SElement& uvs : m_Uvs) format.UvLayerIds.push_back(uvs.Name);
     for (const CMwId& material : materials) mesh->Materials.push_back({ material, {} });
+    ReadTriangles(*mesh);
 
-    // The last corner of a polygon is stored as its complement.
-    const std::vector<s32> indices = m_Record.ReadList<s32>("PolygonVertexIndex");
-    mesh->AddPolygons(3, CountTriangles(indices));
-    std::vector<SPlace> corners;
-    u32 polygon = 0, corner = 0;
-    for (const s32 index : indices) {
-        corners.push_back({ u32(index < 0 ? ~index : index), polygon, corner++ });
-        if (index >= 0) continue;
-        if (corners.size() > 2) ReadPolygon(*mesh, corners);
-        corners.clear();
-        ++polygon;
+    SPlugModelMeshPolyGroup& lists = mesh->PolyGroups[0];
+    if (const SElement normals = ReadNormals(mesh->GetVertexCount())) {
+        format.IsVertexNormal = true;
+        SetCorners(normals, *mesh, lists.Normals);
     }
-    mesh->KeepPolygons(m_TriangleCount);
+    if (const SElement colors = ReadColors()) {
+        format.IsVertexColor = true;
+        SetCorners(colors, *mesh, lists.Colors);
+    }
+    const std::vector<SElement> uvs = ReadUvs();
+    for (const SElement& layer : uvs) {
+        SetCorners(layer, *mesh, lists.Uvs, format.UvLayerCount(), uvs.size());
+        format.UvLayerIds.push_back(layer.Name);
+    }
     std::ranges::replace_if(
         mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
     return mesh;

@@ -78,11 +78,11 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
         node.Surfaces = { { merged, {} } };
 }
 
-CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float quantizeStep,
+CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* error)
 {
-    CMwNodRef<CPlugModelTree> prepared = FlattenModelTree(tree, params.DamagePartPrefix, error);
-    SPlugModelTreeIterator walk(*prepared);
+    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // the former one lets go of its meshes
+    SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
         MirrorContent(*node);
         if (params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
@@ -90,7 +90,7 @@ CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float qua
         if (quantizeStep > 0x1p-23f) QuantizeNodeMeshes(*node, quantizeStep);
         SplitNodeMeshesByGrids(*node);
     }
-    return prepared;
+    return tree;
 }
 
 void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node, CPlugTree& tree, bool isRooted)
@@ -177,7 +177,7 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
     LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {
-        tree = PrepareModelTree(*tree, model.VertexPositionsQuantize, params, error);
+        tree = PrepareModelTree(std::move(tree), model.VertexPositionsQuantize, params, error);
         unsupported = FindUnsupported(*tree);
     }
     if (unsupported)

@@ -19,10 +19,9 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
 {
     const GmVec3 ab = b - a, ac = c - a;
     const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac);
-    const auto [shortest, longest] =
-        std::minmax({ std::sqrt(squaredAb), std::sqrt(squaredAc), std::sqrt(SquaredLength(c - b)) });
+    const auto [shortest, longest] = std::minmax({ squaredAb, squaredAc, SquaredLength(c - b) }); // squared, too
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
-    return longest * 1e-5f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
+    return std::sqrt(longest) * 1e-5f <= std::sqrt(shortest) && squaredArea > 1e-10f * squaredAb * squaredAc &&
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
 }
 
@@ -93,7 +92,7 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon) {
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
         const auto poly = mesh.GetPoly(polygon);
         for (u32 corner = poly.First; corner < poly.End; ++corner) {
             u32& vertex = poly.Lists.VertexIndices[corner];
@@ -124,7 +123,7 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
     };
     std::vector<u32> kept;
     kept.reserve(mesh.GetPolyCount());
-    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon)
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon)
         if (isSound(polygon)) kept.push_back(polygon);
     if (kept.size() != mesh.GetPolyCount()) mesh.KeepPolygons(kept);
 }

@@ -118,8 +118,9 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
     };
     for (const auto& polygon : polygons)
         std::ranges::copy(
-            polygon, mesh->PolyGroups[mesh->PolyMap[mesh->AddPolygon(u32(polygon.size()))].Group].VertexIndices.end() -
-                         polygon.size());
+            polygon,
+            mesh->PolyGroups[mesh->GetPolyPlace(mesh->AddPolygon(u32(polygon.size()))).Group].VertexIndices.end() -
+                polygon.size());
     RemoveDegeneratePolygons(*mesh, 1e-10f);
     ASSERT_EQ(mesh->GetPolyCount(), 2u);
     EXPECT_EQ(mesh->GetPoly(0).Lists.VertexIndices, polygons[0]);

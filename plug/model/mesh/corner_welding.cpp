@@ -171,7 +171,7 @@ SWeldedCorners CCornerWelder::Weld()
     m_Candidates.reserve(m_Positions.size());
     m_Result.Vertices.reserve(m_Positions.size());
     m_Result.Uvs.reserve(m_Positions.size() * m_LayerCount);
-    for (u32 i = 0; i < m_Mesh.GetPolyCount(); ++i) {
+    for (u32 i = 0, count = m_Mesh.GetPolyCount(); i < count; ++i) {
         const auto polygon = m_Mesh.GetPoly(i);
         for (u32 place = polygon.First; place < polygon.End; ++place) {
             const SCorner corner{ &polygon.Lists, place };

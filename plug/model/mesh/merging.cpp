@@ -87,13 +87,15 @@ template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const
     return groups;
 }
 
-// The meshes of one level in the space of the node.
+// The meshes of one level in the space of the node, taken from what nobody else holds.
 CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes, u32 level)
 {
     CPlacedMeshes meshes;
-    for (const auto& [lodMesh, lodLocation] : lodMeshes)
-        for (const auto& [mesh, location] : lodMesh->Levels[level].Meshes)
-            meshes.push_back({ mesh, GmIso4(location).MultLeft(lodLocation) });
+    for (const auto& [lodMesh, lodLocation] : lodMeshes) {
+        auto& ofLevel = lodMesh->Levels[level].Meshes;
+        for (const auto& [mesh, location] : ofLevel) meshes.push_back({ mesh, GmIso4(location).MultLeft(lodLocation) });
+        if (lodMesh->GetRefCount() == 1) ofLevel.clear();
+    }
     return meshes;
 }
 
@@ -106,10 +108,12 @@ CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugM
     for (u32 i = 0; i < merged->Levels.size(); ++i) {
         merged->Levels[i].Meshes.clear();
         for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(lodMeshes, i))) {
-            const bool isReady = alike.size() == 1 && alike[0].Location == GmIso4() && !name.IsAssigned();
-            const CMwNodRef<CPlugModelMesh> mesh =
-                isReady ? alike[0].Nod
-                        : MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
+            CMwNodRef<CPlugModelMesh> mesh = alike[0].Nod;
+            const bool isOnly = alike.size() == 1 && !name.IsAssigned(), isInPlace = alike[0].Location == GmIso4();
+            if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // held here alone: no copy is needed
+                TransformMesh(*mesh, alike[0].Location);
+            else if (!isOnly || !isInPlace)
+                mesh = MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
             if (name.IsAssigned()) mesh->NameId = name;
             merged->Levels[i].Meshes.push_back({ mesh, {} });
         }

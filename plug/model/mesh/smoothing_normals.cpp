@@ -21,7 +21,7 @@ public:
         for (u32& end : m_Ends) end = count += end;
         m_Uses.resize(count);
         std::vector<u32> free = m_Ends;
-        for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto polygon = mesh.GetPoly(i);
             for (u32 corner = polygon.First; corner < polygon.End; ++corner)
                 m_Uses[--free[polygon.Lists.VertexIndices[corner]]] = { i, &polygon.Lists.Normals[corner] };
@@ -38,8 +38,8 @@ private:
     std::vector<SUse> m_Uses;
 };
 
-// Directions of which no two are nearly parallel. The tip of a cone may have thousands: all but the first are found by
-// their x.
+// Directions of which no two are nearly parallel. They stay where they are: what was just copied is slow to read. The
+// tip of a cone may have thousands: all but the first are found by their x.
 class CDirections {
 public:
     void Clear()
@@ -51,10 +51,10 @@ public:
     {
         const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
         bool isKnown = false;
-        for (const GmVec3& other : m_First) isKnown |= isParallel(other); // leaving early is slower: hard to predict
+        for (const GmVec3* other : m_First) isKnown |= isParallel(*other); // leaving early is slower: hard to predict
         if (isKnown) return false;
         if (m_First.size() < 32) {
-            m_First.push_back(direction);
+            m_First.push_back(&direction);
             return true;
         }
         constexpr float kReach = 0.005f; // further apart, no two are parallel
@@ -66,7 +66,7 @@ public:
     }
 
 private:
-    std::vector<GmVec3> m_First;
+    std::vector<const GmVec3*> m_First;
     std::multimap<float, GmVec3> m_Others;
 };
 
@@ -89,7 +89,8 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
     std::vector<GmVec3> faceNormals;
     faceNormals.reserve(mesh.GetPolyCount());
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
+    for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i)
+        faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
     const std::vector<u32>& groups = mesh.PolySmoothingGroups;
     const CVertexUses uses(mesh);
 

@@ -45,7 +45,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
         if (slotCount <= 1) return selections[0]; // an only material is that of everything
         return selections[isUsed ? std::min(materials[i], slotCount) : slotCount];
     };
-    for (u32 i = 0; i < m_Mesh.GetPolyCount(); ++i)
+    for (u32 i = 0, count = m_Mesh.GetPolyCount(); i < count; ++i)
         selectionOf(m_Mesh.PolyMaterialIndices, m_Mesh.PolyFormat.IsMaterialIndex, i).Polygons.push_back(i);
     for (u32 i = 0; i < m_Mesh.SpriteVertexIndices.size(); ++i)
         selectionOf(m_Mesh.SpriteMaterialIndices, m_Mesh.SpriteFormat.Flags.SpriteIsMaterialIndex, i)

@@ -36,9 +36,32 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
             m_Selections.push_back(std::move(selection));
 }
 
+// The visuals of a large mesh take the room of its polygons that they show.
+void CMeshPartsForVisuals::DropFormerParts()
+{
+    const u32 count = m_Mesh->GetPolyCount();
+    size_t left = 0;
+    for (const SMeshSelection& selection : m_Selections) left += selection.Polygons.size();
+    if (3 * left > 2 * count || !left) return;
+
+    std::vector<u32> kept, places(count);
+    kept.reserve(left);
+    for (const SMeshSelection& selection : m_Selections)
+        for (const u32 polygon : selection.Polygons) places[polygon] = 1;
+    for (u32 polygon = 0; polygon < count; ++polygon)
+        if (places[polygon]) {
+            places[polygon] = u32(kept.size());
+            kept.push_back(polygon);
+        }
+    m_Mesh->KeepPolygons(kept);
+    for (SMeshSelection& selection : m_Selections)
+        for (u32& polygon : selection.Polygons) polygon = places[polygon];
+}
+
 CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
 {
     if (m_Next == m_Selections.size()) return {};
+    DropFormerParts();
     const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(std::exchange(m_Selections[m_Next++], {}));
     CompactInfluences(*part);
     return part;

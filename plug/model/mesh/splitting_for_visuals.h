@@ -12,6 +12,8 @@ public:
     CMwNodRef<CPlugModelMesh> Next(); // null after the last one
 
 private:
+    void DropFormerParts();
+
     const CMwNodRef<CPlugModelMesh> m_Mesh;
     CMeshSplitter m_Splitter;
     std::vector<SMeshSelection> m_Selections;

@@ -1,6 +1,7 @@
 #include "plug/model/mesh/splitting.h"
 
 #include "plug/model/mesh/materials.h"
+#include "plug/model/mesh/splitting_for_visuals.h"
 #include "plug/model/mesh/test_meshes.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_generic.h"
@@ -74,6 +75,23 @@ TEST(MeshSplitting, EveryMaterialGetsItsPart)
     EXPECT_EQ(parts[2]->GetVertexCount(), 6u);
     EXPECT_EQ(parts[2]->PolyGroups[0].VertexIndices, (std::vector<u32>{ 0, 1, 2, 3, 0, 4, 5, 1 }));
     EXPECT_TRUE(FacesAwayFrom(*parts[2], 1, {}));
+}
+
+// Those that are done leave the mesh meanwhile.
+TEST(MeshSplitting, EveryVisualGetsItsPolygons)
+{
+    const auto mesh = MakeCube();
+    const std::vector<GmVec3> normals = mesh->PolyGroups[0].Normals;
+    mesh->PolyFormat.IsMaterialIndex = true;
+    for (const char* name : { "A", "B", "C", "D", "E", "F" }) mesh->Materials.push_back({ CMwId(name), {} });
+    mesh->PolyMaterialIndices = { 5, 3, 1, 0, 2, 4 };
+    CMeshPartsForVisuals parts(*mesh, {}, 1);
+    for (const u32 side : { 3, 2, 4, 1, 5, 0 }) {
+        const auto part = parts.Next();
+        ASSERT_TRUE(part && part->GetPolyCount() == 1);
+        EXPECT_EQ(part->PolyGroups[0].Normals[0], normals[4 * side]);
+    }
+    EXPECT_FALSE(parts.Next());
 }
 
 TEST(MeshSplitting, PartsStayBelowTheVertexLimit)

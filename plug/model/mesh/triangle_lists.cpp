@@ -13,7 +13,7 @@ static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u3
     std::vector<GmVec3> corners;
     std::vector<std::array<u32, 3>> triangles;
     const u32* vertices = cornerVertices.data();
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+    for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i) {
         const auto [lists, first, end] = mesh.GetPoly(i);
         corners.clear();
         triangles.clear();

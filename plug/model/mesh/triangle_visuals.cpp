@@ -35,7 +35,7 @@ struct SVertexNeeds {
 std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const GmVec3> positions)
 {
     std::vector<GmVec3> normals(positions.size());
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+    for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i) {
         const GmVec3 normal = PolygonFaceNormal(mesh, i, positions);
         const auto [lists, first, end] = mesh.GetPoly(i);
         for (u32 corner = first; corner < end; ++corner) normals[lists.VertexIndices[corner]] += normal;
