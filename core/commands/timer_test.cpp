@@ -30,9 +30,9 @@ TEST(Timers, KnowWhatIsOver)
         u32 Now, Time;
         bool IsReached;
     } cases[] = {
-        { 1000, 1000, true },        { 1000, 1001, false },
-        { 1000, kMonth, false },     { kMonth, 0, true }, // as most times begin
-        { 1000, 1000 - 5000, true }, { 1000, kNeverMs, false },
+        { 1000, 1000, true },      { 1000, 1001, false },
+        { 1000, kMonth, false },   { kMonth, 0, true }, // as most times begin
+        { 1000, 0u - 4000, true }, { 1000, kNeverMs, false },
     };
     for (const auto& [now, time, isReached] : cases)
         EXPECT_EQ(IsTimeReached(now, time), isReached) << now << ' ' << time;
