@@ -239,8 +239,6 @@ class CGameCtnApp : public CGameApp {
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
-    bool IsVehicleOptional = false;                              // maps that name none can be played
-    bool IsLightMapFixed = false;                                // none is computed
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;
     struct SStereoscopy {
