@@ -115,9 +115,8 @@ CMapGrid::CRemovals::~CRemovals()
     std::bitset<1024> marks; // of their addresses: most blocks of a long list stay, and are seen to at once
     const auto getMark = [&](const CGameCtnBlock* block) { return uintptr_t(block) / 16 % marks.size(); };
     for (const CGameCtnBlock* const block : removed) marks.set(getMark(block));
-    std::erase_if(m_Grid->m_Map.Blocks, [&](const auto& block) {
-        return marks[getMark(block.Get())] && removed.contains(block.Get());
-    });
+    std::erase_if(m_Grid->m_Map.Blocks,
+                  [&](const auto& block) { return marks[getMark(block.Get())] && removed.contains(block.Get()); });
     m_Grid->m_Removals.reset();
 }
 

@@ -209,8 +209,7 @@ bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells,
             s32(cell.y) < std::max(column->TopHeight, 0) && known.insert(GetCellKey(place)).second)
             wishes.push_back({ place, target });
     }
-    return !wishes.empty() &&
-           ApplyColumnGenealogies(editor, SearchTerrainCells(editor, wishes), false);
+    return !wishes.empty() && ApplyColumnGenealogies(editor, SearchTerrainCells(editor, wishes), false);
 }
 
 // Rectangles of ground.
