@@ -156,6 +156,16 @@ TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
     EXPECT_TRUE(Platform->FindTitle(CMwId("Desert"))) << "what is no pack changes nothing";
 }
 
+TEST_F(TitlePacks, BringTheRanksOfTheLadder)
+{
+    Profile->AccountSettings->OnlinePath = u"World";
+    Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>"; // when they were made
+    Server.TakeAsked();
+    Run(LoadAndSetupDrovaTitle(*Platform, Title));
+    const auto asked = Server.TakeAsked();
+    EXPECT_TRUE(std::ranges::any_of(asked, [](const auto& each) { return each.Name == "GetLadderScores"; }));
+}
+
 // As long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {
