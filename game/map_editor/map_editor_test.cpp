@@ -392,6 +392,20 @@ TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
     EXPECT_FALSE(Map->IsModifiedSinceValidation);
 }
 
+TEST_F(MapEditor, HasAUseForEachAction)
+{
+    constexpr EMapAction kUseless[] = { SetChallengeType, SetObjectives, ChooseBlockText, ChooseBlockSkin,
+                                        PreviousIconDir,  NextIconDir,   ModeAction,      SkinMode };
+    Open(new CTestMapEditor);
+    for (u32 i = 0; i < u32(Count); ++i) {
+        const SInputDesc* const input = GetInput(EMapAction(i));
+        if (!input) continue;
+        Editor->SetPlaceMode(EPlaceMode::Block);
+        Editor->SetEditMode(EEditMode::Place, false);
+        EXPECT_EQ(Editor->OnInputEvent({ input, 1 }), std::ranges::count(kUseless, EMapAction(i)) == 0) << input->Name;
+    }
+}
+
 TEST_F(MapEditor, ButtonsDoWhatTheirKeysDo)
 {
     const struct {
