@@ -271,7 +271,7 @@ void CAudioPort::TriggerBalance(CPlugAudioBalance* balance)
         known == m_TriggeredBalances.end() ? m_TriggeredBalances.emplace_back(balance, now, now) : *known;
     if (entry.IsOver(now)) entry.StartMs = entry.EndMs = now;
     const u32 end = now + u32(ClampReal(balance->AttackDuration + balance->SustainDuration, 0, kLongestBalance) * 1000);
-    if (s32(end - entry.EndMs) > 0) entry.EndMs = end;
+    entry.EndMs = std::max(entry.EndMs, end);
 }
 
 void CAudioPort::AddHmsListener(CHmsListener* listener)

@@ -1,4 +1,5 @@
 #include "audio/port.h"
+#include "core/commands/clock.h"
 #include "core/commands/timer.h"
 #include "core/gm/gm_real.h"
 #include "curve/keys.h"
@@ -94,7 +95,7 @@ void CAudioPort::UpdateBalance(u32 now)
         const auto part = [](u32 ms, float seconds) {
             return seconds > 0 ? ClampReal(float(ms) / (seconds * 1000), 0, 1) : 1;
         };
-        const bool isReleased = s32(now - entry.EndMs) > 0;
+        const bool isReleased = now > entry.EndMs;
         copy(*entry.Balance, isReleased ? 1 - part(now - entry.EndMs, entry.Balance->ReleaseDuration)
                                         : part(now - entry.StartMs, entry.Balance->AttackDuration));
     }
@@ -225,7 +226,7 @@ void CAudioPort::Update()
         else if (sound.IsOneShot)
             sound.Stop();
     }
-    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) StopCapture();
+    if (IsCapturing && IsTimeReached(now, m_CaptureEndMs)) StopCapture();
     DropUnusedKeepers();
     const float took = TicksToSeconds(GetPerfTicks() - start);
     m_LongestUpdate = std::max(m_LongestUpdate, took);

@@ -1,5 +1,6 @@
 #include "hms/particle_node.h"
 
+#include "core/commands/clock.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 #include "plug/geometry/visuals/visual_indexed.h"
@@ -69,7 +70,7 @@ void CHmsParticleNode::Update(u32 now, float dt)
 void CHmsParticleNode::MoveDueSpawns(u32 now)
 {
     for (size_t i = 0; i < m_DelayedSpawns.size();) {
-        if (s32(now - m_DelayedSpawns[i].DueTime) < 0) {
+        if (!IsTimeReached(now, m_DelayedSpawns[i].DueTime)) {
             ++i;
             continue;
         }

@@ -1,5 +1,6 @@
 #include "input/device.h"
 
+#include "core/commands/clock.h"
 #include "core/gm/gm_real.h"
 #include "input/keys.h"
 #include "input/port.h"
@@ -34,7 +35,8 @@ MW_CLASS_TABLE(CInputDeviceMouse) = {
 
 CInputDevice::SRumble CInputDevice::MixRumble(u32 now)
 {
-    std::erase_if(RumbleRequests, [&](const SInputRumbleRequest& r) { return r.EndTime != 0 && r.EndTime < now; });
+    std::erase_if(RumbleRequests,
+                  [&](const SInputRumbleRequest& r) { return r.EndTime != 0 && IsTimeReached(now, r.EndTime); });
     float magnitude = 0, frequencies = 0, intensities = 0;
     for (const SInputRumbleRequest& request : RumbleRequests) {
         magnitude = std::max(magnitude, ClampReal(request.Intensity, 0, 1));

@@ -4,6 +4,7 @@
 #include "game/editors/editor.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/object_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
@@ -61,7 +62,11 @@ private:
 };
 
 struct SLocalPlay : testing::Test, SScriptedGame {
-    SLocalPlay() { CreateUserFolders(); }
+    SLocalPlay()
+    {
+        CreateUserFolders();
+        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+    }
     ~SLocalPlay() override { MapInfoCache().ClearCache(); }
 
     CSystemFid& SaveMap(const CMwNodRef<CGameCtnChallenge>& map)
@@ -78,7 +83,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
         map->CreateUid();
         CSystemFid& file = SaveMap(map);
         Open(std::move(results), false, [&] {
-            Game->IsVehicleOptional = true;
+            Game->Game.DefaultVehicle = Environment.Ident(CMwId("Car"));
             Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
             Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new CShortVisit); };
             Game->BasicDialogs->Dialogs =
@@ -96,5 +101,6 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     }
 
     SStagedEnvironment Environment;
+    const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
     std::vector<u32> Statuses;
 };

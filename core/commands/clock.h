@@ -4,3 +4,12 @@
 
 enum class EMwClock : u32 { Physics, Game, Computer };
 u32 MwGetTime(EMwClock clock); // of the current frame, in ms; 0 while no engine runs
+
+constexpr u32 kLongestRunMs = 0xFDDAAF00; // about 49 days: the program ends before its clocks begin anew
+constexpr u32 kNeverMs = 0xFFFFFFFF;
+
+// What seems to lie further ahead than a run lasts was before its beginning.
+constexpr bool IsTimeReached(u32 now, u32 time)
+{
+    return time <= now || (time != kNeverMs && time - now > kLongestRunMs);
+}

@@ -1,5 +1,6 @@
 #include "core/commands/timer.h"
 
+#include "core/commands/clock.h"
 #include "core/log.h"
 
 #include <algorithm>
@@ -21,7 +22,6 @@ u32 CMwTimer::GetClockTimeMs() const { return u32((GetPerfTicks() - m_Start) / k
 
 void CMwTimer::Update()
 {
-    constexpr u32 kTimeLimit = 0xFDDAAF00; // about 49 days, shortly before the milliseconds begin anew
     constexpr u32 kFramesOfRate = 20;
 
     const u32 now = GetClockTimeMs();
@@ -33,7 +33,7 @@ void CMwTimer::Update()
         FramesPerSecond = float(kFramesOfRate) / (float(std::max(m_CountedMs, 1u)) * 0.001f);
         m_CountedMs = m_CountedFrames = 0;
     }
-    if (now < kTimeLimit) return;
+    if (now < kLongestRunMs) return;
     Log("[MwTimer] MwTime limit reached.");
     std::exit(2);
 }

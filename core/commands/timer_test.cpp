@@ -1,5 +1,6 @@
 #include "core/commands/timer.h"
 
+#include "core/commands/clock.h"
 #include "core/text/time_text.h"
 
 #include <gtest/gtest.h>
@@ -20,6 +21,21 @@ TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
     game.SetRate(-4);
     timer.AdvanceBy(1000);
     EXPECT_EQ(game.UpdateCurrent(), 0u); // never before the beginning
+}
+
+TEST(Timers, KnowWhatIsOver)
+{
+    constexpr u32 kMonth = 30u * 24 * 3600 * 1000;
+    const struct {
+        u32 Now, Time;
+        bool IsReached;
+    } cases[] = {
+        { 1000, 1000, true },      { 1000, 1001, false },
+        { 1000, kMonth, false },   { kMonth, 0, true }, // as most times begin
+        { 1000, 0u - 4000, true }, { 1000, kNeverMs, false },
+    };
+    for (const auto& [now, time, isReached] : cases)
+        EXPECT_EQ(IsTimeReached(now, time), isReached) << now << ' ' << time;
 }
 
 TEST(Timers, Texts)

@@ -28,8 +28,8 @@ enum class EGameCollection : s32;
 enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
-// The application of games with maps. Editors, playgrounds and replays take turns as its modules; each kind of game
-// derives an application that makes them.
+// The application of games with maps. Editors, playgrounds and replays take turns as its modules; the kind of game that
+// the loaded title has makes them: game/application/title_core.h
 class CGameCtnApp : public CGameApp {
     MW_CLASS(CGameCtnApp, CGameApp)
 
@@ -239,8 +239,6 @@ class CGameCtnApp : public CGameApp {
     u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
-    bool IsVehicleOptional = false;                              // maps that name none can be played
-    bool IsLightMapFixed = false;                                // none is computed
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;
     struct SStereoscopy {

@@ -16,7 +16,7 @@ class CGameCtnApp;
 enum class EDialogAnswer : u32;
 
 // The course of the game from one screen to the next, which game/flow/main_loop.cpp runs: what it goes by, and the
-// turns where kinds of games go ways of their own. Those give their application a flow of their own.
+// turns where it may go another way. The kind of game that a title has is asked at some of them: title_core.h
 class CGameFlow {
 public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}

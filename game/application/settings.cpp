@@ -19,6 +19,7 @@ void CGameApp::SetConfig(CSystemConfig* config)
     Config = config;
     CSystemConfig::s_Instance = config;
     CHmsLightMap::s_Display = config ? &config->ActiveDisplay() : nullptr;
+    Game.RefusesCustomData = config && config->ExtraOption;
     if (!config) return;
     if (AudioPort) AudioPort->ApplyConfig(*config);
     if (InputPort) InputPort->ApplyConfig(*config);

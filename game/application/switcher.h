@@ -7,8 +7,8 @@ class CGameCtnApp;
 class CGameEditorModule;
 class CGamePlaygroundModule;
 
-// Lets editor, playground and the clip of a map take turns. The application of each kind of game makes them, and has a
-// switcher of its own.
+// Lets editor, playground and the clip of a map take turns. The application makes them, as the title's kind of game has
+// them.
 class CGameSwitcher : public CMwNod {
     MW_CLASS(CGameSwitcher, CMwNod)
 

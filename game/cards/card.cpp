@@ -345,7 +345,10 @@ CControlBase* CGameControlCard::GetCommandTarget()
 u32 CGameControlCard::GetTime() { return MwGetTime(EMwClock::Computer); }
 
 void CGameControlCard::ComputeDeadline(u32* deadline, u32 delay) { *deadline = GetTime() + delay; }
-bool CGameControlCard::IsDeadlineReached(u32 deadline) const { return !UseDelays || GetTime() >= deadline; }
+bool CGameControlCard::IsDeadlineReached(u32 deadline) const
+{
+    return !UseDelays || IsTimeReached(GetTime(), deadline);
+}
 
 CMwNodRef<CPlugBitmap> CGameControlCard::LoadImageForControl(CControlBase* control, CSystemFid* file)
 {

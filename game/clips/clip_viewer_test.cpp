@@ -183,6 +183,18 @@ TEST(ClipViewer, HearsItsUser)
     }
 }
 
+TEST(ClipViewer, ShowsTheBasesInTheirColours)
+{
+    SViewedRace race;
+    race.Game->UpdateMapColoringBases(2, {});
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(1);
+    race.Start(*clip, nullptr);
+    race.DriveTo(1);
+    const auto& bases = race.Game->GetZone()->LightingState.Groups;
+    EXPECT_EQ(bases[1].Hue, 1 / 3.f);
+    EXPECT_EQ(bases[2].Hue, 2 / 3.f);
+}
+
 TEST(ClipViewer, RunsTheScriptOfItsClip)
 {
     CMwEngineMain engines;

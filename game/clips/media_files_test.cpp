@@ -62,9 +62,12 @@ TEST(MediaFiles, NewObjectsKeepTheirBytes)
                   "01 DE CA FA")));
 }
 
-// A file that holds one which does not exist is lost as a whole.
+// A file that holds one which does not exist is lost as a whole; one without a row cannot be edited.
 TEST(MediaFiles, EveryKindOfBlockExists)
 {
+    for (const CMwClassInfo* const info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
+        if (!std::string_view(info->Name).starts_with("CTest"))
+            EXPECT_EQ(GetMediaBlockKind(info->ClassId).ClassId, info->ClassId) << info->Name;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);

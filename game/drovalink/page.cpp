@@ -340,7 +340,7 @@ CFastString CGameDrovalinkPage::ResolveUrl(CFastString url) const
 static bool IsOld(const SGameDrovalinkPageParams& params)
 {
     return !params.CacheWithoutRefresh && CMwCmdBufferCore::s_Instance &&
-           CMwCmdBufferCore::s_Instance->GetComputerTime() >= params.RefreshTime;
+           IsTimeReached(MwGetTime(EMwClock::Computer), params.RefreshTime);
 }
 
 CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrovalinkHost::EMedia media,

@@ -199,7 +199,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
         ~CMenuPageBack() { Menus.CurrentPage = Page; }
     };
     const CMenuPageBack page{ *app.Menus };
-    app.Flow->SetGameState(EGameState(0x100));
+    app.Flow->SetGameState(kNetMenus);
     struct CPlayingOnline {
         const CMwNodLink<CGameMasterServer> Server;
         ~CPlayingOnline()
@@ -417,7 +417,7 @@ static constexpr struct SMenuTask {
 } kMenuTasks[] = {
     { 3, kStateReplay, ShowReplays },
     { 4, kStateQuickReplay, OpenReplay },
-    { 5, EGameState(18), EditAnimations },
+    { 5, kStateAnimationEditor, EditAnimations },
     { 6, kStateOpponent, RaceReplay },
     { 7, kStateScoreRequest, TryScoreRequest },
     { 8, kStateCampaignRequest, TryCampaignRequest },
@@ -428,7 +428,7 @@ static constexpr struct SMenuTask {
     { 13, kStateMenus, ChooseHorn },
     { 14, kStateMenus, EditProfile },
     { 15, kStateMenus, ChooseSkins },
-    { 16, EGameState(19), EditSkins },
+    { 16, kStateSkinEditor, EditSkins },
     { 17, kStateMenus, PlayOn },
     { 26, kStateMenus, AddBuddy },
     { 27, kStateMenus, InviteByMail },

@@ -79,7 +79,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
 void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 {
     const u8 id = player.GetPlayerId();
-    if (!m_IsServer || player.NetFlag5 || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    if (!m_IsServer || player.IsRelay || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
     if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
@@ -87,7 +87,7 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
-    if (!m_IsServer || player.NetFlag5) return;
+    if (!m_IsServer || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
         ui->m_Record.SetNod(nullptr); // whoever still holds it
         std::erase(UI, ui);

@@ -9,125 +9,139 @@
 using enum EMapAction;
 
 static constexpr size_t kActionCount = size_t(Count);
+static constexpr u32 kFreeNumbers[] = { 73, 77, 78, 79 };
 
-// By their numbers.
-static constexpr std::array<const char*, kActionCount> kNames = {
-    "CursorUp",
-    "CursorRight",
-    "CursorDown",
-    "CursorLeft",
-    "CursorMoveH",
-    "CursorMoveV",
-    "CursorMoveY",
-    "CursorRaise",
-    "CursorLower",
-    "CursorTurnCW",
-    "CursorTurnCCW",
-    "CursorTurnCWSlightly",
-    "CursorTurnCCWSlightly",
-    "CursorPlace",
-    "CursorDelete",
-    "ChangePivotIndex",
-    "ResetObjectRotation",
-    "SwitchToRaceMode",
-    "CameraTurnCW",
-    "CameraTurnCCW",
-    "CameraCenter",
-    "CameraUp",
-    "CameraDown",
-    "CameraTurn",
-    "CameraRaise",
-    "BlockSelect",
-    "Sweep",
-    "SuperSweep",
-    "Menu",
-    "Help",
-    "SwitchGrid",
-    "Set Challenge Type",
-    "SetObjectives",
-    "Validate",
-    "SaveChallenge",
-    "LoadChallenge",
-    "GoToTopLevel",
-    "BlockViewer",
-    "BlockAdd",
-    "BlockSub",
-    "ChooseBlockText",
-    "ChooseBlockSkin",
-    "StepBack",
-    "ChooseIconX",
-    "ChooseIcon1",
-    "ChooseIcon2",
-    "ChooseIcon3",
-    "ChooseIcon4",
-    "ChooseIcon5",
-    "ChooseIcon6",
-    "ChooseIcon7",
-    "ChooseIcon8",
-    "ChooseIcon9",
-    "ChooseIcon10",
-    "PreviousIconDir",
-    "NextIconDir",
-    "ModeTerraforming",
-    "ModeBlocks",
-    "ModeSkins",
-    "ModeTest",
-    "ModeObjects",
-    "ModePlugins",
-    "ModeMacroBlocks",
-    "ModeCards",
-    "ModeBlockProperties",
-    "ModeAction",
-    "ModeDecals",
-    "ModeTraffic",
-    "ModeCopyPaste",
-    "ModeOffZone",
-    "DecalRotateMode",
-    "ToggleFreeLook",
-    "SelectMode",
-    nullptr,
-    "UndergroundMode",
-    "EraserMode",
-    "SkinMode",
-    nullptr,
-    nullptr,
-    nullptr,
-    "Undo",
-    "Redo",
-    "HideNonEditedBlocks",
-    "EditMapType",
-    "DebutTest",
+namespace {
+
+struct SUsualKey {
+    constexpr SUsualKey() = default;
+    consteval SUsualKey(const char* name) : Index(SInputKey(name)) {}
+    u32 Index = CInputDevice::kNone;
+};
+enum EKeyUse { kInAllEditors, kNotInSimple };
+
+struct SMapActionRow {
+    EMapAction Action;
+    const char* Name;
+    SUsualKey Key = {};
+    EKeyUse Use = kInAllEditors;
+    EInputValueKind Kind = EInputValueKind::Button;
 };
 
-static EInputValueKind GetKind(EMapAction action)
-{
-    switch (action) {
-    case CursorMoveH:
-    case CursorMoveV:
-    case CameraTurn:
-    case CameraRaise:
-        return EInputValueKind::Axis;
-    case BlockSelect:
-        return EInputValueKind::Pov;
-    case CursorMoveY:
-        return EInputValueKind::RelativeAxis;
-    default:
-        return EInputValueKind::Button;
-    }
-}
+} // namespace
+
+// Recordings number the actions in the order of their keys here, so that a new key comes last.
+static constexpr SMapActionRow kActionRows[] = {
+    { CursorUp, "CursorUp", "UP" },
+    { CursorRight, "CursorRight", "RIGHT" },
+    { CursorDown, "CursorDown", "DOWN" },
+    { CursorLeft, "CursorLeft", "LEFT" },
+    { CursorRaise, "CursorRaise", "PRIOR" },
+    { CursorLower, "CursorLower", "NEXT" },
+    { CursorPlace, "CursorPlace", "SPACE" },
+    { CursorDelete, "CursorDelete", "DELETE" },
+    { Sweep, "Sweep", "BACK" },
+    { CursorTurnCW, "CursorTurnCW", "RCONTROL" },
+    { CursorTurnCWSlightly, "CursorTurnCWSlightly", "ADD" },
+    { CursorTurnCCWSlightly, "CursorTurnCCWSlightly", "SUBTRACT" },
+    { ChangePivotIndex, "ChangePivotIndex", "TAB" },
+    { ResetObjectRotation, "ResetObjectRotation", "DIVIDE" },
+    { CameraTurnCW, "CameraTurnCW", "NUMPAD4" },
+    { CameraTurnCCW, "CameraTurnCCW", "NUMPAD6" },
+    { CameraUp, "CameraUp", "NUMPAD8" },
+    { CameraDown, "CameraDown", "NUMPAD2" },
+    { CameraCenter, "CameraCenter", "NUMPAD5" },
+    { ChooseIcon1, "ChooseIcon1", "1" },
+    { ChooseIcon2, "ChooseIcon2", "2" },
+    { ChooseIcon3, "ChooseIcon3", "3" },
+    { ChooseIcon4, "ChooseIcon4", "4" },
+    { ChooseIcon5, "ChooseIcon5", "5" },
+    { ChooseIcon6, "ChooseIcon6", "6" },
+    { ChooseIcon7, "ChooseIcon7", "7" },
+    { ChooseIcon8, "ChooseIcon8", "8" },
+    { ChooseIcon9, "ChooseIcon9", "9" },
+    { ChooseIcon10, "ChooseIcon10", "0" },
+    { Menu, "Menu", "ESCAPE" },
+    { SwitchToRaceMode, "SwitchToRaceMode", "RETURN" },
+    { DecalRotateMode, "DecalRotateMode", "LSHIFT", kNotInSimple },
+    { SelectMode, "SelectMode", "LCONTROL" },
+    { ToggleFreeLook, "ToggleFreeLook", "LMENU" },
+    { EraserMode, "EraserMode", "X" },
+    { UndergroundMode, "UndergroundMode", "Z", kNotInSimple },
+    { Help, "Help", "H", kNotInSimple },
+    { SwitchGrid, "SwitchGrid", "M", kNotInSimple },
+    { StepBack, "StepBack", "GRAVE", kNotInSimple },
+    { Undo, "Undo", "U", kNotInSimple },
+    { Redo, "Redo", "R", kNotInSimple },
+    { HideNonEditedBlocks, "HideNonEditedBlocks", "I", kNotInSimple },
+    { ModePlugins, "ModePlugins", "P", kNotInSimple },
+    { ModeCopyPaste, "ModeCopyPaste", "C", kNotInSimple },
+    { ModeOffZone, "ModeOffZone", "O", kNotInSimple },
+    { ModeTerraforming, "ModeTerraforming", "F1", kNotInSimple },
+    { ModeBlocks, "ModeBlocks", "F2", kNotInSimple },
+    { ModeSkins, "ModeSkins", "F3", kNotInSimple },
+    { ModeObjects, "ModeObjects", "F4", kNotInSimple },
+    { ModeMacroBlocks, "ModeMacroBlocks", "F5", kNotInSimple },
+    { EditMapType, "EditMapType", "F12", kNotInSimple },
+    { DebutTest, "DebutTest", "Y", kNotInSimple },
+
+    // without a key
+    { CursorMoveH, "CursorMoveH", {}, kInAllEditors, EInputValueKind::Axis },
+    { CursorMoveV, "CursorMoveV", {}, kInAllEditors, EInputValueKind::Axis },
+    { CursorMoveY, "CursorMoveY", {}, kInAllEditors, EInputValueKind::RelativeAxis },
+    { CursorTurnCCW, "CursorTurnCCW" },
+    { CameraTurn, "CameraTurn", {}, kInAllEditors, EInputValueKind::Axis },
+    { CameraRaise, "CameraRaise", {}, kInAllEditors, EInputValueKind::Axis },
+    { BlockSelect, "BlockSelect", {}, kInAllEditors, EInputValueKind::Pov },
+    { SuperSweep, "SuperSweep" },
+    { SetChallengeType, "Set Challenge Type" },
+    { SetObjectives, "SetObjectives" },
+    { Validate, "Validate" },
+    { SaveChallenge, "SaveChallenge" },
+    { LoadChallenge, "LoadChallenge" },
+    { GoToTopLevel, "GoToTopLevel" },
+    { BlockViewer, "BlockViewer" },
+    { BlockAdd, "BlockAdd" },
+    { BlockSub, "BlockSub" },
+    { ChooseBlockText, "ChooseBlockText" },
+    { ChooseBlockSkin, "ChooseBlockSkin" },
+    { ChooseIconX, "ChooseIconX" },
+    { PreviousIconDir, "PreviousIconDir" },
+    { NextIconDir, "NextIconDir" },
+    { ModeTest, "ModeTest" },
+    { ModeCards, "ModeCards" },
+    { ModeBlockProperties, "ModeBlockProperties" },
+    { ModeAction, "ModeAction" },
+    { ModeDecals, "ModeDecals" },
+    { ModeTraffic, "ModeTraffic" },
+    { SkinMode, "SkinMode" },
+};
+static_assert(
+    [] {
+        for (u32 number = 0; number < kActionCount; ++number) {
+            const bool isFree = std::ranges::count(kFreeNumbers, number) != 0;
+            if (std::ranges::count(kActionRows, EMapAction(number), &SMapActionRow::Action) != !isFree) return false;
+        }
+        return true;
+    }(),
+    "each action has one row, and a free number has none");
 
 static const std::array<SInputDesc, kActionCount>& GetInputs()
 {
     static const auto s_Inputs = [] {
         std::array<SInputDesc, kActionCount> inputs;
-        for (u32 i = 0; i < kActionCount; ++i)
-            if (kNames[i]) inputs[i] = { GetKind(EMapAction(i)), kNames[i], 0, s32(i) };
+        for (const SMapActionRow& row : kActionRows)
+            inputs[u32(row.Action)] = { row.Kind, row.Name, 0, s32(row.Action) };
         return inputs;
     }();
     return s_Inputs;
 }
 
-const SInputDesc* GetInput(EMapAction action) { return kNames[u32(action)] ? &GetInputs()[u32(action)] : nullptr; }
+const SInputDesc* GetInput(EMapAction action)
+{
+    const SInputDesc& input = GetInputs()[u32(action)];
+    return input.Name.empty() ? nullptr : &input;
+}
 
 EMapAction FindMapAction(const SInputDesc* input)
 {
@@ -136,73 +150,13 @@ EMapAction FindMapAction(const SInputDesc* input)
     return isAction ? EMapAction(input->ObjectIndex) : Count;
 }
 
-// The usual keys. Recordings number the actions in this order.
-
-struct SKeyBinding {
-    EMapAction Action;
-    SInputKey Key;
-};
-static constexpr SKeyBinding kKeys[] = {
-    { CursorUp, "UP" },
-    { CursorRight, "RIGHT" },
-    { CursorDown, "DOWN" },
-    { CursorLeft, "LEFT" },
-    { CursorRaise, "PRIOR" },
-    { CursorLower, "NEXT" },
-    { CursorPlace, "SPACE" },
-    { CursorDelete, "DELETE" },
-    { Sweep, "BACK" },
-    { CursorTurnCW, "RCONTROL" },
-    { CursorTurnCWSlightly, "ADD" },
-    { CursorTurnCCWSlightly, "SUBTRACT" },
-    { ChangePivotIndex, "TAB" },
-    { ResetObjectRotation, "DIVIDE" },
-    { CameraTurnCW, "NUMPAD4" },
-    { CameraTurnCCW, "NUMPAD6" },
-    { CameraUp, "NUMPAD8" },
-    { CameraDown, "NUMPAD2" },
-    { CameraCenter, "NUMPAD5" },
-    { ChooseIcon1, "1" },
-    { EMapAction(45), "2" },
-    { EMapAction(46), "3" },
-    { EMapAction(47), "4" },
-    { EMapAction(48), "5" },
-    { EMapAction(49), "6" },
-    { EMapAction(50), "7" },
-    { EMapAction(51), "8" },
-    { EMapAction(52), "9" },
-    { ChooseIcon10, "0" },
-    { Menu, "ESCAPE" },
-    { SwitchToRaceMode, "RETURN" },
-};
-static constexpr SKeyBinding kSimpleKeys[] = {
-    { SelectMode, "LCONTROL" },
-    { ToggleFreeLook, "LMENU" },
-    { EraserMode, "X" },
-};
-static constexpr SKeyBinding kFullKeys[] = {
-    { DecalRotateMode, "LSHIFT" },
-    { SelectMode, "LCONTROL" },
-    { ToggleFreeLook, "LMENU" },
-    { EraserMode, "X" },
-    { UndergroundMode, "Z" },
-    { Help, "H" },
-    { SwitchGrid, "M" },
-    { StepBack, "GRAVE" },
-    { Undo, "U" },
-    { Redo, "R" },
-    { HideNonEditedBlocks, "I" },
-    { ModePlugins, "P" },
-    { ModeCopyPaste, "C" },
-    { ModeOffZone, "O" },
-    { ModeTerraforming, "F1" },
-    { ModeBlocks, "F2" },
-    { ModeSkins, "F3" },
-    { ModeObjects, "F4" },
-    { ModeMacroBlocks, "F5" },
-    { EditMapType, "F12" },
-    { DebutTest, "Y" },
-};
+bool HasLetterKey(EMapAction action)
+{
+    const auto* const row = std::ranges::find(kActionRows, action, &SMapActionRow::Action);
+    if (row == std::end(kActionRows) || row->Key.Index == CInputDevice::kNone) return false;
+    const std::string_view key = kKeyNames[row->Key.Index];
+    return key.size() == 1 && 'A' <= key[0] && key[0] <= 'Z';
+}
 
 struct SPadBinding {
     EMapAction Action;
@@ -234,10 +188,9 @@ SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple)
         port.AddBinding(*map, GetInput(action), found.Index, found.Device->FindObject(kind, number));
     };
     if (const auto keyboard = port.FindDeviceByKind(EInputDeviceKind::Keyboard, 0); keyboard.Device)
-        for (const std::span<const SKeyBinding> keys :
-             { std::span<const SKeyBinding>(kKeys),
-               isSimple ? std::span<const SKeyBinding>(kSimpleKeys) : std::span<const SKeyBinding>(kFullKeys) })
-            for (const auto& [action, key] : keys) bind(keyboard, action, EInputObjectKind::Key, key);
+        for (const SMapActionRow& row : kActionRows)
+            if (row.Key.Index != CInputDevice::kNone && !(isSimple && row.Use == kNotInSimple))
+                bind(keyboard, row.Action, EInputObjectKind::Key, row.Key.Index);
     if (const auto mouse = port.FindDeviceByKind(EInputDeviceKind::Mouse, 0); mouse.Device)
         bind(mouse, CursorMoveY, EInputObjectKind::ZAxis, 0);
     if (const auto pad = port.FindDeviceByKind(EInputDeviceKind::Pad, 0); pad.Device && IsKnownPad(*pad.Device))

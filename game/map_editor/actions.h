@@ -5,7 +5,7 @@
 class CInputPort;
 class SInputActionMap;
 
-// What keys, pads and buttons do in the map editor. Recordings number them.
+// What keys, pads and buttons do in the map editor. Their names and usual keys: actions.cpp; what they do: input.cpp
 enum class EMapAction : u32 {
     CursorUp,
     CursorRight,
@@ -52,7 +52,15 @@ enum class EMapAction : u32 {
     StepBack,
     ChooseIconX,
     ChooseIcon1,
-    ChooseIcon10 = ChooseIcon1 + 9,
+    ChooseIcon2,
+    ChooseIcon3,
+    ChooseIcon4,
+    ChooseIcon5,
+    ChooseIcon6,
+    ChooseIcon7,
+    ChooseIcon8,
+    ChooseIcon9,
+    ChooseIcon10,
     PreviousIconDir,
     NextIconDir,
     ModeTerraforming,
@@ -86,5 +94,6 @@ enum class EMapAction : u32 {
 // They outlast the editors: events and recordings name them by their address.
 const SInputDesc* GetInput(EMapAction action);     // null for a number that is free
 EMapAction FindMapAction(const SInputDesc* input); // Count for one of the system's own
+bool HasLetterKey(EMapAction action);
 
 SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple); // with the usual keys

@@ -29,6 +29,21 @@
 
 using enum EMapAction;
 
+// Tools that need no more than the editor.
+
+static void OpenHelp(CGameCtnEditorCommon& editor)
+{
+    if (editor.Dialogs) editor.Dialogs->ShowHelp();
+}
+
+static void ToggleGrid(CGameCtnEditorCommon& editor)
+{
+    editor.IsGridVisible = !editor.IsGridVisible;
+    editor.UpdateGrid();
+}
+
+static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
+
 // An event goes from the screen through tools and cameras down to the actions; each may keep it.
 
 struct CMapEditorInput::SActionRow {
@@ -54,8 +69,8 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { BlockSelect, BlockSelect, &CMapEditorInput::DoNothing },
     { Sweep, SuperSweep, &CMapEditorInput::AskSweep },
     { Menu, Menu, &CMapEditorInput::OpenMenu },
-    { Help, Help, &CMapEditorInput::ShowHelp },
-    { EMapAction::SwitchGrid, EMapAction::SwitchGrid, &CMapEditorInput::SwitchGrid },
+    { Help, Help, &CMapEditorInput::Use<OpenHelp> },
+    { SwitchGrid, SwitchGrid, &CMapEditorInput::Use<ToggleGrid> },
     { EMapAction::Validate, EMapAction::Validate, &CMapEditorInput::Validate },
     { SaveChallenge, SaveChallenge, &CMapEditorInput::Save },
     { LoadChallenge, LoadChallenge, &CMapEditorInput::Load },
@@ -64,7 +79,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { StepBack, ChooseIcon10, &CMapEditorInput::UseInventory },
     { DecalRotateMode, DecalRotateMode, &CMapEditorInput::DoNothing },
     { ToggleFreeLook, SelectMode, &CMapEditorInput::ToggleEditMode },
-    { UndergroundMode, UndergroundMode, &CMapEditorInput::ToggleUnderground },
+    { UndergroundMode, UndergroundMode, &CMapEditorInput::Use<ToggleUnderground> },
     { EraserMode, EraserMode, &CMapEditorInput::ToggleEditMode },
     { Undo, Redo, &CMapEditorInput::UndoOrRedo },
     { HideNonEditedBlocks, HideNonEditedBlocks, &CMapEditorInput::DoNothing },
@@ -129,12 +144,8 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
 // With LControl or LMenu a letter is another key: that of undo, or one of the desktop's.
 bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
-    constexpr EMapAction kLetters[] = {
-        EraserMode,    UndergroundMode, Help,      EMapAction::SwitchGrid, Undo, Redo, ModePlugins,
-        ModeCopyPaste, ModeOffZone,     DebutTest, HideNonEditedBlocks
-    };
     const CInputPort* const port = m_Editor.GetInputPort();
-    if (!port || std::ranges::count(kLetters, action) == 0 || !(IsDown(kControl) || IsDown(kAlt))) return false;
+    if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
     SInputEvent event; // a button of the screen does the same without a key
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
         if (event.Input == GetInput(action)) return true;
@@ -566,20 +577,6 @@ CMapEditorInput::EOutcome CMapEditorInput::OpenMenu(SCall& call)
     return EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::ShowHelp(SCall& call)
-{
-    if (call.IsPressed() && m_Editor.Dialogs) m_Editor.Dialogs->ShowHelp();
-    return EOutcome::Done;
-}
-
-CMapEditorInput::EOutcome CMapEditorInput::SwitchGrid(SCall& call)
-{
-    if (!call.IsPressed()) return EOutcome::Done;
-    m_Editor.IsGridVisible = !m_Editor.IsGridVisible;
-    m_Editor.UpdateGrid();
-    return EOutcome::Done;
-}
-
 CMapEditorInput::EOutcome CMapEditorInput::Save(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
@@ -630,12 +627,6 @@ void CMapEditorInput::LeaveEditMode(EEditMode mode)
 {
     const bool isHeld = std::exchange(m_HeldMode, EEditMode::Place) == mode;
     m_Editor.SetEditMode(isHeld ? m_FormerMode : EEditMode::Place, false);
-}
-
-CMapEditorInput::EOutcome CMapEditorInput::ToggleUnderground(SCall& call)
-{
-    if (call.IsPressed()) m_Editor.SetUnderground(!m_Editor.IsUnderground);
-    return EOutcome::Done;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::UndoOrRedo(SCall& call)

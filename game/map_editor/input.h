@@ -75,16 +75,18 @@ private:
     EOutcome MoveCameraByStick(SCall& call);
     EOutcome AskSweep(SCall& call);
     EOutcome OpenMenu(SCall& call);
-    EOutcome ShowHelp(SCall& call);
-    EOutcome SwitchGrid(SCall& call);
     EOutcome Validate(SCall& call);
     EOutcome Save(SCall& call);
     EOutcome Load(SCall& call);
     EOutcome UseInventory(SCall& call);
     EOutcome ToggleEditMode(SCall& call);
-    EOutcome ToggleUnderground(SCall& call);
     EOutcome UndoOrRedo(SCall& call);
     EOutcome DoNothing(SCall&) { return EOutcome::Done; }
+    template <void (*Tool)(CGameCtnEditorCommon&)> EOutcome Use(SCall& call)
+    {
+        if (call.IsPressed()) Tool(m_Editor);
+        return EOutcome::Done;
+    }
 
     void Step(SGameCtnEditEvent& event, u32 key); // a cell in the direction of a cursor key
     void TiltItem(SGameCtnEditEvent& event, u32 key) const;

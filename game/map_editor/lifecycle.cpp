@@ -27,7 +27,6 @@
 #include "game/map_editor/tools/tools.h"
 #include "game/menus/dialogs.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"
 #include "motion/weather/manager_weathers.h"
@@ -278,10 +277,7 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->UpdateManagers();
     UpdateCursor(*this);
     DrawBlockProperties(*this, context);
-    if (!scene) return;
-    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // what has been placed and removed
-    scene->UpdateMapColoring();
-    scene->UpdateVisuals();
+    if (scene) scene->UpdateVisuals();
 }
 
 void CGameCtnEditorCommon::KeepChange(EChange change)

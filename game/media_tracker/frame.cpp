@@ -9,7 +9,6 @@
 #include "game/menus/safe_frame.h"
 #include "game/replays/race_ghost.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "scene/helpers/helper_drawer.h"
@@ -72,12 +71,9 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     if (scene) scene->BeginFrame(u32(timeMs), period);
     player->UpdateGhosts();
     if (scene) scene->UpdateManagers();
-    if (scene) scene->UpdateMapColoring(); // blocks change what the map gives
     player->ApplyRest();
     Cameras->Show();
-    if (!scene) return;
-    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // its helpers may come and go
-    scene->UpdateVisuals();
+    if (scene) scene->UpdateVisuals();
 }
 
 // In simple mode the user does not select: he sees which camera it is.

@@ -6,7 +6,6 @@
 #include "game/cards/card.h"
 #include "game/clips/block_kinds.h"
 #include "game/map/document/challenge.h"
-#include "game/media_tracker/block_frames.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/menus/list_rows.h"
@@ -341,16 +340,16 @@ void CTrackerScreen::BindControls()
         BindControlMember(control, &m_Editor, row.Member);
         m_Bound.push_back({ control, &row, command });
     }
-    for (const SBlockFrame& frame : GetBlockFrames()) {
-        CControlBase* const keys = FindControlByName(FindBlockFrameControl(frame), "FrameKey");
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        CControlBase* const keys = FindControlByName(FindPanel(kind.Panel), "FrameKey");
         BindControlMember(FindControlByName(keys, "ButtonAdvanced"), &m_Editor, "ButFrameKeyAdvanced");
         SetControlVisible(FindControlByName(keys, "FrameAdvanced"), false);
     }
 }
 
-CControlContainer* CTrackerScreen::FindBlockFrameControl(const SBlockFrame& frame) const
+CControlContainer* CTrackerScreen::FindPanel(const SMediaBlockPanel& panel) const
 {
-    return *frame.Frame ? FindNamed<CControlContainer>(m_Root.Get(), frame.Frame) : nullptr;
+    return *panel.Frame ? FindNamed<CControlContainer>(m_Root.Get(), panel.Frame) : nullptr;
 }
 
 void CTrackerScreen::SetShown(bool isShown)
@@ -381,11 +380,10 @@ void CTrackerScreen::RefreshFrames() const
     SetFrameVisible("FrameSimpleEditing", !isFull);
 
     const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
-    const SBlockFrame& shown = FindBlockFrame(selected ? selected->GetClassId() : 0);
+    const SMediaBlockPanel& shown = GetMediaBlockKind(selected ? selected->GetClassId() : 0).Panel;
     SetFrameVisible("FrameKeyOps", shown.HasKeys);
-    for (const SBlockFrame& frame : GetBlockFrames())
-        if (std::string_view(frame.Frame) != shown.Frame) SetFrameVisible(frame.Frame, false);
-    SetControlVisible(FindBlockFrameControl(shown), true);
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds())
+        SetControlVisible(FindPanel(kind.Panel), std::string_view(kind.Panel.Frame) == shown.Frame);
 }
 
 static bool IsWithin(const CControlBase* control, const CControlBase* frame)
@@ -401,9 +399,9 @@ void CTrackerScreen::Refresh()
     RefreshLists();
     // What is entered without a key would be lost with the next step of time.
     const CGameCtnMediaBlock* const block = m_Editor.GetSelectedBlock();
-    const SBlockFrame& shown = FindBlockFrame(block ? block->GetClassId() : 0);
+    const SMediaBlockPanel& shown = GetMediaBlockKind(block ? block->GetClassId() : 0).Panel;
     const bool isKeyMissing = m_Editor.GetSelection().Key < 0;
-    CControlBase* const keys = FindControlByName(FindBlockFrameControl(shown), "FrameKey");
+    CControlBase* const keys = FindControlByName(FindPanel(shown), "FrameKey");
     if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, true);
     for (const auto& [control, row, command] : m_Bound) {
         if (!control || command < m_Editor.kCommandCount) continue;
@@ -487,7 +485,7 @@ void CTrackerScreen::ToggleAdvancedFrame() const
 {
     const CGameCtnMediaBlock* const block = m_Editor.GetSelectedBlock();
     CControlBase* const keys =
-        block ? FindControlByName(FindBlockFrameControl(FindBlockFrame(block->GetClassId())), "FrameKey") : nullptr;
+        block ? FindControlByName(FindPanel(GetMediaBlockKind(block->GetClassId()).Panel), "FrameKey") : nullptr;
     CControlBase* const advanced = FindControlByName(keys, "FrameAdvanced");
     SetControlVisible(advanced, advanced && !advanced->GetIsVisible());
 }

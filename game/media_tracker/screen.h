@@ -7,7 +7,7 @@ class CControlColorChooser2;
 class CControlListCard;
 class CGameCtnZizuzUzeveda;
 class CScene2d;
-struct SBlockFrame;
+struct SMediaBlockPanel;
 
 // The buttons, entries and lists of the editor of cut scenes, and its time line. They come from a file; what that lacks
 // is left out. All that is seen follows from the editor's state.
@@ -26,8 +26,8 @@ public:
     bool OnInputEvent(const SInputValue& event);
     bool HasFocus() const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
-    CControlContainer* FindBlockFrameControl(const SBlockFrame& frame) const; // null for none
-    void FocusName(const char* list, u32 row) const;                          // to be changed
+    CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null for none
+    void FocusName(const char* list, u32 row) const;                   // to be changed
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 

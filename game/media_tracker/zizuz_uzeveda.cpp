@@ -13,7 +13,6 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/block_editor.h"
-#include "game/media_tracker/block_frames.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
@@ -191,7 +190,7 @@ void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
     Restrict(&m_Selection, EditedClip.Get());
     CGameCtnMediaBlock* const block = GetSelectedBlock();
     if (m_Selection.Key >= 0) MoveTimeTo(block->GetKeyTime(u32(m_Selection.Key)));
-    EditionMode = block ? FindBlockFrame(block->GetClassId()).EditionMode : kNoMode;
+    EditionMode = block ? GetMediaBlockKind(block->GetClassId()).Panel.EditionMode : kNoMode;
     LoadValues();
     OpenBlockEditor();
     Refresh();
@@ -212,17 +211,17 @@ void CGameCtnZizuzUzeveda::LoadValues()
 void CGameCtnZizuzUzeveda::OpenBlockEditor()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();
-    const SBlockFrame& frame = FindBlockFrame(block ? block->GetClassId() : 0);
-    if (BlockEditor && BlockEditor->GetClassId() != frame.EditorClassId) {
+    const SMediaBlockPanel& panel = GetMediaBlockKind(block ? block->GetClassId() : 0).Panel;
+    if (BlockEditor && BlockEditor->GetClassId() != panel.EditorClassId) {
         BlockEditor->SetBlock(nullptr);
         BlockEditor->BindUi(nullptr);
         BlockEditor = {};
     }
-    if (!BlockEditor && frame.EditorClassId != 0) {
-        BlockEditor.SetNod(CreateNodByClassId(frame.EditorClassId));
+    if (!BlockEditor && panel.EditorClassId != 0) {
+        BlockEditor.SetNod(CreateNodByClassId(panel.EditorClassId));
         if (!BlockEditor) return;
         BlockEditor->Init(*this);
-        if (Screen) BlockEditor->BindUi(Screen->FindBlockFrameControl(frame));
+        if (Screen) BlockEditor->BindUi(Screen->FindPanel(panel));
     }
     if (!BlockEditor) return;
     BlockEditor->SetBlock(block);

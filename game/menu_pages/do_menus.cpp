@@ -1,4 +1,3 @@
-#include "core/commands/clock.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
@@ -50,13 +49,6 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
-static bool IsIdle(const CGameCtnMenusDrovaSphere& menus)
-{
-    return menus.IsIdleWatched && menus.Menus && menus.Menus->IsDisplayed &&
-           menus.Menus->GetCurrentFrame() == menus.FindPage("FrameMain") &&
-           !(menus.SystemDialogs && menus.SystemDialogs->IsDisplayed);
-}
-
 // What the title shows behind its menus.
 static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 {
@@ -90,7 +82,6 @@ static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     menus->MenuResult = 0;
     CSceneInMenus scene(*menus);
     bool isEntered = false;
-    u32 idleSince = MwGetTime(EMwClock::Computer);
     for (;; co_await NextFrame()) {
         if (menus->Background) menus->Background->Update();
         menus->Part<CNetPages>().Update();
@@ -102,11 +93,6 @@ static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
             co_await LaunchPendingAction(menus);
         else if (!std::exchange(isEntered, true))
             EnterMenus(*menus);
-
-        constexpr u32 kIdleTime = 120000;
-        const u32 now = MwGetTime(EMwClock::Computer);
-        if (!IsIdle(*menus)) idleSince = now;
-        if (menus->MenuResult == 0 && now - idleSince > kIdleTime) menus->MenuResult = 55;
         if (menus->MenuResult != 0) co_return menus->MenuResult;
     }
 }

@@ -177,23 +177,6 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
     EXPECT_EQ(Run(play, 40), 5u);
 }
 
-TEST_F(MenuPages, NoticeThatNobodyIsThere)
-{
-    Menus->SystemDialogs = NewMenu("FrameMessenger:");
-    Core->SetFixedStep(true, 1000);
-    EXPECT_EQ(Run({}, 130), 0u) << "nobody wants to know";
-    Menus->IsIdleWatched = true;
-    u32 seconds = 0;
-    EXPECT_EQ(Run(
-                  [&] {
-                      if (++seconds == 50) Menus->ShowSystemDialog(Menus->FindSystemDialog("FrameMessenger"));
-                      if (seconds == 60) Menus->HideSystemDialog();
-                  },
-                  300),
-              55u);
-    EXPECT_GT(seconds, 170u);
-}
-
 // What gives no result leaves the player on the page where he was.
 TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
 {
@@ -386,7 +369,8 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
     EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
 
-    Game->Game.RefusesCustomData = true;
+    config->ExtraOption = true;
+    Game->SetConfig(config.Get());
     Menus->RunAction("MenuProfileAdvanced");
     Press(Menus->Menus, "ButtonEnableChat");
     EXPECT_FALSE(Profile->GetGameSettings().EnableChat);

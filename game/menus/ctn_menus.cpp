@@ -94,7 +94,6 @@ void CGameCtnMenus::ShowPage(u32 id)
 void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
 {
     CurrentFrame = frame;
-    m_SystemDialogs.OnPageShown();
     if (!frame || !BasicDialogs || !BasicDialogs->MenuContext) return;
     if (Background && !Menus->IsDisplayed) Background->SetEnabled(true);
     BasicDialogs->MenuContext->ShowMenu(*Menus, true); // each page comes with its sound

@@ -58,7 +58,6 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39
-    bool IsIdleWatched = false;               // nobody before the main page for two minutes: result 55
 
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;

@@ -76,11 +76,11 @@ TEST_F(CtnMenus, SystemDialogsComeBackWhenTheOneAboveCloses)
     CGameMenuFrame* const messenger = Menus->FindSystemDialog("FrameMessenger");
     CGameMenuFrame* const pay = Menus->FindSystemDialog("FramePay");
     const auto message = Menus->ShowSystemDialog(messenger);
-    const auto payment = Menus->ShowSystemDialog(pay, { .EndsWithPage = true });
+    const auto payment = Menus->ShowSystemDialog(pay);
     EXPECT_FALSE(messenger->GetIsVisible());
     Menus->RunAction("TestVote_OnPay");
     EXPECT_EQ(*payment, 27u);
-    Menus->ShowPageFrame(Menus->FindPage("FrameEditors"));
+    Menus->CloseDialog(payment);
     EXPECT_TRUE(messenger->GetIsVisible());
     EXPECT_FALSE(pay->GetIsVisible());
     EXPECT_EQ(*message, CDialogLayer::kNoAnswer);

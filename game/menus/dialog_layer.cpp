@@ -92,12 +92,6 @@ bool CDialogLayer::Close(const CAnswer& answer)
     return true;
 }
 
-void CDialogLayer::OnPageShown()
-{
-    for (size_t i = m_Open.size(); i-- > 0;)
-        if (i < m_Open.size() && m_Open[i].Showing.EndsWithPage) Close(CAnswer(m_Open[i].Answer));
-}
-
 CGameMenuFrame* CDialogLayer::GetFrame() const
 {
     return m_Menu && m_Menu->IsDisplayed && !m_Open.empty() ? m_Open.back().Frame.Get() : nullptr;

@@ -13,8 +13,7 @@ public:
     using CAnswer = std::shared_ptr<const u32>;
     enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
     struct SShowing {
-        u32 Unanswered = kCancel;  // the code when it ends by itself
-        bool EndsWithPage = false; // when another page is shown
+        u32 Unanswered = kCancel; // the code when it ends by itself
     };
 
     // One that covers shows the former dialog again when the one above it closes; others hold one dialog only.
@@ -28,8 +27,7 @@ public:
     void Answer(u32 code); // to the one that is seen. It stays
     void Close();
     bool Close(const CAnswer& answer); // that showing, if it still is one
-    void OnPageShown();
-    CGameMenuFrame* GetFrame() const; // null: no dialog is seen
+    CGameMenuFrame* GetFrame() const;  // null: no dialog is seen
 
 private:
     struct SOpen {

@@ -16,8 +16,7 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 //       ACTION(DialogVote_OnVoteYes),
 //       ANSWER(DialogVote_OnCancel, 2),
 //   } };
-// The number is that of the first member. No two parts may share any: those in game/menus/ and the main, in-game and
-// editing pages have numbers below 0x200, dialogs/ below 0x300, dialogs/player/ below 0x400, all other pages the rest.
+// The number is that of the first member. No two parts may share any; the test of all class tables tells.
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}

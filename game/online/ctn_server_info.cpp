@@ -242,7 +242,7 @@ static void SkipFurtherData(CClassicArchive& archive)
 void CGameCtnNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind)
 {
     CGameNetServerInfo::ArchiveState(archive, kind);
-    DoFields(archive, PlaygroundRoundNum, PlaygroundRoundNumToPlay, OtherRoundValues, StateId, StateValue,
+    DoFields(archive, PlaygroundRoundNum, PlaygroundRoundNumToPlay, ValidationSeed, RoundStartTime, StateId, StateValue,
              StateChecksum, LadderMatchId);
     ArchiveGameFlags(archive);
     if (kind == EServerInfoUpdate::All) {

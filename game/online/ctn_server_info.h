@@ -111,7 +111,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     bool IsWarmUp = false, SecondStateFlag = false, ThirdStateFlag = false;
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
-    std::array<u32, 2> OtherRoundValues = {};
+    u32 ValidationSeed = 0;
+    u32 RoundStartTime = 0; // in game time, ms
     CMwId StateId;
     u32 StateValue = 0;
     SSha256 StateChecksum = {};

@@ -1,5 +1,6 @@
 #include "game/online/master_server.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/text/format.h"
@@ -198,7 +199,7 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
-    if (IsConnected && timer.NowMs >= m_KeysDue) RenewKeys();
+    if (IsConnected && IsTimeReached(timer.NowMs, m_KeysDue)) RenewKeys();
 }
 
 static bool IsTooLong(const TiXmlElement& element)

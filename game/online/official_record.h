@@ -39,7 +39,6 @@ struct CGameOfficialRecorder {
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
     u32 NextStart = 0;        // ms
-    u32 CountedTime = 0;      // s, towards the period between two runs
     u32 TrainingDeadline = 0; // ms: until then the player is not asked again
 
     // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.

@@ -48,7 +48,7 @@ CGameNetPlayerInfo::~CGameNetPlayerInfo() { PlayerIds.ReleaseId(PlayerId, this);
 
 void CGameNetPlayerInfo::Reset()
 {
-    State = ChallengeSequenceNumber = StateAux = LatestNetUpdate = 0;
+    State = ChallengeSequenceNumber = StateTime = LatestNetUpdate = 0;
     Live_IsRegisteredToMasterServer = false;
     Live_UpdateLastTime = 0;
     TeamChatWord = 0;
@@ -108,9 +108,9 @@ static void DoFlags(CClassicArchive& archive, std::initializer_list<bool*> flags
 void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
 {
     if (!archive.IsWriting && level != kPlayerState) NetLevel = std::max(NetLevel, level);
-    DoFields(archive, State, ChallengeSequenceNumber, StateAux);
+    DoFields(archive, State, ChallengeSequenceNumber, StateTime);
     DoFlags(archive,
-            { &WishSpectator, &NetFlag3, &NetFlag6, &ForcedSpectator, &CustomDataDeactivated, &NetFlag1, &extraBit });
+            { &WishSpectator, &HasSeat, &IsReferee, &ForcedSpectator, &CustomDataDeactivated, &IsInactive, &extraBit });
     DoFields(archive, SpectatorTargetId);
     if (level != kPlayerState) {
         DoFields(archive, Name, ClubLink);
@@ -126,11 +126,11 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
 {
     u8 id = PlayerId;
     CFastString login = Login;
-    DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, PortAux, AddressAux);
+    DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, TransferPort, TransferKey);
     if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
     if (!archive.IsWriting && Login.empty()) SetLogin(login);
     bool hasAvatar = bool(Avatar);
-    DoFlags(archive, { &hasAvatar, &NetFlag4, &NetFlag5, &NetFlag1, &CustomDataDeactivated, &NetFlag2 });
+    DoFlags(archive, { &hasAvatar, &IsServer, &IsRelay, &IsInactive, &CustomDataDeactivated, &PlaysOnInternet });
     if (hasAvatar) {
         const CMwNodRef<CGameAvatar> avatar(archive.IsWriting ? Avatar.Get() : new CGameAvatar);
         avatar->NetArchive(archive, CustomDataDeactivated);

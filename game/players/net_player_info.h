@@ -40,18 +40,15 @@ class CGameNetPlayerInfo : public CMwNod {
     CFastString ClubLink, Language;
     CMwNodRef<CGameAvatar> Avatar;
     SSockAddr Address = { .Ip = 0x7F000001 };
-    u16 PortAux = 0;
-    u32 AddressAux = 0;
+    u16 TransferPort = 0; // where it exchanges files, and the key for that
+    u32 TransferKey = 0;
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
     u32 MachineWord = 0, CpuVendorCode, OsVersionCode;
 
     EPlayerType PlayerType = EPlayerType::Human;
-    bool NetFlag1 = false;
-    bool NetFlag2 = false; // plays on the Internet
-    bool NetFlag3 = true;  // has a seat
-    bool NetFlag4 = false; // is a server
-    bool NetFlag5 = false; // is a relay
-    bool NetFlag6 = false; // is a referee
+    bool IsServer = false, IsRelay = false, IsReferee = false;
+    bool HasSeat = true; // whether he plays or watches
+    bool PlaysOnInternet = false, IsInactive = false;
     bool WishSpectator = false, ForcedSpectator = false;
     bool CustomDataDeactivated = false;
     u8 SpectatorTargetId = SNetPlayerIdPool::kNone;
@@ -59,7 +56,8 @@ class CGameNetPlayerInfo : public CMwNod {
     ESpectatorMode SpectatorMode = ESpectatorMode::Void;
     u32 TeamChatWord = 0; // not 0: what the player types goes to his team
 
-    u32 State = 0, ChallengeSequenceNumber = 0, StateAux = 0;
+    u32 State = 0, StateTime = 0; // game/game_state.h, and since when, ms
+    u32 ChallengeSequenceNumber = 0;
     u32 LatestNetUpdate = 0;
     bool Live_IsRegisteredToMasterServer = false;
     u32 Live_UpdatingCount = 0, Live_UpdateLastTime = 0, LiveUpdate_Counter = 0xFFFFFFFF;

@@ -59,7 +59,7 @@ void CGamePlayerInfo::Reset()
     CGameNetPlayerInfo::Reset();
     PlaygroundRoundNum = PlaygroundAux = 0;
     RelatedRecord = {};
-    NetFlag3 = true;
+    HasSeat = true;
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }
@@ -271,7 +271,7 @@ bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || 
 // Among players with accounts the master server has signed what they show.
 bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const
 {
-    return !CurrentGame().HasOnlineAccount || (NetFlag2 && skin.SignatureKeyIndex != 0);
+    return !CurrentGame().HasOnlineAccount || (PlaysOnInternet && skin.SignatureKeyIndex != 0);
 }
 
 void CGamePlayerInfo::CheckAvatar()

@@ -66,7 +66,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     player.Description = u"\u00E9t\u00E9";
     player.SetLogin(" Alice ");
     player.Address = { .Ip = 0xC0A80114, .Port = 2350 };
-    player.NetFlag5 = player.WishSpectator = true;
+    player.IsRelay = player.WishSpectator = true;
     player.Ladder.LadderScore = std::numeric_limits<float>::infinity();
     player.Ladder.LadderTotal = 1000;
     player.PlaygroundTeamRequested = 13;
@@ -89,7 +89,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.GetLogin(), "alice");
     EXPECT_EQ(read.GetIdName(), "alice");
     EXPECT_EQ(read.Address, player.Address);
-    EXPECT_TRUE(read.NetFlag5 && read.WishSpectator);
+    EXPECT_TRUE(read.IsRelay && read.WishSpectator);
     EXPECT_EQ(read.Ladder.LadderScore, 0);
     EXPECT_EQ(read.Ladder.LadderTotal, 1200u);
     EXPECT_EQ(read.PlaygroundTeamRequested * 100 + read.PlaygroundAux, 531u);
@@ -206,7 +206,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
     CurrentGame().HasOnlineAccount = true; // only for those who play on the Internet, too
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
-    player.NetFlag2 = true;
+    player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
     CurrentGame().RefusesCustomData = true;
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");

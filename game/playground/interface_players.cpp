@@ -81,8 +81,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
     };
     if (session)
         for (const auto& info : session->PlayerInfos) {
-            const bool isRelay = info->NetFlag5;
-            if (!isRelay) add(static_cast<CGamePlayerInfo&>(*info));
+            if (!info->IsRelay) add(static_cast<CGamePlayerInfo&>(*info));
         }
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);

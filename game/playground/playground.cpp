@@ -100,7 +100,7 @@ void CGamePlayground::FollowSession()
     if (!session || !session->IsInNetworkGame || GameTerminals.empty()) return;
     std::vector<CGamePlayerInfo*> playing;
     for (const auto& user : session->PlayerInfos)
-        if (!user->NetFlag5 && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
+        if (!user->IsRelay && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
     for (const auto& player : std::vector(Players.begin(), Players.end()))
         if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
     for (CGamePlayerInfo* const user : playing)

@@ -400,6 +400,7 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     session.GetCtnServerInfo().GetTeamProfile(1).SetEmblem(own.Get());
     EXPECT_EQ(width(1), 8u);
     EXPECT_EQ(width(2), 4u);
+    EXPECT_EQ(Game->GameScene->GetZone()->LightingState.Groups[1].Hue, 1 / 3.f) << "its own, as everywhere";
 
     Game->GameScene->UpdateMapColoringBases(0, {}); // the last one is erased, and another one built
     Game->GameScene->UpdateMapColoringBases(1, {});

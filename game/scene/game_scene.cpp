@@ -1,5 +1,6 @@
 #include "game/scene/game_scene.h"
 
+#include "game/scene/stage/map_stage.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "scene/bullets/mgr_bullet_vis.h"
@@ -93,7 +94,9 @@ CHmsZone* CGameScene::GetZone() const { return Scene ? Scene->GetDefaultZone() :
 
 void CGameScene::BeginFrame(u32 timeMs, float period)
 {
-    if (Scene) Scene->BeginFrame(timeMs, period);
+    if (!Scene) return;
+    Scene->BeginFrame(timeMs, period);
+    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignDefaultHues();
 }
 
 void CGameScene::UpdateManagers()
@@ -101,14 +104,10 @@ void CGameScene::UpdateManagers()
     if (Scene) Scene->UpdateSim();
 }
 
-void CGameScene::UpdateMapColoring()
-{
-    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignDefaultHues();
-}
-
 void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
 {
     if (!Scene) return;
+    if (Stage) Stage->UpdateChallengeBlockMobils();
     if (EnvironmentManager) EnvironmentManager->Update(*this, entries);
     for (const SGameSceneEntry& entry : entries)
         if (entry.FirstPersonOwner != SGameSceneEntry::kNobody && GetManager<CSceneMgrBulletVis>())
@@ -122,5 +121,7 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
     if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1; // the first has no base
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
-    static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager)).Init(baseCount, capturables);
+    auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
+    coloring.Init(baseCount, capturables);
+    coloring.AssignDefaultHues();
 }

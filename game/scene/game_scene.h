@@ -35,10 +35,9 @@ class CGameScene : public CMwNod {
     CHmsZone* GetZone() const;
 
     // A frame, in this order. Whoever calls it does his own work between the steps.
-    void BeginFrame(u32 timeMs, float period);
-    void UpdateManagers();
-    void UpdateMapColoring();
-    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {});
+    void BeginFrame(u32 timeMs, float period);                         // each base of the map has its own colour again
+    void UpdateManagers();                                             // what stands here moves
+    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also what the map has new to show
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);
 

@@ -66,7 +66,6 @@ TEST(GameScene, WithoutSceneNothingHappens)
     EXPECT_FALSE(game->GetZone());
     game->BeginFrame(1000, 0.1f);
     game->UpdateManagers();
-    game->UpdateMapColoring();
     const SGameSceneEntry entries[] = { { 3 } };
     game->UpdateVisuals(entries);
     game->UpdateMapColoringBases(2, {});

@@ -268,9 +268,9 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
         request->KeyId = masterServer->CertificateKeyId;
     }
     request->PlayerUid = MakePlayerUid(++m_JoinCount, masterServer);
-    local.NetFlag3 = role == EGameRole::Player;
+    local.HasSeat = role == EGameRole::Player;
     local.WishSpectator = role != EGameRole::Player;
-    local.NetFlag6 = role == EGameRole::Referee;
+    local.IsReferee = role == EGameRole::Referee;
     m_Session.Client->Connect(*server.ServerInfo, request, m_Session.Config.UseUdp, true);
     return true;
 }

@@ -183,7 +183,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    local.NetFlag2 = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
+    local.PlaysOnInternet = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
     else
@@ -259,7 +259,7 @@ bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 
 void CGameCtnNetwork::Tick()
 {
-    constexpr u32 kInRound = 0xE800, kQuiet = 10000; // ms
+    constexpr u32 kQuiet = 10000; // ms
     CGameNetwork::Tick();
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
@@ -268,7 +268,7 @@ void CGameCtnNetwork::Tick()
     if (!IsHosting) return;
     Maps->TellChanges();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (IsServerStateIn(*this, kInRound) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
+    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
         MapContent->Prepare(true);
 }
 

@@ -107,7 +107,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool hasPlace =
         Lists->Guests.Has(player.GetLogin()) ||
-        (player.NetFlag3 ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
+        (player.HasSeat ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
 }
@@ -123,7 +123,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsServer && player == LocalPlayer) continue;
         const bool isGuest = Lists->Guests.Has(player->GetLogin());
-        if (player->NetFlag3 && !passesOn)
+        if (player->HasSeat && !passesOn)
             ++(isGuest ? places.PlayerOffset : places.Players);
         else
             ++(isGuest ? places.SpectatorOffset : places.Spectators);
@@ -182,10 +182,9 @@ void CGameCtnNetwork::OnPlayerKicked(CGameNetPlayerInfo& player)
 
 void CGameCtnNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
 {
-    constexpr u32 kInRound = 0xE800;
     CGameNetwork::UpdatePlayingPlayers(player);
     CountSpectators();
-    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kInRound;
+    const bool isThere = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && player.State & kNetInPlay;
     if (isThere && !std::exchange(MemberOf(*this, player).IsAnnounced, true))
         TellAbout(*this, player, u"$0F0$<%1$> joined the game");
     if (NetMenus) NetMenus->OnServersChanged();
@@ -200,7 +199,7 @@ void CGameCtnNetwork::CountSpectators()
         player->SpectatorMode = ESpectatorMode::Void;
     }
     for (const auto& player : PlayerInfos) {
-        if (!IsWatching(*player) || player->NetFlag6) continue;
+        if (!IsWatching(*player) || player->IsReferee) continue;
         player->SpectatorMode = ESpectatorMode::Watcher;
         const u8 watched = player->SpectatorTargetId;
         CGameNetPlayerInfo* const target = FindPlayerInfoById(

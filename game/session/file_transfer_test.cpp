@@ -82,7 +82,7 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
         CGameNetPlayerInfo* const player = FindPlayerInfoById(*Host.Machine, id);
         ASSERT_TRUE(player);
         for (int i = 0; i < 3; ++i) {
-            ++player->PortAux;
+            ++player->TransferPort;
             Host.Machine->OnPlayerInfoChanged(*player);
         }
         EXPECT_EQ(countAddresses(), 1);

@@ -137,8 +137,8 @@ CMwRoutine Host(CGameNetwork& session)
     SetHosting(session, true);
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
-    session.LocalPlayer->NetFlag3 = !CurrentGame().IsServer;
-    session.LocalPlayer->NetFlag6 = false; // on the last server, perhaps
+    session.LocalPlayer->HasSeat = !CurrentGame().IsServer;
+    session.LocalPlayer->IsReferee = false; // on the last server, perhaps
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "

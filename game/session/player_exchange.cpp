@@ -68,9 +68,9 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
 // Whatever he says of it himself.
 void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
 {
-    player.NetFlag6 = info.Role == EGameRole::Referee;
-    player.NetFlag3 = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
-    player.WishSpectator |= !player.NetFlag3;
+    player.IsReferee = info.Role == EGameRole::Referee;
+    player.HasSeat = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
+    player.WishSpectator |= !player.HasSeat;
 }
 
 } // namespace

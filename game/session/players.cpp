@@ -108,7 +108,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     Unlist(session, held);
     if (wasAdmitted) session.OnPlayerLeft(player);
     player.SetPlayerId(SNetPlayerIdPool::kNone); // his login stays: lists of former players find him by it
-    player.NetFlag6 = player.WishSpectator = player.ForcedSpectator = false;
+    player.IsReferee = player.WishSpectator = player.ForcedSpectator = false;
     player.Reset();
 }
 
@@ -135,24 +135,23 @@ bool CGameNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 
 void CGameNetwork::UpdatePlayingPlayers(CGameNetPlayerInfo& player)
 {
-    constexpr u32 kInRound = 0xFC00;
     const CMwNodRef<CGameNetPlayerInfo> held(&player);
-    const bool isPlaying = !player.WishSpectator && !player.ForcedSpectator && player.State & kInRound;
+    const bool isPlaying = !player.WishSpectator && !player.ForcedSpectator && player.State & kNetOnMap;
     const bool isListed = std::ranges::find(PlayingPlayers, held) != PlayingPlayers.end();
     if (isPlaying && !isListed) PlayingPlayers.push_back(held);
     if (!isPlaying && isListed) std::erase(PlayingPlayers, held);
-    SetPlayerReferee(*this, player, player.NetFlag6);
+    SetPlayerReferee(*this, player, player.IsReferee);
 }
 
 static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
     const SNetServerConnectionRef client =
         session.IsServer && session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
-    return { .Address = { player.Address.Ip, player.PortAux },
-             .Key = player.AddressAux,
+    return { .Address = { player.Address.Ip, player.TransferPort },
+             .Key = player.TransferKey,
              .DownloadRate = player.DownloadRate,
              .UploadRate = player.UploadRate,
-             .IsServer = player.NetFlag4 || player.NetFlag5,
+             .IsServer = player.IsServer || player.IsRelay,
              .PlayerId = player.GetPlayerId(),
              .GameConnection = client                                ? client->Connection.Get()
                                : !session.IsServer && session.Client ? session.Client->GetMainConnection()
@@ -163,7 +162,7 @@ void CGameNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && FileTransfer)
         FileTransfer->SetPlayer(ToPeer(*this, player));
-    SetPlayerReferee(*this, player, player.NetFlag6);
+    SetPlayerReferee(*this, player, player.IsReferee);
     MemberOf(*this, player).IsPending = true;
 }
 
@@ -203,12 +202,12 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
 {
     const u8 id = player.GetPlayerId();
     const bool isListed = std::ranges::find(session.RefereeIds, id) != session.RefereeIds.end();
-    if (isReferee == isListed || (isReferee && player.NetFlag4)) return;
+    if (isReferee == isListed || (isReferee && player.IsServer)) return;
     if (isReferee)
         session.RefereeIds.push_back(id);
     else
         std::erase(session.RefereeIds, id);
-    player.NetFlag6 = isReferee;
+    player.IsReferee = isReferee;
     player.MarkChanged();
     if (u32& count = session.ServerInfo->RefereesCount; isReferee || count != 0) count += isReferee ? 1 : -1;
 }
@@ -224,7 +223,7 @@ bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastSt
 
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason)
 {
-    if (&player == session.LocalPlayer.Get() || player.NetFlag6) return false;
+    if (&player == session.LocalPlayer.Get() || player.IsReferee) return false;
     session.OnPlayerBanned(player);
     Log("Ban " + player.GetLogin() + ": " + ToUtf8(reason) + ".");
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;

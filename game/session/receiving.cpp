@@ -128,7 +128,7 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
         const bool isOfServer = game.Sender == CGameNetForm::kServer;
         if (!(game.GetWays() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers))) return true;
         const bool isForAll = game.Target == CGameNetForm::kToAll;
-        const bool isForReferee = game.Target == CGameNetForm::kToReferees && session.LocalPlayer->NetFlag6;
+        const bool isForReferee = game.Target == CGameNetForm::kToReferees && session.LocalPlayer->IsReferee;
         const bool isForUs = isForAll || isForReferee || game.Target == session.LocalPlayer->GetPlayerId();
         if (isForUs && !session.OnGameFormReceived(game) && session.IsServer && isForAll &&
             session.ShouldRelayForm(game))

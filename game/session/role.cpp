@@ -146,7 +146,7 @@ void SetIsServer(CGameNetwork& session, bool on)
         PlayerIds.ClearRange();
         local.SetPlayerId(0);
     }
-    local.NetFlag4 = on;
+    local.IsServer = on;
     RouteRemoteCalls(session, on);
     LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
     ApplyNetRates(session);
@@ -177,7 +177,7 @@ void CGameNetwork::StartRelay()
     ServerInfo->RefereesCount = 0;
     PublishServerAddress(*this);
     ApplyNetRates(*this);
-    LocalPlayer->NetFlag4 = true;
+    LocalPlayer->IsServer = true;
     constexpr u32 kUsualDelay = 250;
     Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
     LogServerLine(*this, {}, "========== Relay started. ==========");
@@ -227,7 +227,7 @@ void ApplyNetRates(CGameNetwork& session)
     const bool isLan = session.Client && IsLanMode(session);
     const u32 download = isLan ? kLocalNetwork : session.Settings.DownloadRate;
     const u32 upload = isLan ? kLocalNetwork : session.Settings.UploadRate;
-    if (session.LocalPlayer && !session.LocalPlayer->NetFlag5) session.LocalPlayer->SetRates(download, upload);
+    if (session.LocalPlayer && !session.LocalPlayer->IsRelay) session.LocalPlayer->SetRates(download, upload);
     if (session.Server) session.Server->Pace.SendRateLimit = upload;
     if (session.Client) session.Client->Pace.SendRateLimit = upload;
     if (session.ServerInfo && session.ServerInfo->IsKindValid()) session.ServerInfo->SetRates(download, upload);
@@ -286,9 +286,9 @@ void PublishServerAddress(CGameNetwork& session)
     CGameNetPlayerInfo& local = *session.LocalPlayer;
     CGameNetFileTransfer& transfer = *session.FileTransfer;
     local.Address = session.ServerInfo->Address;
-    local.PortAux = u16(session.Server->GetP2PPort());
-    local.AddressAux = transfer.P2PKey;
-    transfer.Address = { local.Address.Ip, local.PortAux };
+    local.TransferPort = u16(session.Server->GetP2PPort());
+    local.TransferKey = transfer.P2PKey;
+    transfer.Address = { local.Address.Ip, local.TransferPort };
     transfer.PlayerUId = local.GetPlayerId();
 }
 
@@ -297,7 +297,7 @@ void PublishServerAddress(CGameNetwork& session)
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning)
 {
     session.LocalPlayer->State = state;
-    session.LocalPlayer->StateAux = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    session.LocalPlayer->StateTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.LocalPlayer->MarkChanged();
     if (session.IsHosting) {
         session.ServerInfo->State = state;
@@ -315,7 +315,8 @@ bool IsServerStateIn(const CGameNetwork& session, u32 mask)
 
 bool IsSyncState(u32 state)
 {
-    return (5 <= state && state <= 8) || (12 <= state && state <= 17) || (state > 20 && state & 0xFE00);
+    return (kStateLocalInit <= state && state <= kStateLocalPlayingEnd) ||
+           (kStateLocalEnd <= state && state <= kStateModeScript) || state & kNetBeyondMenus;
 }
 
 bool IsSynchronised(const CGameNetwork& session)

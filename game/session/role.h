@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text/text.h"
+#include "game/game_state.h"
 
 class CGameNetwork;
 class CGameNetServerInfo;
@@ -17,16 +17,7 @@ void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
 void TakeForcedAddress(CGameNetwork& session); // each frame: its name has been looked up
 
-// What is played, as all machines know it: bits of the states.
-enum EGameNetState : u32 {
-    kNetMenus = 0x100,
-    kNetSetUp = 0x200,
-    kNetPreparing = 0x400,
-    kNetPlaying = 0x800,
-    kNetRoundEnd = 0x1000,
-    kNetAnyGame = 0xFF00, // from the menus on
-    kNetInRound = 0xEC00,
-};
+// What is played, as all machines know it.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // its machine has loaded what is played

@@ -42,7 +42,7 @@ void SendToReferees(CGameNetwork& session, CGameNetForm& form)
 {
     std::vector<SNetServerConnectionRef> referees; // who cannot follow is sent away, and leaves the list of players
     for (const auto& player : session.PlayerInfos)
-        if (const auto client = player->NetFlag6 ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
+        if (const auto client = player->IsReferee ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
             referees.push_back(client);
     if (!referees.empty()) session.Server->SendForm(referees, form);
 }

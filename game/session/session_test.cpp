@@ -147,14 +147,14 @@ TEST_F(GameSession, SpectatorsStaySpectators)
     CMachine& ada = Join("ada", EGameRole::Spectator);
     Run(60);
     ada.Do([&] {
-        ada->LocalPlayer->NetFlag3 = ada->LocalPlayer->NetFlag6 = true;
+        ada->LocalPlayer->HasSeat = ada->LocalPlayer->IsReferee = true;
         ada->LocalPlayer->WishSpectator = false;
         SendLocalPlayerInfo(*ada, kPlayerAll);
     });
     Run(60);
     CGameNetPlayerInfo* const player = OnHost(ada);
     ASSERT_TRUE(player);
-    EXPECT_FALSE(player->NetFlag3);
+    EXPECT_FALSE(player->HasSeat);
     EXPECT_TRUE(player->WishSpectator);
     CLogCapture log;
     Host.Do([&] { EXPECT_TRUE(BanPlayer(*Host, *player, u"Rude")); });

@@ -1,5 +1,6 @@
 #include "net/session/client.h"
 
+#include "core/commands/clock.h"
 #include "net/form/timed.h"
 
 void CNetClient::GoOnConnecting(CNetConnection& connection)
@@ -11,12 +12,13 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
         connection.DisconnectDeadline = now + kAnswerTime;
         OnTcpConnected(connection);
     }
-    if (connection.State == CNetConnection::Requested && connection.DisconnectDeadline < now)
+    if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (connection.State != CNetConnection::TestingUdp) return;
     const bool hasBegun = connection.DisconnectDeadline != 0;
-    if (!Config.UseUdp || (hasBegun && connection.DisconnectDeadline < now)) return OnUdpTestFailed(connection);
-    if (hasBegun && now < connection.NextUdpTest) return;
+    if (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline)))
+        return OnUdpTestFailed(connection);
+    if (hasBegun && !IsTimeReached(now, connection.NextUdpTest)) return;
     if (!hasBegun) connection.DisconnectDeadline = now + kTestTime;
     connection.NextUdpTest = now + kTestInterval;
     CNetFormConnectionAdmin test(ENetAdmin::UdpTest);

@@ -1,5 +1,6 @@
 #include "net/session/endpoint.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "net/session/connection.h"
@@ -144,7 +145,8 @@ void CNetEndpoint::MaintainConnections(u32 doneFrom)
     NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
     for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
         if (connection->DisconnectPending && connection->State != CNetConnection::Closed) EndPending(*connection);
-        if (connection->State == CNetConnection::Disconnecting && connection->DisconnectDeadline < GetNow())
+        if (connection->State == CNetConnection::Disconnecting &&
+            IsTimeReached(GetNow(), connection->DisconnectDeadline))
             connection->CloseSockets();
         if (connection->State != CNetConnection::Closed) {
             ++(connection->State == CNetConnection::Disconnecting ? NbrConnectionsDisconnecting

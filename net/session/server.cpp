@@ -1,5 +1,6 @@
 #include "net/session/server.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/format.h"
@@ -202,7 +203,8 @@ void CNetServer::Poll()
             ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
         }
         // A server that was busy for long hears first what has come meanwhile.
-        const bool isLate = connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow();
+        const bool isLate =
+            connection.DisconnectDeadline != 0 && IsTimeReached(GetNow(), connection.DisconnectDeadline);
         if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
             OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }

@@ -1,6 +1,8 @@
 // How a player's bandwidth is shared out among transfers.
 #include "net/transfer/file_transfer.h"
 
+#include "core/commands/clock.h"
+
 #include <algorithm>
 
 u32 CNetFileTransfer::SChannels::Grant(u32 limit, u32 tolerance, u32 grace)
@@ -107,7 +109,7 @@ void CNetFileTransfer::AllocateSendChannels(CNetFileTransferUpload& upload)
 void CNetFileTransfer::GrowSendChannels(CNetFileTransferUpload& upload)
 {
     const u32 held = upload.NbChannelsUsed, most = std::min(upload.GetChannelCeiling(), held + Send.Left);
-    if (most <= held || GetNow() < upload.TimeOut) return;
+    if (most <= held || !IsTimeReached(GetNow(), upload.TimeOut)) return;
     upload.NbChannelsUsed = most;
     Send.Used += most - held;
     Send.Left -= most - held;

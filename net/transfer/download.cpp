@@ -1,5 +1,6 @@
 #include "net/transfer/download.h"
 
+#include "core/commands/clock.h"
 #include "core/gm/gm_random.h"
 #include "net/transfer/file_transfer.h"
 #include "system/file_operations.h"
@@ -134,7 +135,7 @@ void CNetFileTransferDownload::RemoveUrlSources()
 void CNetFileTransferDownload::ProcessSources()
 {
     constexpr u32 kRest = 1000; // of those that wait for their turn: there may be very many
-    if (!MayTransfer && Now() < m_RestTime) return;
+    if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
     for (size_t i = 0; i < Sources.size(); ++i) {
@@ -169,7 +170,7 @@ void CNetFileTransferDownload::UpdateUrlSources()
 
 bool CNetFileTransferDownload::CanStartUrlSource() const
 {
-    return Now() >= m_UrlRestartTime && !ActiveSource && !ActiveUrlSource && Manager.Receive.Left > 0 &&
+    return IsTimeReached(Now(), m_UrlRestartTime) && !ActiveSource && !ActiveUrlSource && Manager.Receive.Left > 0 &&
            Manager.MasterServer->CountWaitingDownloads(2000, GetUrlPriority()) < NetTransferParams.UrlDownloadsAhead;
 }
 
@@ -306,7 +307,7 @@ void CNetFileTransferDownload::WriteStep()
 {
     using enum CSystemFile::AsyncIOData::EStatus;
     if (m_Writes.empty()) {
-        if (m_File.IsOpen() && LastWriteTimeout < Now()) m_File.Close();
+        if (m_File.IsOpen() && IsTimeReached(Now(), LastWriteTimeout)) m_File.Close();
         return;
     }
     if (!OpenTempFile()) {

@@ -1,5 +1,6 @@
 #include "net/transfer/peer.h"
 
+#include "core/commands/clock.h"
 #include "net/socket/address.h"
 #include "net/transfer/file_transfer.h"
 #include "net/transfer/source.h"
@@ -59,7 +60,7 @@ CNetPeerUser::~CNetPeerUser() { std::erase(Peer->m_Users, this); }
 
 bool CNetPeerUser::IsWaiting()
 {
-    if (TimeOut != 0 && Now() < TimeOut) return true;
+    if (TimeOut != 0 && !IsTimeReached(Now(), TimeOut)) return true;
     TimeOut = 0;
     return false;
 }
@@ -84,7 +85,7 @@ void CNetPeerUser::DropConnection()
 void CNetPeerUser::Connect(bool isUpload, u32 timeout)
 {
     if (!Peer->ConnectionTo) {
-        if (!Peer->Manager.CanOpenConnection(isUpload) || Now() <= Peer->ConnectTimeOut) return;
+        if (!Peer->Manager.CanOpenConnection(isUpload) || !IsTimeReached(Now(), Peer->ConnectTimeOut)) return;
         FirstToConnect = Peer->Manager.OpenPeerConnection(*Peer, isUpload);
         if (!FirstToConnect) Peer->OnConnectFailed();
     }
@@ -229,7 +230,7 @@ void CNetIPSource::UpdateConnections()
                         });
     if (isIdle && ConnectionToTimeOut == 0)
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
-    else if (!isIdle || ConnectionToTimeOut < Now()) {
+    else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
         if (isIdle) End(ConnectionTo);
     }

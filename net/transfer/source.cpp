@@ -1,5 +1,6 @@
 #include "net/transfer/source.h"
 
+#include "core/commands/clock.h"
 #include "net/transfer/file_transfer.h"
 
 MW_CLASS_TABLE(CNetSource) = {
@@ -150,7 +151,7 @@ void CNetSource::StepRequesting()
     if (!Download.MayTransfer) {
         TakeRequestBack();
         DropConnection();
-    } else if (TimeOut <= Now())
+    } else if (IsTimeReached(Now(), TimeOut))
         OnNoAnswer();
 }
 
@@ -315,7 +316,7 @@ void CNetSource::StepTransfer()
     if (InterruptTransfer || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
     if (MustSendUploadAck) {
         if (CanSendAck()) SendAck();
-    } else if (TimeOut <= Now()) {
+    } else if (IsTimeReached(Now(), TimeOut)) {
         if (++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
         MustSendUploadAck = true;
     }

@@ -1,6 +1,8 @@
 // What transfers do in each frame.
 #include "net/transfer/file_transfer.h"
 
+#include "core/commands/clock.h"
+
 #include <algorithm>
 
 using EState = CNetFileTransferDownload::EState;
@@ -45,7 +47,7 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 {
     const SNetFileTransferParams& params = NetTransferParams;
     const bool isHopeless = download.DownloadState == EState::WaitingSources &&
-                            (download.ExpiryTime < GetNow() || download.Checksum == SSha256());
+                            (IsTimeReached(GetNow(), download.ExpiryTime) || download.Checksum == SSha256());
     if (isHopeless || (index >= params.DownloadDropIndex && download.PriorityLevel >= params.DownloadDropPriority)) {
         download.Cancel();
         return false;
@@ -63,7 +65,8 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     if (download.DownloadState != EState::ProcessingSources) return true;
 
     const bool mayBegin = index < params.DownloadActivationWindow &&
-                          *activations < params.DownloadActivationsPerUpdate && download.ActivationTime <= GetNow();
+                          *activations < params.DownloadActivationsPerUpdate &&
+                          IsTimeReached(GetNow(), download.ActivationTime);
     download.MayTransfer = download.IsActive ? index < params.DownloadActiveWindow : mayBegin;
     if (!download.IsActive && mayBegin) ++*activations;
     download.IsActive |= mayBegin;

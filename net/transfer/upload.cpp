@@ -1,5 +1,6 @@
 #include "net/transfer/upload.h"
 
+#include "core/commands/clock.h"
 #include "net/transfer/file_transfer.h"
 
 #include <algorithm>
@@ -90,7 +91,7 @@ bool CNetFileTransferUpload::ShouldRemove(u32 index, bool* wantsRefusal)
     const bool isUnreachable = !Peer->IsReachable();
     *wantsRefusal = !ForceCancel && !isBehind && isUnreachable && !ReqAckSent;
     ForceCancel |= isBehind || isUnreachable || (!ReqAckSent && !Connection && !Peer->IsReachableDirectly()) ||
-                   (UploadState == EState::OnQueue && ValidityTimeOut < Now());
+                   (UploadState == EState::OnQueue && IsTimeReached(Now(), ValidityTimeOut));
     return ForceCancel;
 }
 
@@ -191,7 +192,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
 void CNetFileTransferUpload::StepRequestingUpload()
 {
     if (!MustBeActive) return StopTransfer();
-    if (Now() < TimeOut) return;
+    if (!IsTimeReached(Now(), TimeOut)) return;
     if (Connection && ++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
     UploadState = EState::WaitingConnection;
     TimeOut = 0;
@@ -339,7 +340,7 @@ void CNetFileTransferUpload::ReadStep()
 {
     using enum CSystemFile::AsyncIOData::EStatus;
     if (m_Blocks.empty()) {
-        if (m_File.IsOpen() && LastReadTimeOut < Now()) m_File.Close();
+        if (m_File.IsOpen() && IsTimeReached(Now(), LastReadTimeOut)) m_File.Close();
         return;
     }
     if (!m_File.IsOpen() && (!File || !m_File.Open(File->GetFullFileName(), CSystemFile::Reads))) {

@@ -1,5 +1,6 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 
+#include "core/commands/clock.h"
 #include "plug/sound/sound.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/pocs/sound_source.h"
@@ -175,7 +176,7 @@ void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel
                                                  state.IsResting ? GmVec3() : state.StartVelocity, true);
     if (!m_Particles || !model.ParticleModelAlive) return;
     bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
-    if (!model.WarmUp || s32(time - state.FireTime) < 0) return;
+    if (!model.WarmUp || !IsTimeReached(time, state.FireTime)) return;
 
     // What it has left behind by now, as far as that can still be seen.
     constexpr u32 kStep = 50, kLongest = 60'000;
@@ -211,7 +212,7 @@ void CSceneMgrBulletVis::PlaceBullet(SBulletVis& bullet, u32 time)
         bullet.Trail->Vel = velocity;
         if (const SGunVis* gun = FindGun(state)) bullet.Trail->Hue = float(gun->State->Hue) / 255;
         const u32 shownFrom = GetShownFrom(state, model);
-        bullet.Trail->SetActive(s32(time - shownFrom) >= 0, shownFrom);
+        bullet.Trail->SetActive(IsTimeReached(time, shownFrom), shownFrom);
     }
     if (!bullet.Sound) return;
     bullet.Sound->SetLocation(location);
@@ -225,9 +226,9 @@ void CSceneMgrBulletVis::PlaceSound(const SBulletVis& bullet, const CPlugBulletM
     const SSceneBulletState& state = *bullet.State;
     CHmsSoundSource& source = bullet.Sound->GetHmsSource();
     source.Volume = source.Pitch = 1;
-    if (s32(time - state.FireTime) <= 0) return;
+    if (!IsTimeReached(time, state.FireTime)) return;
     float left = model.LifeTime - SecondsFrom(state.FireTime, time);
-    if (s32(state.StartTime - state.FireTime) > 0)
+    if (!IsTimeReached(state.FireTime, state.StartTime))
         left = std::min(left, model.LifeTimeAfterFirstImpact - SecondsFrom(state.StartTime, time));
     left = std::max(left, 0.f);
     if (const auto& curve = model.SoundAliveVolumeFromRemainingLifeTime) source.Volume = curve->Evaluate(left);

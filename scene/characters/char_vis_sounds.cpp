@@ -1,4 +1,5 @@
 // What a character is heard doing, and the particles that come with it.
+#include "core/commands/clock.h"
 #include "core/gm/gm_real.h"
 #include "plug/character/char_phy_model.h"
 #include "plug/character/char_vis_model.h"
@@ -82,7 +83,7 @@ float CSceneMgrCharVis::UpdateSteps(SCharVisInstance& instance, u32 now, float d
     if (after >= 1.5f && before >= 0.5f) PlayStep(instance, curves, true, now);
     instance.StepPhase = WrapRealToRange(after, 0, 1);
     if (!(instance.StepPhase >= 0)) instance.StepPhase = 0;
-    if (instance.BodySoundTime && now >= instance.BodySoundTime) PlayBodySound(instance, curves);
+    if (instance.BodySoundTime && IsTimeReached(now, instance.BodySoundTime)) PlayBodySound(instance, curves);
     return 2 * WrapRealToRange(instance.StepPhase, 0, 0.5f);
 }
 

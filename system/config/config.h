@@ -59,7 +59,8 @@ class CSystemConfig : public CMwNod {
     CFastString AutoUpdateLocatorDBUrl;
     STransfer Transfers[kTransferCount];
     CFastString BlackListUrl, AntiCheatServerUrl;
-    bool EnableCrashLogUpload = true, ExtraOption = false;
+    bool EnableCrashLogUpload = true;
+    bool ExtraOption = false; // the player is shown nothing that other players made
 
     bool AudioEnabled = true, AudioSoundHdr = true;
     float AudioSoundVolume = 0, AudioMusicVolume = 0;

@@ -64,9 +64,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
     const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(true);
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
     for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
-    const SGameCtnIdentifier& vehicle = map.GetEffectiveVehicle();
-    const bool isNamed = vehicle.Id.IsAssigned() && vehicle.Collection.IsAssigned();
-    const CFastStringInt error = app.IsVehicleOptional && !isNamed ? CFastStringInt() : CheckVehicle(app, vehicle);
+    const CFastStringInt error = CheckVehicle(app, map.GetEffectiveVehicle());
     return error.empty() ? text : text + u'\n' + error;
 }
 

@@ -153,7 +153,7 @@ CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMw
     if (!lightMap) co_return;
     const CMwNodRef<CScene3d> scene3d = scene->GetScene();
     EHmsLightMapQuality quality = request.Quality.value_or(CHmsLightMap::QualityFromConfig());
-    if (app.IsLightMapFixed || !lightMap->CanComputeOnDevice(nullptr)) quality = EHmsLightMapQuality::VeryFast;
+    if (!lightMap->CanComputeOnDevice(nullptr)) quality = EHmsLightMapQuality::VeryFast;
     const CMwNodRef<CSceneDecalsManager> decals = scene3d ? scene3d->GetManager<CSceneDecalsManager>() : nullptr;
     if (!lightMap->ComputeLightingFromCache(request.ChecksSolids, quality, request.AcceptsSmallCache,
                                             request.MayCompute)) {

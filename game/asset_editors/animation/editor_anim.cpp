@@ -243,7 +243,6 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
     m_Screen->ShowClipFrames(bool(ClipEditor));
     if (!scene) return;
     scene->UpdateManagers();
-    scene->UpdateMapColoring();
     scene->UpdateVisuals();
 }
 

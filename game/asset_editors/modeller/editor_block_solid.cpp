@@ -12,7 +12,6 @@
 #include "game/menus/quit_modeler_dialog.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
 #include "game/user_folders.h"
 #include "input/port.h"
 #include "plug/geometry/solid.h"
@@ -126,8 +125,6 @@ void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& conte
     scene->BeginFrame(context.TimeMs, context.Period);
     EditorModel->Update();
     scene->UpdateManagers();
-    if (scene->Stage) scene->Stage->UpdateChallengeBlockMobils(); // without what helps to edit the map
-    scene->UpdateMapColoring();
     scene->UpdateVisuals();
     if (EditorModel->TakeExitRequest()) ButtonBackOnClick();
 }

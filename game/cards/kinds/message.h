@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/commands/clock.h"
 #include "game/cards/card.h"
 #include "game/online/online_message.h"
 
@@ -20,7 +21,7 @@ private:
     bool IsEdited() const { return m_IsEdited; }
     bool IsLocked() const { return !m_IsEdited; }
     bool IsNeverEdited() const { return true; }
-    bool IsCheckTooEarly() const { return GetTime() < m_NextCheckTime; }
+    bool IsCheckTooEarly() const { return !IsTimeReached(GetTime(), m_NextCheckTime); }
     template <auto Field> void SetOf(const TFieldType<Field>& value)
     {
         if (GetDisplayed()) GetDisplayed()->*Field = value;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/commands/clock.h"
 #include "game/cards/card.h"
 #include "game/online/online_event.h"
 
@@ -38,7 +39,7 @@ private:
     void OnUseDrovaCode() { DrovaCodeCallback(GetDisplayed()); }
     bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineNews::DrovaCode>().empty(); }
     bool AllowsReplies() const { return GetOf<&CGameNetOnlineNews::AllowsReplies>(); }
-    bool IsReplyTooEarly() const { return GetTime() < GetOf<&CGameNetOnlineNews::ReplyTime>(); }
+    bool IsReplyTooEarly() const { return !IsTimeReached(GetTime(), GetOf<&CGameNetOnlineNews::ReplyTime>()); }
     CFastString GetReplyCount() const;
     CPlugFileImg* GetIcon() const;
 };

@@ -28,9 +28,7 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const SGameNamedValue* const period = server ? server->FindOnlineSetting("OfficialRecordsPeriod") : nullptr;
     if (!period) return;
-    const u64 counted = app.Recorder->CountedTime; // more than a period: the rest of it counts
-    const u64 wait = counted == 0 ? period->Value : period->Value < counted ? 0 : period->Value - counted;
-    app.Recorder->NextStart = u32(std::min<u64>(MwGetTime(EMwClock::Computer) + wait * 1000, 0xFFFFFFFF));
+    app.Recorder->NextStart = u32(std::min<u64>(MwGetTime(EMwClock::Computer) + u64(period->Value) * 1000, kNeverMs));
 }
 
 // The start of a run.

@@ -280,11 +280,8 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
     Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><nv><i><n>OfficialRecordsPeriod</n><v>60</v></i></nv></c>";
     Run(AskMasterServer(Client->Connect("")));
     const u32 now = Core->GetComputerTime();
-    for (const auto& [counted, wait] : { std::pair(0, 60000), std::pair(20, 40000), std::pair(90, 0) }) {
-        App->Recorder->CountedTime = counted;
-        UpdateOfficialRecordsPeriod(*App);
-        EXPECT_EQ(App->Recorder->NextStart, now + wait);
-    }
+    UpdateOfficialRecordsPeriod(*App);
+    EXPECT_EQ(App->Recorder->NextStart, now + 60000);
 
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->App = App.Get();

@@ -412,7 +412,7 @@ void HostWatchers(u16 port, int guest)
     game.MakeServer();
     const CGameNetwork& session = *game.Game->Network;
     const auto isWatched = [&] {
-        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->NetFlag3; });
+        return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->HasSeat; });
     };
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
@@ -437,7 +437,7 @@ void FollowLinks(u16 port, int host)
         }
         ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
         EXPECT_EQ(game.Game->LoadedDrovaTitle, game.Title);
-        EXPECT_FALSE(game.Game->Network->LocalPlayer->NetFlag3);
+        EXPECT_FALSE(game.Game->Network->LocalPlayer->HasSeat);
         game.Frames(300);
         game.Game->Network->Client->Disconnect();
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();

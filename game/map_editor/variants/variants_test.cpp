@@ -304,7 +304,7 @@ TEST_F(MapBuilding, ClicksShapeABlockModel)
     GetEditor().EditBlockModel(model.Get());
     Click({ 6, 2, 5 });
     EXPECT_EQ(model->VariantBaseGround->BlockUnitInfos.size(), 2u);
-    Press(EMapAction(u32(EMapAction::ChooseIcon1) + 1));
+    Press(EMapAction::ChooseIcon2);
     EXPECT_EQ(GetEditor().GetModes().Place, EPlaceMode::Clips);
     GetEditor().UndoRedo(true);
     EXPECT_EQ(Count(*model), 1u) << "no step of undo knows it";

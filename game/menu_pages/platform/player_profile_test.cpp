@@ -30,7 +30,7 @@ struct PlayerProfiles : testing::Test, SGameMenus {
             const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
             player->SetLogin(login);
             player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
-            player->NetFlag5 = player->GetLogin() == "relay";
+            player->IsRelay = player->GetLogin() == "relay";
             Network->PlayerInfos.push_back(player.Get());
         }
         Menus->RunAction("DialogPlayerProfile");
@@ -61,7 +61,7 @@ TEST_F(PlayerProfiles, GoRoundTheList)
     EXPECT_EQ(GetPlayer(), "ann");
     Press("ButtonPrev");
     EXPECT_EQ(GetPlayer(), "bob");
-    for (const auto& player : Network->PlayerInfos) player->NetFlag5 = true;
+    for (const auto& player : Network->PlayerInfos) player->IsRelay = true;
     Press("ButtonPrev");
     EXPECT_EQ(GetPlayer(), "bob");
     Press("ButtonOk");

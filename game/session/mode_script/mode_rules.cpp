@@ -1,5 +1,6 @@
 #include "game/session/mode_script/mode_rules.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "game/application/content/scripts.h"
@@ -86,7 +87,7 @@ bool CModeRules::EndMap()
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!m_EndTime) m_EndTime = now + kPatience;
     m_Script->MatchEndRequested = true;
-    if (!m_IsMapOver && now < *m_EndTime) return false;
+    if (!m_IsMapOver && !IsTimeReached(now, *m_EndTime)) return false;
     if (!m_IsMapOver) m_Script->Restart();
     return true;
 }

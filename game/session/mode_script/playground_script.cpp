@@ -223,10 +223,8 @@ void CGamePlaygroundScript::UpdateLists()
         if (CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get()) Users.push_back(player);
         return;
     }
-    for (const auto& player : m_Session->PlayerInfos) {
-        const bool isRelay = player->NetFlag5;
-        if (!isRelay) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
-    }
+    for (const auto& player : m_Session->PlayerInfos)
+        if (!player->IsRelay) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));
@@ -375,8 +373,8 @@ SGameModeHeader ReadScriptHeader(const CScript* script)
     SGameModeHeader header;
     if (!script) return header;
     const auto read = [script](std::string_view name, CFastStringInt* text) {
-        const auto setting = std::ranges::find(
-            script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
+        const auto setting =
+            std::ranges::find(script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
         const bool isText = setting != script->Settings.end() && (*setting)->GetType() == EScriptSettingType::String;
         if (isText) *text = (*setting)->GetText();
         return isText;

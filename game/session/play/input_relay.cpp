@@ -31,8 +31,6 @@ CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
     return inGame ? inGame->GetInputSource() : nullptr;
 }
 
-bool IsInactive(const CGameNetPlayerInfo& player) { return player.NetFlag1; }
-
 // What waits to be sent.
 struct SBacklog {
     explicit SBacklog(const CGameNetwork& session)
@@ -115,7 +113,7 @@ void CGameInputRelay::Update()
 
 bool CGameInputRelay::CanExchangeRecords(const CGameNetPlayerInfo& player) const
 {
-    return CMwCmdBufferCore::s_Instance->IsSimulationEnabled && player.State == kNetPlaying && !IsInactive(player);
+    return CMwCmdBufferCore::s_Instance->IsSimulationEnabled && player.State == kNetPlaying && !player.IsInactive;
 }
 
 bool CGameInputRelay::CaptureLocalRecord(u32 now)
@@ -246,7 +244,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
     SPlayer& player = PlayerOf(receiver);
     for (const auto& other : m_Session.PlayerInfos) {
         const SPlayer* const sender = m_Players[other->GetPlayerId()].get();
-        if (other.Get() == &receiver || IsInactive(*other) || !sender || sender->Records.empty()) continue;
+        if (other.Get() == &receiver || other->IsInactive || !sender || sender->Records.empty()) continue;
         SPlayer::SRelayed& relayed = player.Relayed[other->GetPlayerId()];
         if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
         u32 band = 0;

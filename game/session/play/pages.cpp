@@ -1,5 +1,6 @@
 #include "game/session/play/pages.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/entry.h"
@@ -192,7 +193,7 @@ void CGameShownPages::ShowWholeUI()
 void CGameShownPages::Expire()
 {
     const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
-    const auto isOver = [now](u32 end) { return end != 0 && end < now; };
+    const auto isOver = [now](u32 end) { return end != 0 && IsTimeReached(now, end); };
     std::erase_if(m_Pages, [&](const auto& page) { return isOver(page->EndTime); });
     if (m_Pages.empty() && (!m_OverridesEnd || isOver(*m_OverridesEnd))) ShowWholeUI();
 }

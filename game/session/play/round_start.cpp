@@ -30,7 +30,7 @@ void AdvanceRound(const CGameCtnNetwork& session, const CGamePlayerInfo& player)
         server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
     server.PlaygroundRoundNum = server.PlaygroundRoundNumToPlay;
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    RoundStartTimeOf(server) = core.RoundUpToPeriod(kSimulationRate, core.GetGameTime() + kLead);
+    server.RoundStartTime = core.RoundUpToPeriod(kSimulationRate, core.GetGameTime() + kLead);
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
 }
 
@@ -107,8 +107,6 @@ bool IsOnServersMap(const CGameNetwork& session)
 {
     return session.LocalPlayer->ChallengeSequenceNumber == session.ServerInfo->ChallengeSequenceNumber;
 }
-
-u32& RoundStartTimeOf(CGameCtnNetServerInfo& server) { return server.OtherRoundValues[1]; }
 
 CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
 {

@@ -1,10 +1,8 @@
 #pragma once
 
 #include "core/commands/routine.h"
-#include "platform/types.h"
 
 class CGameCtnNetwork;
-class CGameCtnNetServerInfo;
 class CGameNetwork;
 
 // Before each round: the player watches until everybody is there, or has had his time. False: the connection is lost,
@@ -12,6 +10,3 @@ class CGameNetwork;
 CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session);
 
 bool IsOnServersMap(const CGameNetwork& session); // else it plays the next one already
-
-// When the round starts: in game time, ms.
-u32& RoundStartTimeOf(CGameCtnNetServerInfo& server);

@@ -108,7 +108,7 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         DoFields(archive, id);
         const CGameNetPlayerInfo* const sender = FindPlayerInfoById(session, form.Sender);
         CGameNetPlayerInfo* const referee = FindPlayerInfoById(session, id);
-        if (session.IsHosting && sender && referee && (sender->NetFlag6 || sender == referee))
+        if (session.IsHosting && sender && referee && (sender->IsReferee || sender == referee))
             SetReferee(session, *referee, false);
         break;
     }

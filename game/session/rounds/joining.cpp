@@ -1,5 +1,6 @@
 #include "game/session/rounds/joining.h"
 
+#include "core/commands/clock.h"
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/online/master_server.h"
@@ -77,7 +78,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     if (!server->QuickInfoReceived) co_return;
     const u32 start = now();
     for (u32 next = start; browser.RoundTrips.size() < kMostSamples && now() - start < kMeasured && !isAbandoned();) {
-        if (now() >= next) {
+        if (IsTimeReached(now(), next)) {
             next += kInterval;
             if (!browser.PingServer(now() - start > kDatagramTime)) break;
         }

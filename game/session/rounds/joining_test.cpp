@@ -55,7 +55,7 @@ TEST_F(NetJoining, ServersAreFoundByTheirNames)
     EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsQuiet = false }).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
-    EXPECT_TRUE(Network->LocalPlayer->NetFlag2) << "his avatar counts";
+    EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "his avatar counts";
     for (const char* name : { "1.2.3.4:70000", "1.2.3.256", "Rock" }) {
         EXPECT_EQ(Choose({ .Server = name }).Action, CGameNetwork::EMenuAction::Quit);
         const auto asked = Server.TakeAsked();

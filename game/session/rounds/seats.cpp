@@ -20,7 +20,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.WishSpectator == watches) return;
     player.WishSpectator = watches;
-    player.NetFlag3 |= !watches;
+    player.HasSeat |= !watches;
     player.MarkChanged();
     session.LocalPlayer->MarkChanged();
 }
@@ -46,13 +46,13 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     const bool countsPoints = server.LadderMode == CGameCtnNetServerInfo::ELadderMode::Forced;
     if (!session.IsHosting) return ESeatRefusal::NotNow;
     if (countsPoints && player.Ladder.LadderScore < server.LadderServerLimitMin) return ESeatRefusal::TooFewPoints;
-    if (player.NetFlag3) return ESeatRefusal::None;
+    if (player.HasSeat) return ESeatRefusal::None;
     if (!session.Lists->Guests.Has(player.GetLogin())) {
         const CFastString& password = server.GetPlayerPassword();
         if (server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
         if (!password.empty() && !VerifyCheckValue(password, proof)) return ESeatRefusal::WrongPassword;
     }
-    player.NetFlag3 = true;
+    player.HasSeat = true;
     SetRole(session, player, EGameRole::Player);
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
@@ -74,7 +74,7 @@ void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee)
 {
     SetPlayerReferee(session, player, isReferee);
-    if (isReferee || player.NetFlag3)
+    if (isReferee || player.HasSeat)
         SetRole(session, player, isReferee ? EGameRole::Referee : EGameRole::Player);
     else
         SetRole(session, player, EGameRole::Spectator);
@@ -88,7 +88,7 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
     const ERefusal refusal = !session.IsHosting || !session.ServerInfo->AcceptsReferees() ? ERefusal::NotNow
                              : !player                                                    ? ERefusal::None
-                             : player->NetFlag6                                           ? ERefusal::AlreadyOne
+                             : player->IsReferee                                          ? ERefusal::AlreadyOne
                              : !VerifyCheckValue(session.ServerInfo->GetRefereePassword(), proof)
                                  ? ERefusal::WrongPassword
                                  : ERefusal::None;
@@ -153,7 +153,7 @@ static constexpr u32 kSeatPatience = 60000; // ms
 static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameCtnNetwork> session)
 {
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
-    if (session->LocalPlayer->NetFlag3) co_return CFastString();
+    if (session->LocalPlayer->HasSeat) co_return CFastString();
     if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
     if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
     const auto question =

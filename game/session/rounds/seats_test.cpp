@@ -140,7 +140,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->NetFlag3 = false; // so that somebody else gets his seat, too
+    ada->LocalPlayer->HasSeat = false; // so that somebody else gets his seat, too
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });
@@ -170,9 +170,9 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         SetReferee(*Host, OnHost(ada), false);
     });
     send(ada, CGameCtnNetForm::RefereeLeft, IdOf(bob));
-    EXPECT_TRUE(OnHost(bob).NetFlag6);
+    EXPECT_TRUE(OnHost(bob).IsReferee);
     send(bob, CGameCtnNetForm::RefereeLeft, IdOf(bob));
-    EXPECT_FALSE(OnHost(bob).NetFlag6);
+    EXPECT_FALSE(OnHost(bob).IsReferee);
 
     ada->Heard.clear();
     Host.Do([&] {

@@ -31,8 +31,7 @@ static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 
 static CFastString QuitGame(CGameNetwork& session)
 {
-    constexpr u32 kWaiting = 2;
-    if (!session.App || session.LocalPlayer->State != kWaiting) return "You must stop server first.";
+    if (!session.App || session.LocalPlayer->State != kStateMenus) return "You must stop server first.";
     session.App->TerminateGame();
     return {};
 }
@@ -42,12 +41,12 @@ static xmlrpc_value* GetSystemInfo(CGameNetwork& session, const SToolCall& call)
     const SSockAddr& address = session.ServerInfo->Address;
     const CGameNetPlayerInfo& local = *session.LocalPlayer;
     const CFastString title = GetCurrentTitleId();
-    return BuildRpcValue(call, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp",
-                         SockAddrToString(address, false), "Port", address.Port, "P2PPort", local.PortAux, "TitleId",
-                         title.empty() ? "Unassigned" : title, "ServerLogin", local.GetLogin(), "ServerPlayerId",
-                         local.GetPlayerId(), "ConnectionDownloadRate", session.Settings.DownloadRate / kBytesPerUnit,
-                         "ConnectionUploadRate", session.Settings.UploadRate / kBytesPerUnit, "IsServer",
-                         session.IsServer, "IsDedicated", false);
+    return BuildRpcValue(
+        call, "{s:s,s:i,s:i,s:s,s:s,s:i,s:i,s:i,s:b,s:b}", "PublishedIp", SockAddrToString(address, false), "Port",
+        address.Port, "P2PPort", local.TransferPort, "TitleId", title.empty() ? "Unassigned" : title, "ServerLogin",
+        local.GetLogin(), "ServerPlayerId", local.GetPlayerId(), "ConnectionDownloadRate",
+        session.Settings.DownloadRate / kBytesPerUnit, "ConnectionUploadRate",
+        session.Settings.UploadRate / kBytesPerUnit, "IsServer", session.IsServer, "IsDedicated", false);
 }
 
 static CFastString SetConnectionRates(CGameNetwork& session, s32 download, s32 upload)

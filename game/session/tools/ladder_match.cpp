@@ -51,7 +51,7 @@ void CGameLadderMatch::Add(CGamePlaygroundScore& score)
         return std::ranges::find(scores, &score, [](const auto& each) { return each.Get(); }) != scores.end();
     };
     const CGamePlayerInfo* const player = score.User.Get();
-    const bool takesPart = player && player->GetPlayerId() != SNetPlayerIdPool::kNone && !player->NetFlag5;
+    const bool takesPart = player && player->GetPlayerId() != SNetPlayerIdPool::kNone && !player->IsRelay;
     if (!Counts() || !takesPart || isKnown(m_Scores) || isKnown(m_Removed)) return;
     score.LadderRankSortValue = 0;
     score.IsRegisteredForLadderMatch = true;

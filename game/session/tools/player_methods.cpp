@@ -34,7 +34,7 @@ constexpr SDismissal kBan{ BanPlayer, "Can't ban server.", "Can't ban referees."
 CFastString Dismiss(CGameNetwork& session, CGameNetPlayerInfo& player, const FMessage& message, const SDismissal& kind)
 {
     if (IsOfServer(session, player)) return kind.NotServer;
-    if (player.NetFlag6) return kind.NotReferees;
+    if (player.IsReferee) return kind.NotReferees;
     return kind.Dismiss(session, player, message.value_or(u"")) ? "" : "Player not connected.";
 }
 

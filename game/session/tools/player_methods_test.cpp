@@ -7,7 +7,7 @@ using GameToolPlayers = CGameToolsTest;
 TEST_F(GameToolPlayers, AreNamedByLoginOrId)
 {
     AddPlayer("bob", 3);
-    AddPlayer("ref", 4).NetFlag6 = true;
+    AddPlayer("ref", 4).IsReferee = true;
     const struct {
         const char* Method;
         CFastString Player;

@@ -72,7 +72,7 @@ xmlrpc_value* GetWarmUp(CGameCtnNetwork& session, const SToolCall& call)
 xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    const bool hasSeed = server.OtherRoundValues[0] != 0;
+    const bool hasSeed = server.ValidationSeed != 0;
     SServerOptions::SNowAndNext<bool> isUsed{ hasSeed, hasSeed };
     if (session.IsServer) isUsed = { server.UsesChangingSeed, server.NextUsesChangingSeed };
     return BuildToolValue(call, isUsed);

@@ -1,5 +1,6 @@
 #include "game/session/tools/status.h"
 
+#include "game/game_state.h"
 #include "game/players/net_player_info.h"
 #include "game/session/listener.h"
 #include "game/session/network.h"
@@ -9,27 +10,27 @@
 SGameServerStatus GetServerStatus(const CGameNetwork& session)
 {
     switch (session.LocalPlayer ? session.LocalPlayer->State : 0) {
-    case 1:
-    case 2:
-    case 4:
+    case kStateStartUp:
+    case kStateMenus:
+    case kStateQuit:
         return { 1, "Waiting" };
-    case 0x100:
-    case 0x400:
+    case kNetMenus:
+    case kNetPreparing:
         return { 2, "Launching" };
-    case 0x2000:
+    case kNetTitleSync:
         return { 3, "Running - Synchronization" };
-    case 0x800:
-    case 0x4000:
+    case kNetPlaying:
+    case kNetTitlePlaying:
         return { 4, "Running - Play" };
-    case 0x1000:
-    case 0x8000:
+    case kNetRoundEnd:
+    case kNetTitleRoundEnd:
         return { 6, "Running - Exit" };
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-    case 11:
-    case 12:
+    case kStateLocalInit:
+    case kStateLocalEditor:
+    case kStateLocalPlaying:
+    case kStateLocalPlayingEnd:
+    case kStateReplay:
+    case kStateLocalEnd:
         return { 7, "Local" };
     default:
         return {};

@@ -78,7 +78,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
     bob->MayPlay = false; // he is still joining
     EXPECT_TRUE(Has(askBob("SetServerName"), "Not a server.")) << "the name would be lost when he leaves";
     bob.Do([&] { bob->Visit = nullptr; });
-    bob->GetCtnServerInfo().OtherRoundValues[0] = 7; // the seed
+    bob->GetCtnServerInfo().ValidationSeed = 7;
     for (const char* method :
          { "CleanIgnoreList", "IsMapDownloadAllowed", "IsP2PUpload", "GetUseChangingValidationSeed" })
         EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;

@@ -1,5 +1,6 @@
 #include "game/session/tools/tunnel.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/cmd_container.h"
 #include "core/commands/frame_moments.h"
@@ -29,7 +30,7 @@ void CGameTunnel::Reset()
 CFastString CGameTunnel::Send(const std::vector<u8>& data, u8 target)
 {
     const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, target);
-    const bool isForServer = target == CGameNetForm::kServer || (player && (player->NetFlag4 || player->NetFlag5));
+    const bool isForServer = target == CGameNetForm::kServer || (player && (player->IsServer || player->IsRelay));
     if (data.empty()) return "No data to send.";
     if (isForServer && data.size() > CGameNetFormTunnel::kMaxSize) return "Too much data to send! (max 256ko)";
     if (!isForServer && data.size() > CGameMessagePipe::kMaxSize) return "Too much data to send! (max 4ko)";
@@ -64,7 +65,7 @@ void CGameTunnel::Update()
     if (Pipe) FlushQueue();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const SPace& pace = GetPace();
-    if (now < m_NextRefill) return;
+    if (!IsTimeReached(now, m_NextRefill)) return;
     m_NextRefill = std::max(m_NextRefill + pace.Period, now);
     m_Budget = std::min(m_Budget + pace.Refill, pace.Most);
 }

@@ -1,5 +1,6 @@
 #include "game/session/tools/votes.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
@@ -92,7 +93,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
 // Until a round starts all its players have to watch.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
-    return player.ForcedSpectator && player.NetFlag3 && !player.WishSpectator;
+    return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
 }
 
 void UpdateCallVote(CGameNetwork& session)
@@ -112,7 +113,7 @@ void UpdateCallVote(CGameNetwork& session)
         if (ballot != vote.Ballots.end()) ++(ballot->second ? vote.Yes : vote.No);
     }
     const u32 count = vote.Yes + vote.No;
-    const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && Now() > vote.EndTime;
+    const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && IsTimeReached(Now(), vote.EndTime);
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
     const u32 base = isOver ? count : voters;
     const auto isEnough = [&](u32 ballots, float ratio) {
@@ -210,17 +211,16 @@ bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player
 {
     using EType = CGameNetPlayerInfo::EPlayerType;
     const bool isPerson = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
-    if (!session.CallVote.IsOpen || player.NetFlag5 || player.NetFlag6 || !isPerson) return false;
-    constexpr u32 kInRound = 0xE800;
+    if (!session.CallVote.IsOpen || player.IsRelay || player.IsReferee || !isPerson) return false;
     const bool isPlaying =
-        player.State & kInRound && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
+        player.State & kNetInPlay && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
     switch (session.CallVote.Voters) {
     case SGameCallVote::ActivePlayers:
-        return player.NetFlag3 && isPlaying;
+        return player.HasSeat && isPlaying;
     case SGameCallVote::Everybody:
         return true;
     default:
-        return player.NetFlag3 && player.State & kInRound;
+        return player.HasSeat && player.State & kNetInPlay;
     }
 }
 

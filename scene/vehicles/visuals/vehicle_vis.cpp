@@ -1,5 +1,6 @@
 #include "scene/vehicles/visuals/vehicle_vis.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/stream.h"
 #include "hms/item.h"
@@ -364,7 +365,7 @@ void SVehicleVis::RequestHorn()
 void SVehicleVis::RefillHorn(u32 now)
 {
     constexpr u32 kPause = 30000, kMost = 3;
-    if (s_IsHornUnlimited || now < m_NextHornCredit) return;
+    if (s_IsHornUnlimited || !IsTimeReached(now, m_NextHornCredit)) return;
     m_NextHornCredit = std::max(m_NextHornCredit + kPause, now);
     m_HornCredits = std::min(m_HornCredits + 1, kMost);
 }
