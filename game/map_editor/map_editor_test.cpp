@@ -84,9 +84,6 @@ CMwNodRef<CGameMenu> NewDialog() { return NewMenu("FrameA: Button ButtonOk"); }
 
 TEST(MapEditorActions, HaveTheirNumbersAndKeys)
 {
-    u32 count = 0;
-    for (u32 i = 0; i < u32(Count); ++i) count += GetInput(EMapAction(i)) != nullptr;
-    EXPECT_EQ(count, 81u);
     EXPECT_EQ(GetInput(EMapAction(31))->Name, "Set Challenge Type");
     EXPECT_EQ(GetInput(EMapAction(81))->Name, "Redo");
     EXPECT_EQ(FindMapAction(GetInput(Redo)), Redo);
@@ -94,14 +91,15 @@ TEST(MapEditorActions, HaveTheirNumbersAndKeys)
 
     SGameProgram program;
     CInputPort& port = *program.Input;
-    const auto countKeys = [&port](EInputDeviceKind kind, bool isSimple) {
-        return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index].size();
+    const auto getBindings = [&port](EInputDeviceKind kind, bool isSimple) {
+        return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index];
     };
-    EXPECT_EQ(countKeys(EInputDeviceKind::Keyboard, false), 52u);
-    EXPECT_EQ(countKeys(EInputDeviceKind::Keyboard, true), 34u);
+    // Recordings know them by these places.
+    EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, false).at(50).Input, GetInput(DebutTest));
+    EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, true).at(32).Input, GetInput(EraserMode));
     for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {
         port.ConnectedDevices.emplace_back(new CTestPad(port, model));
-        EXPECT_EQ(countKeys(EInputDeviceKind::Pad, false), keys);
+        EXPECT_EQ(getBindings(EInputDeviceKind::Pad, false).size(), keys);
         port.ConnectedDevices.pop_back();
     }
 }

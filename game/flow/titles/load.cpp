@@ -165,8 +165,11 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
 static void CloseTitlePack(CGameDrovaSphere& app)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
+    const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
     app.Packs.CloseTitle();
-    if (!app.IsQuitting()) DropGoneContent(app);
+    if (app.IsQuitting()) return;
+    DropGoneContent(app);
+    AddCollectors(app, back);
 }
 
 void UnloadTitle(CGameDrovaSphere& app)

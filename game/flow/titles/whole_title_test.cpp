@@ -1,6 +1,7 @@
 // A title as its player has it, from the first start of the program to the second.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "game/application/content/catalog.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/local_game.h"
 #include "game/application/maps/load.h"
@@ -447,6 +448,33 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     ASSERT_TRUE(skin.DeleteOnDisk(true));
     ASSERT_TRUE(Launch()) << GetState();
     EXPECT_TRUE(car->SkinPackDescs.empty());
+}
+
+// He may have an older version, which others do not see.
+TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
+{
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    lamp->Ident = Environment.Ident(CMwId("Lamp"));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
+    CSystemFid* const own = &lamp->Fid->GetMaster();
+    CPlugFilePack pack;
+    Title->Pack.Fid = user.GetOrCreateFidByPath(u"Packs\\A.Title.Pack.Kvz");
+    ASSERT_TRUE(pack.OpenForWriting(*Title->Pack.Fid) && pack.AddFile(*own, u"Blocks\\Moon\\Lamp.ObjectInfo.kvz") &&
+                pack.CloseWriting());
+    Open();
+    AddCollectors(*Game, { &own, 1 });
+    const auto find = [&]() -> CSystemFid* {
+        const CGameCtnArticle* const article = Game->GlobalCatalog->FindArticle(lamp->Ident);
+        return article ? article->CollectorFid.Get() : nullptr;
+    };
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(find(), own);
+        ASSERT_TRUE(Launch()) << GetState();
+        EXPECT_TRUE(find() && find()->IsInContainer());
+        UnloadTitle(*Game);
+    }
+    EXPECT_EQ(find(), own);
 }
 
 TEST_F(WholeTitle, ObeysThePlayersOptions)
