@@ -177,6 +177,10 @@ TEST_F(Account, NickNameChangesAreCounted)
     Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";
     Run(AskMasterServer(Client->GetOnlineProfile(0)));
     Client->CopyOnlineProfile(*Profile);
+    Settings.SetNickName(u"Annie"); // in the chat
+    Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Annie", .AcceptsNews = true, .HasChanged = true }),
+        { "ButtonNo" });
+    EXPECT_EQ(Settings.NickName, u"Ann") << "he wants no change of it";
     for (const auto& [name, question] : { std::pair(u"Anna", "$<$0f02$>"), { u"Eve", "LAST" }, { u"Zoe", "cannot" } }) {
         Messages.clear();
         Run(CommitMenuProfileRemoteData(*Player, { .NickName = name, .HasChanged = true }),
