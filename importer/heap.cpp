@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t kLeastSize = 64 << 10, kGrain = 4 << 10; // of a list in there
 constexpr size_t kKept = 16 << 20;                        // of the gaps between lists
-constexpr size_t kMaxBlocks = 2000;                       // their own list must not lie in there
+constexpr size_t kMaxBlocks = 2000;                       // to look through for a gap
 constexpr size_t kLarge = 6 << 20;                        // of a list: those of a visual are smaller
 constexpr size_t kLargePage = 2 << 20;                    // of the host
 constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
@@ -28,7 +28,7 @@ public:
         size = (size + kGrain - 1) / kGrain * kGrain;
         const auto free =
             std::ranges::find_if(m_Blocks, [&](const SBlock& it) { return it.IsFree && it.Size >= size; });
-        if (free == m_Blocks.end() || m_Blocks.size() > kMaxBlocks) return nullptr;
+        if (free == m_Blocks.end() || m_Blocks.size() == kMaxBlocks) return nullptr;
         char* const place = free->Start;
         const SBlock rest{ place + size, free->Size - size, true, free->Used - std::min(free->Used, size) };
         *free = { place, size, false, size };
@@ -80,6 +80,8 @@ private:
         void* const room =
             mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (room == MAP_FAILED) return;
+        static_assert(kMaxBlocks * sizeof(SBlock) < kLeastSize, "their own list must not lie in there");
+        m_Blocks.reserve(kMaxBlocks);
         madvise(room, kRoom, MADV_HUGEPAGE); // which a host may refuse
         m_Room = static_cast<char*>(room);
         m_Blocks.push_back({ m_Room, kRoom, true, 0 });

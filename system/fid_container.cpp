@@ -69,18 +69,38 @@ bool CSystemFidContainer::OpenArchive(std::unique_ptr<CClassicBuffer> stream, CF
     return true;
 }
 
-bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder)
+// Whoever has it reads it as before. By its name another one is found.
+static CSystemFid& TakePlaceOf(const CMwNodRef<CSystemFid>& file)
+{
+    std::erase(file->Folder->Leaves, file);
+    return file->Folder->AddFid(file->FileName);
+}
+
+static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
+{
+    CSystemFids& folder = *file->Folder;
+    if (CSystemFid* const other = folder.GetFidByPath(file->FileName, false)) folder.RemoveFid(*other);
+    folder.Leaves.push_back(file);
+    folder.Sort();
+}
+
+bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder, bool (*mayHide)(const CSystemFid&))
 {
     if (!folder && CSystemEngine::s_Instance) folder = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
     if (m_Root || !m_Archive || !folder) return false;
     m_Place = folder;
     m_Root = inSubFolder ? &folder->GetOrCreateFolderByPath(m_Name) : folder;
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
-        CSystemFid* const fid = m_Root->GetOrCreateFidByPath(entry.Path);
-        if (fid && !fid->IsInContainer() && fid->Exists())
-            Log("[Files] In the place of what \"" + ToUtf8(m_Name) + "\" has, \"" + HostPath(fid->GetFullFileName()) +
-                "\" counts");
-        if (!fid || fid->Exists()) continue;
+        CSystemFid* fid = m_Root->GetOrCreateFidByPath(entry.Path);
+        if (!fid || fid->IsInContainer()) continue;
+        if (fid->Exists()) {
+            const bool isHidden = mayHide && mayHide(*fid);
+            Log("[Files] \"" + HostPath(fid->GetFullFileName()) +
+                (isHidden ? "\" does not count while there is another one in \"" : "\" counts, and not the one in \"") +
+                ToUtf8(m_Name) + '"');
+            if (!isHidden) continue;
+            fid = &TakePlaceOf(m_Hidden.emplace_back(fid));
+        }
         fid->SetLoader(std::make_unique<CEntryLoader>(*this, *fid, m_Archive, entry));
         m_Fids.push_back(fid);
     }
@@ -95,6 +115,7 @@ void CSystemFidContainer::UninstallAndDeleteFids()
         fid->SetLoader(nullptr);
         fids.insert(fid.Get());
     }
+    for (const auto& fid : std::exchange(m_Hidden, {})) GivePlaceBack(fid);
     m_Fids.clear();
     m_Root = nullptr;
     RemoveFids(*m_Place, fids);

@@ -12,13 +12,15 @@ public:
     virtual ~CSystemFidContainer() { UninstallAndDeleteFids(); }
 
     // Below the folder, the data drive when there is none, or below a sub-folder named after the archive. Files that
-    // are there already stay what they are. False when it is installed already, or nothing was read.
-    bool Install(CSystemFids* folder, bool inSubFolder);
+    // are there already stay what they are, except for those on the disk that may be hidden: they give up their place
+    // until this one goes. False when it is installed already, or nothing was read.
+    bool Install(CSystemFids* folder, bool inSubFolder, bool (*mayHide)(const CSystemFid&) = nullptr);
     // Objects that were loaded live on without their files. A file id that somebody holds stays, as a missing file.
     void UninstallAndDeleteFids();
 
     CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless it is installed
     std::vector<CSystemFid*> ListFids() const;                  // that it has installed
+    const std::vector<CMwNodRef<CSystemFid>>& GetHiddenFids() const { return m_Hidden; }
     bool ClaimsFid(const CSystemFid& fid) const;
     bool IsContentInUse() const; // one of its files is loaded or held
 
@@ -32,4 +34,5 @@ private:
     CFastStringInt m_Name;
     CMwNodRef<CSystemFids> m_Place, m_Root; // the folder that was given, and the one that holds the entries
     std::vector<CMwNodRef<CSystemFid>> m_Fids;
+    std::vector<CMwNodRef<CSystemFid>> m_Hidden; // their folders do not list them
 };

@@ -153,7 +153,7 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
 {
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
     if (!file || file->GetSize() != head.size() + body.size()) return false;
-    u8 piece[4096];
+    u8 piece[0x10000];
     for (std::span<const u8> part : { head, body })
         while (!part.empty()) {
             const u32 size = u32(std::min(part.size(), sizeof piece));

@@ -39,7 +39,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwId StartupDrovaTitle; // the program is for this one alone
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
 
-    CMwNodRef<CGameCtnCampaign> TitleCampaign;
+    CMwNodRef<CGameCtnCampaign> TitleCampaign, StartupCampaign; // the second one has been given: see load.h
     CFastStringInt DefaultMapType; // of new maps, where the player has not chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
@@ -61,7 +61,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CFastStringInt GetTitleScriptFolder() const override;
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
-    bool GetCoreBool() const override;
+    bool OffersAllMaps() const override;
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

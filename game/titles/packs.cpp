@@ -37,15 +37,22 @@ static CGamePacks::FPack OpenPack(CSystemFid& file)
                                                                       : nullptr;
 }
 
-// Where the pack says, or in the folder itself.
-static bool InstallBelow(CPlugFilePack& pack, CSystemFids& folder, std::string_view place)
+// Nobody else changes the player's settings and profiles.
+static bool IsOpenToPacks(const CSystemFid& file)
 {
+    const CSystemFids& closed = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"Config\\");
+    return !file.Folder || !closed.IsAncestorOrSelfOf(*file.Folder);
+}
+
+// Among the user's files: where the pack says, or as it names them.
+static bool InstallForUser(CPlugFilePack& pack, std::string_view place, bool hidesOthers)
+{
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const CFastStringInt path = PathSanitize(FromUtf8(place), kPathSeparators | kPathFolder);
-    if (!pack.Install(path.empty() ? &folder : &folder.GetOrCreateFolderByPath(path), false)) return false;
-    // Nobody else changes the player's settings and profiles.
-    const CSystemFids& closed = folder.GetOrCreateFolderByPath(u"Config\\");
+    CSystemFids& folder = path.empty() ? user : user.GetOrCreateFolderByPath(path);
+    if (!pack.Install(&folder, false, hidesOthers ? IsOpenToPacks : nullptr)) return false;
     for (CSystemFid* const file : pack.ListFids())
-        if (file->Folder && closed.IsAncestorOrSelfOf(*file->Folder)) file->SetLoader(nullptr);
+        if (!IsOpenToPacks(*file)) file->SetLoader(nullptr);
     return true;
 }
 
@@ -89,9 +96,8 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
     if (IsOfData(*pack)) return nullptr;
     // What was downloaded may have the name of a pack that the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
-    const bool isInstalled = IsTitlePack(*pack)
-                                 ? pack->Install(system.CreateFolderByPath(titles), true)
-                                 : InstallBelow(*pack, *system.GetUserFolder(), pack->Header.UsageSubDir);
+    const bool isInstalled = IsTitlePack(*pack) ? pack->Install(system.CreateFolderByPath(titles), true)
+                                                : InstallForUser(*pack, pack->Header.UsageSubDir, false);
     if (!isInstalled) return nullptr;
     return m_Packs.emplace_back(std::move(pack)).Get();
 }
@@ -99,8 +105,7 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
 {
     FPack pack = new CPlugFilePack; // what is loaded already stays as it is
-    const bool isPack =
-        IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file);
+    const bool isPack = IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file);
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
 
@@ -137,12 +142,14 @@ void CGamePacks::UninstallAll()
     m_Packs.clear();
 }
 
-bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files)
+bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const CFastString& user)
 {
     CloseTitle();
     for (CSystemFid* const file : files) {
         FPack pack = OpenPack(*file);
-        if (!pack || !InstallBelow(*pack, *CSystemEngine::s_Instance->GetUserFolder(), {})) {
+        const CPlugFilePack* const own = m_OpenTitle.empty() ? pack.Get() : m_OpenTitle.front().Get();
+        const bool isAuthor = own && !user.empty() && own->Header.AuthorLogin == user;
+        if (!pack || !InstallForUser(*pack, {}, !isAuthor)) {
             CloseTitle();
             return false;
         }
@@ -155,6 +162,14 @@ std::vector<CSystemFid*> CGamePacks::GetTitleFiles() const
 {
     std::vector<CSystemFid*> files;
     for (const FPack& pack : m_OpenTitle) std::ranges::copy(pack->ListFids(), std::back_inserter(files));
+    return files;
+}
+
+std::vector<CSystemFid*> CGamePacks::GetHiddenFiles() const
+{
+    std::vector<CSystemFid*> files;
+    for (const FPack& pack : m_OpenTitle)
+        for (const auto& file : pack->GetHiddenFids()) files.push_back(file.Get());
     return files;
 }
 

@@ -25,10 +25,12 @@ public:
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
     // Its own pack, then those of the titles that it is based on: of files of one name the first is taken. The content
-    // of the former title goes. False when one of them cannot be read: nothing is open then.
-    bool OpenTitle(std::span<CSystemFid* const> files);
+    // of the former title goes. False when one of them cannot be read: nothing is open then. What the user has on his
+    // disk at the same place is hidden meanwhile, unless he is the title's author and at work on it.
+    bool OpenTitle(std::span<CSystemFid* const> files, const CFastString& user = {});
     void CloseTitle() { m_OpenTitle.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
+    std::vector<CSystemFid*> GetHiddenFiles() const;
 
 private:
     CPlugFilePack* Add(FPack pack);

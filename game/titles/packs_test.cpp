@@ -87,6 +87,34 @@ TEST_F(Packs, OfTitlesHideThoseOfTheirBases)
         EXPECT_FALSE(HasUserFile(name));
 }
 
+// But for settings, which nobody else changes. Its author sees what he is at work on.
+TEST_F(Packs, OfTitlesHideWhatTheUserHas)
+{
+    CSystemFids& user = *Files->GetUserFolder();
+    CSystemFid *const own = user.GetOrCreateFidByPath(u"Maps\\A"), *const settings =
+                                                                       &user.GetOrCreateFolderByPath(u"Config\\")
+                                                                            .AddFid(u"A");
+    CPlugFilePack pack;
+    pack.Header.AuthorLogin = "ada";
+    for (CSystemFid* const file : { own, settings }) ASSERT_TRUE(file->WriteContent("new"));
+    CSystemFid* const packs[] = { Files->CreateFidByPath(u":user:\\Packs\\A.Pack.Kvz") };
+    ASSERT_TRUE(pack.OpenForWriting(*packs[0]) && pack.AddFile(*own, u"Maps\\A") &&
+                pack.AddFile(*settings, u"Config\\A") && pack.CloseWriting());
+    for (CSystemFid* const file : { own, settings }) ASSERT_TRUE(file->WriteContent("older"));
+    for (const char* const player : { "bob", "ada", "bob" }) {
+        SCOPED_TRACE(player);
+        ASSERT_TRUE(Installed.OpenTitle(packs, player));
+        EXPECT_EQ(user.GetFidByPath(u"Maps\\A")->GetSize(), player == CFastString("ada") ? 5u : 3u);
+        EXPECT_EQ(user.GetFidByPath(u"Config\\A"), settings);
+        EXPECT_EQ(settings->GetSize(), 5u);
+        user.Browse(true);
+        EXPECT_EQ(own->GetSize(), 5u) << "for who has it";
+        Installed.CloseTitle();
+        EXPECT_EQ(user.GetFidByPath(u"Maps\\A"), own);
+        EXPECT_EQ(own->Folder->Leaves.size(), 1u);
+    }
+}
+
 TEST_F(Packs, OfOneNameDoNotHideEachOther)
 {
     for (const CFastStringInt folder : { u"Packs", u"PacksCache" })

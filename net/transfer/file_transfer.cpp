@@ -415,8 +415,9 @@ void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
 bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
-    if (!download || std::exchange(download->IsAwaited, true)) return download;
+    if (!download) return false;
     WaitForDownload = false; // else it would wait for the game
+    if (std::exchange(download->IsAwaited, true)) return true;
     download->SkipServerSource = false;
     download->ActivationTime = 0;
     for (const auto& peer : IPSources)

@@ -741,6 +741,8 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
         EXPECT_TRUE(player.Transfer.HurryDownload(*files.back()));
     }
+    player.Transfer.WaitForDownload = true; // he has left, and joins again
+    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.HurryDownload(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
     player.Know(other);

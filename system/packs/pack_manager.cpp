@@ -308,7 +308,9 @@ static SSha256 GetPackedChecksum(CSystemFid& file)
 static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
-    return file && file->IsInContainer() && GetPackedChecksum(*file) == checksum ? file : nullptr;
+    const bool isPacked = file && file->IsInContainer();
+    return isPacked && (checksum == CSystemPackDesc::kInContainer || GetPackedChecksum(*file) == checksum) ? file
+                                                                                                           : nullptr;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,

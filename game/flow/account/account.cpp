@@ -135,6 +135,14 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
 }
 
+// What he has chosen offline or in the chat is not known to others yet, and would cost a change, too.
+static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const FAccount& account)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool isTold = server && server->IsConnected && !server->OnlineProfile.NickName.empty();
+    return isTold ? server->OnlineProfile.NickName : account.NickName;
+}
+
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
 {
     const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
@@ -143,12 +151,14 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     ReplaceNonAscii(page.NewPassword, '_');
     ReplaceNonAscii(page.EMail, '_');
     const FAccount& account = profile->EnsureAccountSettings();
-    if (page.NickName != account.NickName &&
+    const bool hasChanged = page.HasChanged || page.HaveChunksChanged;
+    const CFastStringInt known = GetKnownNickName(app, account);
+    if (hasChanged && page.NickName != known &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
-        page.NickName = profile->EnsureAccountSettings().NickName;
+        page.NickName = known;
     SGameMasterEnd end;
     bool triesAgain = false;
-    if ((page.HasChanged || page.HaveChunksChanged) && profile.Get() == app.Game.Profile.Get()) {
+    if (hasChanged && profile.Get() == app.Game.Profile.Get()) {
         {
             const CFastStringInt message = Translated(u"Updating your profile ...");
             const CShownDialog waiting(*app.BasicDialogs, app.BasicDialogs->DoMessage(message, {}));

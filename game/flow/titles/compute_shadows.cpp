@@ -136,7 +136,6 @@ CMwRoutine CShadowRun::Pause(const CFastStringInt& map)
     const EDialogAnswer answer =
         co_await WaitForAnswer(m_App.BasicDialogs, m_App.BasicDialogs->DoMessage(message, Translated(u"Cancel")), 1000);
     m_IsStopped |= answer != EDialogAnswer::None;
-    m_App.BasicDialogs->HideDialogs();
 }
 
 CMwRoutineOf<CMwNodRef<CSystemFid>> CShadowRun::Light(CSystemFid& file)

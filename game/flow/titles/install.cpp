@@ -4,10 +4,12 @@
 #include "core/text/format.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/start_up.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
+#include "game/map/catalog/catalog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/profile.h"
@@ -105,7 +107,14 @@ static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
     std::vector<CSystemFid*> files;
     for (const CGameDrovaTitle* each = &title; each; each = each->BaseTitle.Get())
         if (each->Pack.Fid) files.push_back(each->Pack.Fid.Get());
-    return app.Packs.OpenTitle(files);
+    if (!app.Packs.OpenTitle(files, GetAuthorIdentity(app).Login)) return false;
+    for (CSystemFid* const file : app.Packs.GetHiddenFiles())
+        for (const auto& chapter : app.GlobalCatalog->Chapters)
+            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file)) {
+                article->CollectorFid = nullptr;
+                chapter->RemoveArticlesWithoutCollector();
+            }
+    return true;
 }
 
 static CMwRoutine TellOfBrokenPack(const CGameDrovaSphere& app, FTitle title, bool isSilent)

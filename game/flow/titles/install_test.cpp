@@ -156,6 +156,43 @@ TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
     EXPECT_TRUE(Platform->FindTitle(CMwId("Desert"))) << "what is no pack changes nothing";
 }
 
+TEST_F(TitlePacks, BringTheRanksOfTheLadder)
+{
+    Profile->AccountSettings->OnlinePath = u"World";
+    Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>"; // when they were made
+    Server.TakeAsked();
+    Run(LoadAndSetupDrovaTitle(*Platform, Title));
+    const auto asked = Server.TakeAsked();
+    EXPECT_TRUE(std::ranges::any_of(asked, [](const auto& each) { return each.Name == "GetLadderScores"; }));
+}
+
+TEST_F(TitlePacks, MayHaveAnotherCampaign)
+{
+    const CMwNodRef<CGameCtnCampaign> cup = new CGameCtnCampaign;
+    CSystemFid& file = GetUserFile(u"Cup.Campaign.Kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *cup));
+    Title->GeneratedCampaign = new CGameCtnCampaign;
+    const auto& played = Platform->TitleCampaign;
+    for (const bool isLoaded : { false, true }) {
+        Run(SetupDrovaTitle(*Platform, Title));
+        if (isLoaded) MakeTitleCurrent(*Platform, Title);
+        SetStartupCampaign(*Platform, file);
+        MakeTitleCurrent(*Platform, Title);
+        EXPECT_EQ(played, cup) << isLoaded;
+        SetStartupCampaign(*Platform, GetUserFile(u"Packs\\Old.Title.Pack.Kvz"));
+        EXPECT_EQ(played, cup) << "which is no campaign";
+        EXPECT_EQ(std::ranges::count(Platform->OfficialCampaigns, Title->GeneratedCampaign), 0);
+        UnloadTitle(*Platform);
+        EXPECT_FALSE(played);
+    }
+    Run(SetupDrovaTitle(*Platform, Title));
+    MakeTitleCurrent(*Platform, Title);
+    EXPECT_EQ(played, Title->GeneratedCampaign);
+    SetStartupCampaign(*Platform, file);
+    SetStartupCampaign(*Platform, GetUserFile(u"None.Campaign.Kvz"));
+    EXPECT_EQ(played, Title->GeneratedCampaign);
+}
+
 // As long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {

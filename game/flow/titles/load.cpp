@@ -80,7 +80,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
     if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr; // its rules are not those of the next
-    app.TitleCampaign = title ? title->GeneratedCampaign : nullptr;
+    app.TitleCampaign = !title ? nullptr : app.StartupCampaign ? app.StartupCampaign : title->GeneratedCampaign;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
     if (app.TitleCampaign) {
@@ -88,6 +88,14 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
         app.TitleCampaign->LoadMaps(true);
     }
     OfferCampaigns(app, app.TitleCampaign.Get());
+}
+
+void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
+{
+    const auto campaign = file.Exists() ? LoadNodRefFromFid<CGameCtnCampaign>(file) : nullptr;
+    if (file.Exists() && !campaign) return;
+    app.StartupCampaign = campaign;
+    if (app.LoadedDrovaTitle) ChangeCampaign(app, app.LoadedDrovaTitle.Get());
 }
 
 // Modes and map types go by the shortest names that lead to them.
@@ -157,8 +165,11 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
 static void CloseTitlePack(CGameDrovaSphere& app)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
+    const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
     app.Packs.CloseTitle();
-    if (!app.IsQuitting()) DropGoneContent(app);
+    if (app.IsQuitting()) return;
+    DropGoneContent(app);
+    AddCollectors(app, back);
 }
 
 void UnloadTitle(CGameDrovaSphere& app)
@@ -191,6 +202,7 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
 {
     if (app.LoadedDrovaTitle) co_return false;
     const CWaitMessage wait(app);
+    app.StartupCampaign = nullptr;
     const CFastString id = title->GetTitleId();
     if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);

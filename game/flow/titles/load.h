@@ -17,5 +17,8 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
 void UnloadTitle(CGameDrovaSphere& app);
+// In the place of the title's own, until the next title is set up. A file that is not there gives that back; one that
+// holds something else changes nothing.
+void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
 // What the user has besides is there to be built with and played, but marked as none of the title's.
 void MarkArticles(const CGameDrovaSphere& app);

@@ -170,6 +170,18 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     ASSERT_TRUE(load());
     EXPECT_TRUE(sign->PackDesc->GetFid()->IsInContainer());
 
+    // Whoever plays with others tells them of it; they have the same pack.
+    CClassicBufferMemory form;
+    CClassicArchive sent(form, CClassicArchive::Writes), received(form, CClassicArchive::Reads);
+    CSystemPackManager::ArchivePackDescRef(sent, &sign->PackDesc, false);
+    CMwNodRef<CSystemPackDesc> heard;
+    sign->PackDesc = nullptr;
+    packs.ClearPackDescs();
+    form.SetPosition(0);
+    CSystemPackManager::ArchivePackDescRef(received, &heard, false);
+    EXPECT_TRUE(heard && heard->GetFid());
+    sign->PackDesc = heard;
+
     save();
     pack->UninstallAndDeleteFids();
     rename(aside, own);

@@ -75,7 +75,8 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     server->RoundTrip = CGameNetServerInfo::kNoRoundTrip;
     browser.QueryServer(*server, true);
     co_await WaitUntil([&] { return server->QuickInfoReceived || isAbandoned(); }, kPatience);
-    if (!server->QuickInfoReceived) co_return;
+    // Who is back in his menus answers that he has no server, and still answers pings.
+    if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
     const u32 start = now();
     for (u32 next = start; browser.RoundTrips.size() < kMostSamples && now() - start < kMeasured && !isAbandoned();) {
         if (IsTimeReached(now(), next)) {

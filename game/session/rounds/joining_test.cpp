@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/session/role.h"
 #include "game/session/rounds/surroundings.h"
 #include "tests/net_machines.h"
 #include "tests/web_game.h"
@@ -128,22 +129,22 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    guest->Command = { .Found = server };
-    CGameNetwork::SMenuChoice choice;
-    CMwRoutine routine = guest.Do([&] {
-        return [](CMwNodRef<CGameCtnNetwork> session, CGameNetwork::SMenuChoice* out) -> CMwRoutine {
-            *out = co_await session->MainLoop_Menus();
-        }(&*guest, &choice);
-    });
-    std::vector<u32> trips;
-    for (int i = 0; guest.Do([&] { return routine.Resume(); }); ++i) {
-        ASSERT_LT(i, 1000);
-        if (!guest->Browser->RoundTrips.empty()) trips = guest->Browser->RoundTrips;
-        guest.Frame();
-        if (i % 3 == 0) host.Frame(30);
-    }
-    trips = guest->Browser->RoundTrips;
-    EXPECT_EQ(choice.Server, server);
+    const auto join = [&] {
+        guest->Command = { .Found = server };
+        CGameNetwork::SMenuChoice choice;
+        CMwRoutine routine = guest.Do([&] {
+            return [](CMwNodRef<CGameCtnNetwork> session, CGameNetwork::SMenuChoice* out) -> CMwRoutine {
+                *out = co_await session->MainLoop_Menus();
+            }(&*guest, &choice);
+        });
+        for (int i = 0; i < 1000 && guest.Do([&] { return routine.Resume(); }); ++i) {
+            guest.Frame();
+            if (i % 3 == 0) host.Frame(30);
+        }
+        return choice;
+    };
+    EXPECT_EQ(join().Server, server);
+    const std::vector<u32> trips = guest->Browser->RoundTrips;
     EXPECT_TRUE(guest->GetCtnServerInfo().IsFavourite);
     ASSERT_EQ(trips.size(), 6u);
     EXPECT_EQ(server->RoundTrip, std::accumulate(trips.begin(), trips.end(), 0u) / 6);
@@ -152,6 +153,9 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
         host.Frame();
     }
     EXPECT_TRUE(host->Server->GetClients().empty());
+
+    host.Do([&] { SetHosting(*host, false); });
+    EXPECT_FALSE(join().Server) << "who is back in his menus still hears others";
 }
 
 // A routine that ends at any of its waits leaves nothing on the screen.

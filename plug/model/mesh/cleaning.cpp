@@ -18,8 +18,9 @@ bool HasSpritesOrLines(const CPlugModelMesh& mesh) { return !mesh.SpriteVertexIn
 bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, float areaTolerance)
 {
     const GmVec3 ab = b - a, ac = c - a;
-    const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac);
-    const auto [shortest, longest] = std::minmax({ squaredAb, squaredAc, SquaredLength(c - b) }); // squared, too
+    const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac), squaredBc = SquaredLength(c - b);
+    const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // squared, too
+    const float longest = std::max({ squaredAb, squaredAc, squaredBc });
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
     return std::sqrt(longest) * 1e-5f <= std::sqrt(shortest) && squaredArea > 1e-10f * squaredAb * squaredAc &&
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);

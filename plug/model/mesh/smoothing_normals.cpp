@@ -5,9 +5,11 @@
 
 namespace {
 
+// A polygon's corner at a vertex.
 struct SUse {
-    u32 Polygon;
-    GmVec3* Normal; // of the polygon's corner
+    GmVec3 FaceNormal;
+    u32 Groups;
+    GmVec3* Normal; // of the corner
 };
 
 // Who uses each vertex, the last one first.
@@ -22,9 +24,11 @@ public:
         m_Uses.resize(count);
         std::vector<u32> free = m_Ends;
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
-            const auto polygon = mesh.GetPoly(i);
-            for (u32 corner = polygon.First; corner < polygon.End; ++corner)
-                m_Uses[--free[polygon.Lists.VertexIndices[corner]]] = { i, &polygon.Lists.Normals[corner] };
+            const auto [lists, first, end] = mesh.GetPoly(i);
+            const GmVec3 faceNormal = PolygonFaceNormal(mesh, i, mesh.Positions);
+            for (u32 corner = first; corner < end; ++corner)
+                m_Uses[--free[lists.VertexIndices[corner]]] = { faceNormal, mesh.PolySmoothingGroups[i],
+                                                                &lists.Normals[corner] };
         }
     }
     std::span<const SUse> operator[](u32 vertex) const
@@ -87,11 +91,6 @@ GmVec3 PolygonFaceNormal(const CPlugModelMesh& mesh, u32 polygon, std::span<cons
 void ComputeSmoothingNormals(CPlugModelMesh& mesh)
 {
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
-    std::vector<GmVec3> faceNormals;
-    faceNormals.reserve(mesh.GetPolyCount());
-    for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i)
-        faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
-    const std::vector<u32>& groups = mesh.PolySmoothingGroups;
     const CVertexUses uses(mesh);
 
     CDirections directions;
@@ -99,8 +98,7 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
         GmVec3 sum;
         directions.Clear();
         for (const SUse& use : usesOfVertex)
-            if (groups[use.Polygon] & wanted && directions.Add(faceNormals[use.Polygon]))
-                sum += faceNormals[use.Polygon];
+            if (use.Groups & wanted && directions.Add(use.FaceNormal)) sum += use.FaceNormal;
         sum.Normalize();
         return sum;
     };
@@ -111,9 +109,9 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
     for (u32 vertex = 0; vertex < mesh.GetVertexCount(); ++vertex) {
         normals.clear();
         for (const SUse& use : uses[vertex]) {
-            u32 wanted = groups[use.Polygon];
+            u32 wanted = use.Groups;
             if (!wanted) {
-                *use.Normal = faceNormals[use.Polygon];
+                *use.Normal = use.FaceNormal;
                 continue;
             }
             const auto find = [&] { return std::ranges::find(normals, wanted, &std::pair<u32, GmVec3>::first); };

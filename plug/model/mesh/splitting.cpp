@@ -57,6 +57,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
 
 std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& selection, u32 limit)
 {
+    if (m_Mesh.GetVertexCount() < limit) return { selection };
     UseOnly(selection);
     if (m_Used.size() < limit) return { selection };
 
