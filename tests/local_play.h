@@ -76,7 +76,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
         return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
     }
     // The player chooses the map, and does that in its editor.
-    void Edit(std::vector<u32> statuses, std::vector<u32> results = { 1 })
+    void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -89,7 +89,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
             Game->BasicDialogs->Dialogs =
                 NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
                         "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
-            Menus->CurrentPage = 11;
+            Menus->CurrentPage = EMenuPage::Editors;
             Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(file);
             Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
         });

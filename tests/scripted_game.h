@@ -16,14 +16,14 @@
 // Menus in which the player chooses one thing after the other, and then nothing.
 class CScriptedMenus : public CGameCtnMenusDrovaSphere {
 public:
-    CMwRoutineOf<u32> DoMenus() override
+    CMwRoutineOf<EMenuResult> DoMenus() override
     {
         ++VisitCount;
         if (ThrowsAt == VisitCount) throw std::runtime_error("a page is broken");
         while (Next == Results.size()) co_await NextFrame();
         co_return Results[Next++];
     }
-    std::vector<u32> Results;
+    std::vector<EMenuResult> Results;
     size_t Next = 0;
     u32 VisitCount = 0, ThrowsAt = 0;
 };
@@ -90,7 +90,7 @@ public:
 struct SScriptedGame : SGameProgram {
     ~SScriptedGame() { Close(); }
     // The test may change the application before its first frame.
-    void Open(std::vector<u32> results, bool isServer = false, const std::function<void()>& prepare = {})
+    void Open(std::vector<EMenuResult> results, bool isServer = false, const std::function<void()>& prepare = {})
     {
         Close();
         Game = new CScriptedApp;

@@ -64,7 +64,7 @@ struct STitleProgram : SGameProgram {
         return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
     }
     CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
-    void Choose(u32 result) // as the pages do
+    void Choose(EMenuResult result) // as the pages do
     {
         Frames(10);
         Game->Menus->MenuResult = result;
@@ -73,7 +73,7 @@ struct STitleProgram : SGameProgram {
     bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // as the start page does
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = title;
-        Choose(62);
+        Choose(EMenuResult::UseTitle);
         const bool isLoaded = RunUntil([&] {
             const auto& loaded = Game->LoadedDrovaTitle;
             return loaded && loaded->Id == title->Id && !Game->BasicDialogs->IsDialogShown();

@@ -12,7 +12,6 @@
 #include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/running_map.h"
 #include "game/application/maps/translated.h"
@@ -25,6 +24,7 @@
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
 #include "game/clips/block_services.h"
+#include "game/local_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/collection_names.h"
@@ -208,10 +208,6 @@ CGameCtnApp::CGameCtnApp()
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
-    PlayerServices.GetMapVehicles = [this] {
-        const CGameCtnChallenge* const map = GetChallenge();
-        return map ? std::vector{ map->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
-    };
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
@@ -309,9 +305,10 @@ CMwId CGameCtnApp::GetCurrentTitleId() const
 
 bool CGameCtnApp::IsModeScriptAvailable() const
 {
-    if (LocalGameKind == kLocalSplitScreen) return true;
-    const bool isNamed = !SoloModeScriptName.empty() || (CurrentCampaign && !CurrentCampaign->ModeScriptName.empty());
-    return isNamed && IsPlayMode(LocalGameKind);
+    if (LocalGame.Kind == kLocalSplitScreen) return true;
+    const CGameCtnCampaign* const campaign = LocalGame.Campaign.Get();
+    return IsPlayMode(LocalGame.Kind) &&
+           (!SoloModeScriptName.empty() || (campaign && !campaign->ModeScriptName.empty()));
 }
 
 CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return m_Map ? m_Map->Map.Get() : nullptr; }

@@ -4,6 +4,7 @@
 #include "game/application/pending_action.h"
 #include "game/application/server_request.h"
 #include "game/application/task.h"
+#include "game/local_game.h"
 #include "system/config/command_line.h"
 #include "system/crypto/blowfish_key.h"
 
@@ -22,7 +23,6 @@ class CGameSkinnedMobils;
 class CRunningMap;
 struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
-struct SGameCtnMapOverrides;
 
 enum class EGameCollection : s32;
 enum class EMedal : u32;
@@ -180,7 +180,7 @@ class CGameCtnApp : public CGameApp {
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
     virtual bool SaveCurrentProfile();                                 // after the player has changed something
-    virtual bool GetCoreBool() const { return true; }
+    virtual bool OffersAllMaps() const { return true; }                // to play, even unfinished ones
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
         return {};
@@ -216,9 +216,8 @@ class CGameCtnApp : public CGameApp {
     // A campaign whose file is gone leaves its place empty.
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
-    CMwNodRef<CGameCtnCampaign> CurrentCampaign;
-    std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
-    CMwNodRef<CMwNod> OfficialRecorder;                       // for tools
+    CMwNodRef<CGameCtnCampaign> CurrentCampaign;           // whose page the player has opened
+    CMwNodRef<CMwNod> OfficialRecorder;                    // for tools
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
@@ -236,7 +235,7 @@ class CGameCtnApp : public CGameApp {
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
-    u32 LocalGameKind = 0;                                       // game/application/local_game.h; 0: none
+    SMapChoice LocalGame;                                        // what is played or edited without a server
     CFastStringInt SoloModeScriptName;                           // where a campaign names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
     bool CanModifyWithoutInvalidate = false;

@@ -98,7 +98,7 @@ u32 CGameDrovaSphere::GetMapSceneValue2() const
 {
     return LoadedCore ? LoadedCore->GetMapSceneValue2() : CGameCtnApp::GetMapSceneValue2();
 }
-bool CGameDrovaSphere::GetCoreBool() const { return !LoadedCore || LoadedCore->GetCoreBool(); }
+bool CGameDrovaSphere::OffersAllMaps() const { return !LoadedCore || LoadedCore->OffersAllMaps(); }
 
 void CGameDrovaSphere::CreateChallengeScene()
 {

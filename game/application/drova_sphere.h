@@ -61,7 +61,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CFastStringInt GetTitleScriptFolder() const override;
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
-    bool GetCoreBool() const override;
+    bool OffersAllMaps() const override;
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

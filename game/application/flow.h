@@ -6,6 +6,7 @@
 #include "core/text/text.h"
 #include "game/application/task.h"
 #include "game/game_state.h"
+#include "game/menus/pages.h"
 #include "game/players/play_screens.h"
 #include "game/players/player_inputs.h"
 
@@ -35,7 +36,7 @@ public:
 
     // What the player has chosen in the menus.
     enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
-    virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result);
+    virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result);
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
     bool IsPlaylistOrdered = true;
     CMwNodRef<CGameCtnChapter> NewMapChapter; // where there is no map yet

@@ -95,13 +95,13 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
              .BasicDialogs = m_App.BasicDialogs->Dialogs.Get(),
              .IsMainShown = menus->Menus && menus->Menus->IsDisplayed,
              .IsBasicDialogShown = m_App.BasicDialogs->IsDialogShown(),
-             .Kind = menus->CurrentPage,
+             .Kind = u32(menus->CurrentPage),
              .Frame = GetFrameName(menus->Menus.Get()),
              .DialogFrame = GetFrameName(menus->Dialogs.Get()),
              .SystemDialogFrame = GetFrameName(menus->SystemDialogs.Get()) };
 }
 
-u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? m_App.Menus->MenuResult : 0; }
+u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->MenuResult) : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
 // Links that go on in the place of their page; all others are the browser's.

@@ -7,6 +7,7 @@
 
 class CGameAvatar;
 class CGameNetServerInfo;
+struct SGameCtnMapOverrides;
 
 // As what somebody comes into a game.
 enum class EGameRole : u8 { Player = 1, Spectator, Referee };
@@ -35,6 +36,7 @@ public:
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
+    virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }    // of its server; null: none
 
 protected:
     ~SGameOnlineGame() = default;

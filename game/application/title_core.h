@@ -25,7 +25,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
     virtual u32 GetMapSceneValue() const;
     virtual u32 GetMapSceneValue2() const;
-    virtual bool GetCoreBool() const { return true; }
+    virtual bool OffersAllMaps() const { return true; }
     virtual void OnChallengeSceneCreated() {}
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}

@@ -83,9 +83,9 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmOfficialRecord()
                      { { "ButtonOk", "DialogConfirmOfficialRecord_OnPlayOfficial" },
                        { "ButtonCancel", "DialogConfirmOfficialRecord_OnKeepTraining" } });
     m_RecordCard = FindNamed<CGameControlCardCtnChallengeInfo>(frame, "CardPlayerRecord");
-    if (m_RecordCard) m_RecordCard->SetDisplayedNod(Menus.SelectedChallengeInfo.Get());
-    SetControlTypedText(FindControlByName(frame, "LabelChallengeTitle"),
-                        MakeSkillpointsTitle(Menus.SelectedChallengeInfo.Get()));
+    CGameCtnChallengeInfo* const map = Menus.App ? Menus.App->LocalGame.Map.Get() : nullptr;
+    if (m_RecordCard) m_RecordCard->SetDisplayedNod(map);
+    SetControlTypedText(FindControlByName(frame, "LabelChallengeTitle"), MakeSkillpointsTitle(map));
     SetControlVisible(FindControlByName(frame, "FrameScoresSkillPoints"), false);
     return Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
 }

@@ -20,7 +20,7 @@ class CConfirmations : public CGameMenusPart {
 
     // Of the system's dialogs.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
-    CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the selected map
+    CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the map that is played
     struct SRequest {
         bool IsAllowed = false;
         u32 Cost = 0, Money = 0;

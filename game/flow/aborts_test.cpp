@@ -1,11 +1,11 @@
 // Whatever the player does when he quits the game: nothing of it is left.
 #include "control/lookup.h"
-#include "game/application/local_game.h"
 #include "game/clips/blocks/shoot.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/local_play.h"
 #include "game/flow/replays.h"
 #include "game/flow/slide_show.h"
+#include "game/local_game.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/load_progress.h"
 #include "game/players/player_info.h"
@@ -111,17 +111,16 @@ private:
 TEST_F(Aborts, EditingAndPlaying)
 {
     const CMwNodRef<CGameCtnChallengeInfo> info = Menus->SelectedChallengeInfo;
-    Game->LocalGameKind = kLocalEditor;
     EndAtEachWait([&] {
         Statuses = { 3, 11 };
-        Menus->SelectedChallengeInfo = info;
+        Game->LocalGame = { .Map = info, .Kind = kLocalEditor };
         return GameState_LocalLoop(*Game);
     });
 }
 
 TEST_F(Aborts, PlayingTogether)
 {
-    Game->LocalGameKind = kLocalSplitScreen;
+    Game->LocalGame.Kind = kLocalSplitScreen;
     for (int i = 0; i < 2; ++i) {
         const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
         profile->Init();

@@ -2,10 +2,10 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/run_result.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
@@ -16,7 +16,7 @@
 
 CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get())
 {
-    if (app.LocalGameKind != kLocalPlaylist || !m_Host) return;
+    if (app.LocalGame.Kind != kLocalPlaylist || !m_Host) return;
     const CGamePlayerProfile::SHotSeat& game = m_Host->HotSeat;
     for (const CFastString& name : game.Players)
         if (CGamePlayerProfile* const player = name.empty() ? nullptr : FindPlayerProfile(app, name))

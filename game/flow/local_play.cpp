@@ -4,7 +4,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/gm/gm_random.h"
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
@@ -18,6 +17,7 @@
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_play.h"
 #include "game/flow/run_result.h"
+#include "game/local_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -69,7 +69,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
     };
     while (isPlaying()) co_await NextFrame();
     // Several maps are played in turn, until somebody leaves one before its finish.
-    const bool goesOn = HasPlayerFinished(App) && App.LocalGameKind == kLocalPlaylist && Playlist.size() > 1;
+    const bool goesOn = HasPlayerFinished(App) && App.LocalGame.Kind == kLocalPlaylist && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
 }
 
@@ -81,7 +81,7 @@ CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnC
 {
     if (!info) co_return nullptr;
     const FMap map = co_await LoadChallenge(app, info->GetFid());
-    if (!map || !IsEditMode(app.LocalGameKind)) co_return map;
+    if (!map || !IsEditMode(app.LocalGame.Kind)) co_return map;
     if (map->Fid && map->Fid->IsInContainer()) {
         co_await Tell(app, u"You cannot edit a packed map.");
         co_return nullptr;
@@ -156,7 +156,8 @@ void CLocalSession::KeepStatistics()
     if (std::exchange(m_IsKept, true) || !map || !map->Identifier.Id.IsAssigned()) return;
     KeepRunResult(m_App);
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
-    if (info && !IsEditMode(m_App.LocalGameKind) && !m_App.Flow->Opponent) UpdateChallengeInfoLocalScores(m_App, *info);
+    if (info && !IsEditMode(m_App.LocalGame.Kind) && !m_App.Flow->Opponent)
+        UpdateChallengeInfoLocalScores(m_App, *info);
     for (const auto& player : m_App.Flow->GetLocalPlayers())
         if (player.Profile)
             player.Profile->AddPlayStatistics({ .Map = map->Identifier,
@@ -165,7 +166,7 @@ void CLocalSession::KeepStatistics()
                                                 .EditTime = u32(m_EditTime / 1000),
                                                 .Resets = m_ResetCount,
                                                 .Finishes = m_FinishCount,
-                                                .LocalGameKind = m_App.LocalGameKind,
+                                                .LocalGameKind = m_App.LocalGame.Kind,
                                                 .IsRace = map->IsRaceMapType() });
 }
 
@@ -184,7 +185,8 @@ CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaT
 CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place)
 {
     CGameFlow& flow = *app.Flow;
-    const u32 kind = app.LocalGameKind;
+    SMapChoice& game = app.LocalGame;
+    const ELocalGame kind = game.Kind;
     app.UpdatePacksAvailabilityAndUse(true);
     if (kind == kLocalReplay) co_return app.GetChallenge();
     if (kind == kLocalReplayOpponent && flow.Opponent) co_return flow.Opponent->GetChallenge();
@@ -192,12 +194,11 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         app.IsEditorSimple = false;
         co_return co_await flow.LocalLoopGetTestChallenge();
     }
-    if (kind == kLocalPlaylist || kind == kLocalSplitScreen || place.Index < flow.Playlist.size()) {
-        app.Menus->SelectedChallengeInfo = co_await flow.ChooseNextPlaylistChallenge(place);
+    if (HasSeveralPlayers(kind) || place.Index < flow.Playlist.size()) {
+        game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
         place.Repeats = false;
     }
-    if (app.Menus->SelectedChallengeInfo)
-        co_return co_await GameState_LoadChallenge(app, app.Menus->SelectedChallengeInfo);
+    if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
     if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
@@ -210,11 +211,10 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
 // A map of a campaign is followed by those after it, where a script rules them all.
 CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
 {
-    CGameCtnChallengeInfo* const chosen = app.Menus->SelectedChallengeInfo.Get();
-    CGameCtnCampaign* const campaign = app.CurrentCampaign.Get();
-    if (!IsPlayMode(app.LocalGameKind) || !app.IsModeScriptAvailable()) return {};
+    const auto& [chosen, campaign, kind] = app.LocalGame;
+    if (!IsPlayMode(kind) || !app.IsModeScriptAvailable()) return {};
     app.Flow->Playlist.clear();
-    const s32 index = campaign && chosen ? campaign->GetMapGlobalIndex(chosen) : -1;
+    const s32 index = campaign && chosen ? campaign->GetMapGlobalIndex(chosen.Get()) : -1;
     for (u32 i = 0; index >= 0 && i < campaign->GetMapCount(); ++i)
         app.Flow->Playlist.push_back(campaign->GetMapByGlobalIndex(i));
     return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
@@ -227,7 +227,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
     CGameFlow& flow = *app.Flow;
     CLocalSession session(app);
     if (co_await flow.LocalLoopPrepare()) co_return;
-    const bool isEdited = IsEditMode(app.LocalGameKind);
+    const bool isEdited = IsEditMode(app.LocalGame.Kind);
     if (app.IsModeScriptAvailable()) flow.SetGameState(kStateModeScript);
     session.SeatPlayers();
     CHotSeat& hotSeat = session.GetHotSeat();
@@ -268,6 +268,7 @@ CMwRoutine PlayLocally(CGameCtnApp& app)
     app.SaveCurrentProfile();
     co_await RunBranch(GameState_LocalLoop(app));
     app.Menus->SelectedChallengeInfo = {};
+    app.Flow->Playlist.clear();
     app.Flow->Opponent = {};
     app.Flow->NewMapChapter = {};
     if (app.CurrentOfficialRecord) app.CurrentOfficialRecord->Reset();

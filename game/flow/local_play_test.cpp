@@ -1,9 +1,9 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "core/stream.h"
-#include "game/application/local_game.h"
 #include "game/flow/local_players.h"
 #include "game/flow/mode_play.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/replay_record_info.h"
@@ -138,7 +138,7 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     Game->SoloModeScriptName = u"Solo";
     const struct {
-        u32 Kind;
+        ELocalGame Kind;
         const char16_t *OfCampaign, *Name;
     } cases[] = { { kLocalMap, u"", u"Solo" },          { kLocalMap, u"Cup", u"Cup" },
                   { kLocalGhost, u"Cup", u"Cup" },      { kLocalEditor, u"Cup", u"" },
@@ -146,9 +146,8 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
                   { kLocalServerMode, u"Cup", u"Net" }, { kLocalSplitScreen, u"", u"SKSplitScreen_Competition" } };
     Flow->NetworkModeScriptName = u"Net";
     for (const auto& [kind, ofCampaign, name] : cases) {
-        Game->LocalGameKind = kind;
+        Game->LocalGame = { .Campaign = campaign, .Kind = kind };
         campaign->ModeScriptName = ofCampaign;
-        Game->CurrentCampaign = campaign;
         EXPECT_EQ(GetModeScriptName(*Game), name) << kind;
     }
     Flow->SplitScreen.Mode = CGameFlow::SSplitScreen::kParty;
@@ -167,7 +166,7 @@ TEST_F(LocalPlay, PlayersShareAScreen)
                            : player->GetLogin() + ":" + std::to_string(player->GetPlayerId()) + " ";
         return players;
     };
-    Game->LocalGameKind = kLocalSplitScreen;
+    Game->LocalGame.Kind = kLocalSplitScreen;
     for (const auto& [count, players] :
          { std::pair(1, "local "), { 3, "*splitscreen_0*:100 *splitscreen_1*:101 *splitscreen_2*:102 " } }) {
         Flow->SplitScreen.Profiles.assign(2, { nullptr });

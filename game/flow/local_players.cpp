@@ -3,8 +3,8 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/profiles/profiles.h"
+#include "game/local_game.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/session/network.h"
@@ -18,7 +18,7 @@ std::vector<CGameFlow::SLocalPlayer> CGameFlow::GetLocalPlayers() const
 
 CLocalPlayers::CLocalPlayers(CGameCtnApp& app) : m_App(app)
 {
-    if (app.LocalGameKind != kLocalSplitScreen || !app.Network) return;
+    if (app.LocalGame.Kind != kLocalSplitScreen || !app.Network) return;
     std::vector<CMwNodRef<CGamePlayerProfile>> profiles;
     for (const auto& screen : app.Flow->SplitScreen.Profiles)
         for (const auto& profile : screen)

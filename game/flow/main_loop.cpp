@@ -57,7 +57,7 @@ static void EnterMainMenu(CGameCtnApp& app)
     Log("[GameCtnApp] main menu.");
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Menus, false);
     app.CurrentReplay = {};
-    app.LocalGameKind = 0;
+    app.LocalGame = {};
     flow.InputsReplayMode = CGameFlow::EInputsReplay::None;
     if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
         core->StartSimulation(false);
@@ -72,10 +72,10 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
     SetAdvertisingContext(app, nullptr, true);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     EMenuNext next = EMenuNext::NextResult;
-    u32 result = co_await menus->DoMenus();
+    EMenuResult result = co_await menus->DoMenus();
     SetAdvertisingContext(app, nullptr);
-    for (; result != 0; result = std::exchange(menus->MenuResult, 0)) {
-        menus->MenuResult = 0;
+    for (; result != EMenuResult::None; result = std::exchange(menus->MenuResult, EMenuResult::None)) {
+        menus->MenuResult = EMenuResult::None;
         next = co_await app.Flow->UpdateGame_ExecMenuResult(result);
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;

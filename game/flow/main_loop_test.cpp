@@ -32,7 +32,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
     };
     for (const auto& [result, states] : cases) {
         SCOPED_TRACE(result);
-        Open({ result });
+        Open({ EMenuResult(result) });
         Play();
         EXPECT_EQ(Flow->States, CFastString("0 1 2") + states);
         EXPECT_EQ(Game->TerminateCount, result == 9);
@@ -42,7 +42,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
 
 TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
 {
-    Open({ 11, 11 }, false, [&] {
+    Open({ EMenuResult::SeatAtScreen, EMenuResult::SeatAtScreen }, false, [&] {
         SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     });
@@ -63,7 +63,7 @@ TEST_F(MainLoop, CampaignsComeWithTheirMaps)
     map->Unlocked = true;
     campaign->AddChallengeGroup();
     campaign->GetGroup(0)->AddChallenge(*map, false);
-    Open({ 8 }, false, [&] {
+    Open({ EMenuResult::TryCampaign }, false, [&] {
         Flow->OnStarted = [&] {
             Game->OfficialCampaigns = { new CGameCtnCampaign, campaign };
             Game->LaunchedAction = { .Kind = SGamePendingAction::ShowOpponent, .Texts = { "", "ann", "Oasis" } };
@@ -76,7 +76,7 @@ TEST_F(MainLoop, CampaignsComeWithTheirMaps)
 
 TEST_F(MainLoop, GoesOnAfterAnError)
 {
-    Open({ 99, 99 });
+    Open({ EMenuResult(99), EMenuResult(99) });
     Menus->ThrowsAt = 2;
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 2 2 2");
@@ -147,7 +147,7 @@ TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
 TEST_F(MainLoop, MayEndAtAnyFrame)
 {
     for (u32 frames = 0; frames < 40; ++frames) {
-        Open({ 99, 41, 3 });
+        Open({ EMenuResult(99), EMenuResult::RemoveGroup, EMenuResult::WatchReplays });
         Frames(frames);
         Game->Shutdown();
         EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());

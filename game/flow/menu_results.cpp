@@ -2,7 +2,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
@@ -21,6 +20,7 @@
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -51,27 +51,6 @@ using FNext = CMwRoutineOf<EMenuNext>;
 
 // Maps to play and to edit.
 
-// By the page that the map browser was opened from.
-static u32 GetLocalGameKind(u32 page)
-{
-    switch (page) {
-    case 4:
-        return kLocalPlaylist;
-    case 6:
-    case 7:
-    case 29: // of a campaign for two
-        return kLocalSplitScreen;
-    case 11:
-        return kLocalEditor;
-    case 16:
-        return kLocalGhost;
-    case 17:
-        return kLocalCampaignMap;
-    default:
-        return kLocalMap;
-    }
-}
-
 // Testers hold the right Control key, and their inputs are recorded or done again.
 static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& app)
 {
@@ -86,34 +65,35 @@ static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& ap
 
 static FNext MakeNewMap(CGameCtnApp& app)
 {
-    app.LocalGameKind = kLocalEditor;
     app.Flow->InputsReplayMode = co_await AskForInputsReplay(app);
     app.Flow->NewMapChapter = co_await ChooseCollectionForNewChallenge(app);
     if (!app.Flow->NewMapChapter) co_return EMenuNext::MainMenu;
-    if (!IsMode6Or7(app.LocalGameKind)) app.LocalGameKind = kLocalEditor;
+    app.LocalGame = { .Kind = kLocalEditor };
     co_return EMenuNext::LocalPlay;
 }
 
 static FNext TakeChosenMap(CGameCtnApp& app)
 {
-    app.LocalGameKind = GetLocalGameKind(app.Menus->CurrentPage);
-    const auto& chosen = app.Menus->Part<CMapBrowser>().GetSelection();
+    CGameCtnMenus& menus = *app.Menus;
+    const SMenuPage page = GetMenuPage(menus.CurrentPage);
+    if (page.Game == kNoLocalGame) co_return EMenuNext::MainMenu;
+    app.LocalGame = { menus.SelectedChallengeInfo, page.HasCampaign ? app.CurrentCampaign : nullptr, page.Game };
+    const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
-    if (chosen.empty() && app.Menus->SelectedChallengeInfo)
-        app.Flow->Playlist = { app.Menus->SelectedChallengeInfo }; // from the page of a campaign
-    const CGameFlow::SOpponent opponent = app.Menus->Part<CSoloScores>().TakeOpponent();
-    if (opponent.Time != kNoScore && IsPlayMode(app.LocalGameKind)) {
+    if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // from the page of a campaign
+    const CGameFlow::SOpponent opponent = menus.Part<CSoloScores>().TakeOpponent();
+    if (opponent.Time != kNoScore && IsPlayMode(page.Game)) {
         app.Flow->OpponentResult = opponent;
-        app.LocalGameKind = kLocalScoreRequest;
+        app.LocalGame.Kind = kLocalScoreRequest;
     }
-    if (app.LocalGameKind != kLocalEditor) co_return EMenuNext::LocalPlay;
+    if (page.Game != kLocalEditor) co_return EMenuNext::LocalPlay;
     co_return co_await ChooseEditorForChallenge(app) ? EMenuNext::LocalPlay : EMenuNext::MainMenu;
 }
 
-FNext CGameFlow::UpdateGame_ExecMenuResult(u32 result)
+FNext CGameFlow::UpdateGame_ExecMenuResult(EMenuResult result)
 {
-    if (result == 1) co_return co_await TakeChosenMap(App);
-    if (result == 2) co_return co_await MakeNewMap(App);
+    if (result == EMenuResult::PlayMap) co_return co_await TakeChosenMap(App);
+    if (result == EMenuResult::MakeMap) co_return co_await MakeNewMap(App);
     co_return EMenuNext::NotHandled;
 }
 
@@ -126,7 +106,7 @@ static FNext RaceReplay(CGameCtnApp& app)
     app.Flow->Opponent = co_await LoadMergedReplay(app, { info });
     if (!app.Flow->Opponent) co_return EMenuNext::MainMenu;
     app.Flow->OpponentResult = { info->Summary.PlayerNickname, info->Summary.BestTime };
-    app.LocalGameKind = kLocalReplayOpponent;
+    app.LocalGame = { .Kind = kLocalReplayOpponent };
     co_return EMenuNext::LocalPlay;
 }
 
@@ -145,9 +125,8 @@ static FNext TryScoreRequest(CGameCtnApp& app)
     else if (!app.Flow->CheckScoreAllowed(claim, *map))
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
-        app.Menus->SelectedChallengeInfo = info;
         app.Flow->OpponentResult = { claim.NickName, claim.Time };
-        app.LocalGameKind = kLocalScoreRequest;
+        app.LocalGame = { .Map = info, .Kind = kLocalScoreRequest };
         co_return EMenuNext::LocalPlay;
     }
     co_return EMenuNext::MainMenu;
@@ -169,9 +148,8 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     else if (!map->Unlocked)
         co_await Tell(app, u"%1 is not yet unlocked.", name);
     else {
-        app.Menus->SelectedChallengeInfo = map;
-        app.CurrentCampaign = ofMap; // whose rules hold
-        app.LocalGameKind = kLocalCampaignMap;
+        app.CurrentCampaign = ofMap;
+        app.LocalGame = { map, ofMap, kLocalCampaignMap };
         co_return EMenuNext::LocalPlay;
     }
     co_return EMenuNext::MainMenu;
@@ -195,7 +173,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     if (!network) co_return EMenuNext::MainMenu;
     struct CMenuPageBack {
         CGameCtnMenus& Menus;
-        const u32 Page = std::exchange(Menus.CurrentPage, 10);
+        const EMenuPage Page = std::exchange(Menus.CurrentPage, EMenuPage::Servers);
         ~CMenuPageBack() { Menus.CurrentPage = Page; }
     };
     const CMenuPageBack page{ *app.Menus };
@@ -294,7 +272,7 @@ static FNext ShowProfilePage(CGameCtnApp& app)
 {
     const bool areKnown = co_await EnsureSubscribedGroups(app);
     app.Menus->Part<CProfilePage>().AreGroupsUnavailable = !areKnown;
-    app.Menus->CurrentPage = 12;
+    app.Menus->CurrentPage = EMenuPage::Profile;
     co_return EMenuNext::MainMenu;
 }
 
@@ -339,7 +317,7 @@ static FNext AddGroup(CGameCtnApp& app)
 static FNext ManageGroup(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CProfilePage>().Menu_GroupToManage);
-    if (app.Menus->MenuResult == kJoinBuddy) co_return co_await JoinBuddy(app);
+    if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return co_await JoinBuddy(app);
     co_return co_await ShowProfilePage(app);
 }
 
@@ -363,7 +341,7 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app); // as he left it
     CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // stays no longer than its page
-    app.Menus->CurrentPage = 1;
+    app.Menus->CurrentPage = EMenuPage::Main;
     co_return EMenuNext::MainMenu;
 }
 
@@ -378,12 +356,12 @@ static FNext AddGroupWithCampaign(CGameCtnApp& app)
 static FNext ManageGroupWithCampaign(CGameCtnApp& app)
 {
     co_await DialogManageGroup(app, app.Menus->Part<CCampaignLists>().ChosenGroup);
-    if (app.Menus->MenuResult == kJoinBuddy) co_return co_await JoinBuddy(app);
+    if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return co_await JoinBuddy(app);
     co_return EMenuNext::MainMenu;
 }
 
 // The main page leads to others where there are no titles.
-template <u32 Page> static FNext ShowPage(CGameCtnApp& app)
+template <EMenuPage Page> static FNext ShowPage(CGameCtnApp& app)
 {
     app.Menus->CurrentPage = Page;
     co_return EMenuNext::MainMenu;
@@ -409,52 +387,53 @@ static FNext InviteByMail(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Results of pages that are not there yet lead back to the main menu, as all unknown ones do.
+// All other results lead back to the main menu.
+using EResult = EMenuResult;
 static constexpr struct SMenuTask {
-    u32 Result;
+    EMenuResult Result;
     EGameState State; // kStateMenus: as it was
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
-    { 3, kStateReplay, ShowReplays },
-    { 4, kStateQuickReplay, OpenReplay },
-    { 5, kStateAnimationEditor, EditAnimations },
-    { 6, kStateOpponent, RaceReplay },
-    { 7, kStateScoreRequest, TryScoreRequest },
-    { 8, kStateCampaignRequest, TryCampaignRequest },
-    { 9, kStateQuit, QuitFromMenus },
-    { 10, kStateMenus, ChooseLocalPlayer<CHotSeatPage> },
-    { 11, kStateMenus, ChooseLocalPlayer<CSplitScreenPages> },
-    { 12, kStateMenus, ChooseAvatar },
-    { 13, kStateMenus, ChooseHorn },
-    { 14, kStateMenus, EditProfile },
-    { 15, kStateMenus, ChooseSkins },
-    { 16, kStateSkinEditor, EditSkins },
-    { 17, kStateMenus, PlayOn },
-    { 26, kStateMenus, AddBuddy },
-    { 27, kStateMenus, InviteByMail },
-    { kJoinBuddy, kStateMenus, JoinBuddy },
-    { 29, kStateMenus, RemoveBuddy },
-    { 32, kStateMenus, PlayOnInternet },
-    { 33, kStateMenus, PlayOnLan },
-    { 39, kStateMenus, PlayAsAsked }, // as somebody has asked for
-    { 40, kStateMenus, AddGroup },
-    { 41, kStateMenus, PlayOn },
-    { 42, kStateMenus, ManageGroup },
-    { 43, kStateMenus, ChooseZone },
-    { 44, kStateMenus, SaveProfilePage },
-    { 45, kStateMenus, ChangePassword },
-    { CMapBrowser::kFetchReplay, kStateMenus, FetchReplay },
-    { 56, kStateMenus, BindKey },
-    { 63, kStateMenus, ShowPage<23> },
-    { 64, kStateMenus, ShowPage<27> },
-    { 65, kStateMenus, PlayOnInternet },
-    { 66, kStateMenus, ShowPage<11> },
-    { 67, kStateMenus, EditProfile },
-    { 69, kStateMenus, AddGroupWithCampaign },
-    { 70, kStateMenus, ManageGroupWithCampaign },
+    { EResult::WatchReplays, kStateReplay, ShowReplays },
+    { EResult::OpenReplay, kStateQuickReplay, OpenReplay },
+    { EResult::EditAnimations, kStateAnimationEditor, EditAnimations },
+    { EResult::RaceReplay, kStateOpponent, RaceReplay },
+    { EResult::TryScore, kStateScoreRequest, TryScoreRequest },
+    { EResult::TryCampaign, kStateCampaignRequest, TryCampaignRequest },
+    { EResult::Quit, kStateQuit, QuitFromMenus },
+    { EResult::SeatInHotSeat, kStateMenus, ChooseLocalPlayer<CHotSeatPage> },
+    { EResult::SeatAtScreen, kStateMenus, ChooseLocalPlayer<CSplitScreenPages> },
+    { EResult::ChooseAvatar, kStateMenus, ChooseAvatar },
+    { EResult::ChooseHorn, kStateMenus, ChooseHorn },
+    { EResult::EditProfile, kStateMenus, EditProfile },
+    { EResult::ChooseSkins, kStateMenus, ChooseSkins },
+    { EResult::EditSkins, kStateSkinEditor, EditSkins },
+    { EResult::PlayOn, kStateMenus, PlayOn },
+    { EResult::AddBuddy, kStateMenus, AddBuddy },
+    { EResult::InviteByMail, kStateMenus, InviteByMail },
+    { EResult::JoinBuddy, kStateMenus, JoinBuddy },
+    { EResult::RemoveBuddy, kStateMenus, RemoveBuddy },
+    { EResult::PlayOnInternet, kStateMenus, PlayOnInternet },
+    { EResult::PlayInLan, kStateMenus, PlayOnLan },
+    { EResult::PlayAsAsked, kStateMenus, PlayAsAsked },
+    { EResult::AddGroup, kStateMenus, AddGroup },
+    { EResult::RemoveGroup, kStateMenus, PlayOn },
+    { EResult::ManageGroup, kStateMenus, ManageGroup },
+    { EResult::ChooseZone, kStateMenus, ChooseZone },
+    { EResult::SaveProfile, kStateMenus, SaveProfilePage },
+    { EResult::ChangePassword, kStateMenus, ChangePassword },
+    { EResult::FetchReplay, kStateMenus, FetchReplay },
+    { EResult::BindKey, kStateMenus, BindKey },
+    { EResult::Solo, kStateMenus, ShowPage<EMenuPage::Campaigns> },
+    { EResult::LocalGames, kStateMenus, ShowPage<EMenuPage::LocalGames> },
+    { EResult::Online, kStateMenus, PlayOnInternet },
+    { EResult::Editors, kStateMenus, ShowPage<EMenuPage::Editors> },
+    { EResult::Profile, kStateMenus, EditProfile },
+    { EResult::AddCampaignGroup, kStateMenus, AddGroupWithCampaign },
+    { EResult::ManageCampaignGroup, kStateMenus, ManageGroupWithCampaign },
 };
 
-FNext RunMenuResult(CGameCtnApp& app, u32 result)
+FNext RunMenuResult(CGameCtnApp& app, EMenuResult result)
 {
     const SMenuTask* const task = std::ranges::find(kMenuTasks, result, &SMenuTask::Result);
     if (task == std::end(kMenuTasks)) co_return EMenuNext::MainMenu;

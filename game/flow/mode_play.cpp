@@ -1,8 +1,8 @@
 #include "game/flow/mode_play.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/flow/scores/script_record.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map_editor/editor_common.h"
@@ -15,11 +15,11 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
 {
     const CGameFlow& flow = *app.Flow;
     if (dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod())) return flow.EditorModeScriptName;
-    if (app.LocalGameKind == kLocalServerMode) return flow.NetworkModeScriptName;
-    if (app.LocalGameKind == kLocalSplitScreen) return flow.SplitScreen.GetScriptName();
-    if (!IsPlayMode(app.LocalGameKind)) return {};
-    const bool isOfCampaign = app.CurrentCampaign && !app.CurrentCampaign->ModeScriptName.empty();
-    return isOfCampaign ? app.CurrentCampaign->ModeScriptName : app.SoloModeScriptName;
+    const auto& [map, campaign, kind] = app.LocalGame;
+    if (kind == kLocalServerMode) return flow.NetworkModeScriptName;
+    if (kind == kLocalSplitScreen) return flow.SplitScreen.GetScriptName();
+    if (!IsPlayMode(kind)) return {};
+    return campaign && !campaign->ModeScriptName.empty() ? campaign->ModeScriptName : app.SoloModeScriptName;
 }
 
 static bool IsPlayed(const CGameCtnApp& app)

@@ -1,7 +1,7 @@
 #include "game/flow/mode_play.h"
 
-#include "game/application/local_game.h"
 #include "game/clips/clip.h"
+#include "game/local_game.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/race_ghost.h"
 #include "game/replays/replay_record.h"
@@ -21,7 +21,7 @@ struct SRuledGame : SPlayedGame<> {
     {
         CreateUserFolders();
         Environment.Files.Disk.Write("user/Scripts/Modes/Short.Script.txt", script);
-        Game->LocalGameKind = kLocalMap;
+        Game->LocalGame.Kind = kLocalMap;
         Game->SoloModeScriptName = u"Short";
         Game->Network->InitNetwork(nullptr, 0);
         Play();

@@ -2,7 +2,6 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/input_routing.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/map_start.h"
@@ -17,6 +16,7 @@
 #include "game/clips/replay_clip.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/editing/next_editor.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/shoot_dialog.h"
 #include "game/media_tracker/video_shooter.h"
@@ -93,7 +93,7 @@ static EMenuNext RaceAgainst(CGameCtnApp& app, FReplay replay)
     app.Flow->OpponentResult = {};
     if (ghost) app.Flow->OpponentResult = { ghost->Driver.Nickname, ghost->Result.RaceTime };
     app.Flow->Opponent = replay;
-    app.LocalGameKind = kLocalReplayOpponent;
+    app.LocalGame = { .Kind = kLocalReplayOpponent };
     return EMenuNext::LocalPlay;
 }
 

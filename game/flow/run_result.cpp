@@ -1,11 +1,11 @@
 #include "game/flow/run_result.h"
 
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/players/player_info.h"
@@ -38,8 +38,8 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
-    const u32 kind = app.LocalGameKind;
-    const bool isRace = IsPlayMode(kind) || kind == kLocalPlaylist || kind == kLocalSplitScreen;
+    const ELocalGame kind = app.LocalGame.Kind;
+    const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
     if (!isRace || !info || !info->IsRaceMapType()) return {};
 
     std::optional<SPlaygroundResult> result;

@@ -26,7 +26,7 @@ struct SSkinPages {
         Title->CollectionFids[0].Fid = &file;
         Game.Game->Game.Title = Title.Get();
     }
-    void Open(const char* action, u32 result)
+    void Open(const char* action, EMenuResult result)
     {
         Menus.RunAction(action);
         EXPECT_EQ(Menus.MenuResult, result);
@@ -81,7 +81,7 @@ struct PaintedSkins : testing::Test, SPaintedCar {
 
 TEST_F(Skins, AreChosenFromTheEditorsPage)
 {
-    Pages.Open("MenuEditors_OnSkinEditor", 16);
+    Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
     ASSERT_EQ(Pages.GetPage(), "FrameVehicleProfile");
     ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
     Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
@@ -99,7 +99,7 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
 
 TEST_F(Skins, OfTheProfileAreKept)
 {
-    Pages.Open("MenuProfile_ChooseSkin", 15);
+    Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
     ASSERT_TRUE(Pages.GetChooser());
     EXPECT_FALSE(Find(Menus->Menus, "CardPaint")->GetIsVisible());
     Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
@@ -109,7 +109,7 @@ TEST_F(Skins, OfTheProfileAreKept)
     ASSERT_TRUE(car);
     EXPECT_EQ(car->Skin.Name, u"Skins\\Red.zip");
 
-    Pages.Open("MenuProfile_ChooseSkin", 15);
+    Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
     EXPECT_EQ(Pages.GetSkin(), "Skins\\Red.zip");
 
     Press(Menus->Menus, "CardBack");
@@ -121,7 +121,7 @@ TEST_F(PaintedSkins, ComeBackToTheChooser)
 {
     WriteSkin("Blue.zip", Skin(0xFF0000FF));
     CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
-    Pages.Open("MenuEditors_OnSkinEditor", 16);
+    Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
     Pages.GetChooser()->SelectSkin(&red);
     PutOn(red);
     EXPECT_TRUE(Pages.Press("CardPaint"));

@@ -124,7 +124,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 
     // As the pages of maps and replays do it.
     Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(*file);
-    Menus->MenuResult = 1;
+    Menus->MenuResult = EMenuResult::PlayMap;
     ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
     Frames(5);
     EXPECT_EQ(GetAdvertisingZone(), ToUtf8(Game->GetChallenge()->Collection->DisplayName));
@@ -146,7 +146,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     ASSERT_TRUE(replay && replay->Exists());
     Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
     EXPECT_GT(Menus->ChosenReplays[0]->Summary.BestTime, 500u);
-    Menus->MenuResult = 4;
+    Menus->MenuResult = EMenuResult::OpenReplay;
     SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);

@@ -18,8 +18,6 @@
 #include "game/resources.h"
 #include "game/titles/title.h"
 
-#include <algorithm>
-
 // The network game wants a title. False: it asks for nothing, or for one that is not here.
 static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 {
@@ -38,14 +36,15 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
 {
     if (menus.Part<CMainPage>().JoinPendingServer()) {
-        menus.MenuResult = 39;
+        menus.MenuResult = EMenuResult::PlayAsAsked;
         return;
     }
     menus.CurrentFrame = {};
-    const bool isHome = menus.CurrentPage == 1 || menus.CurrentPage == 30;
-    if (isHome && menus.Part<CStartPage>().GetScene() && !CurrentGame().Title) menus.CurrentPage = 31;
+    if (IsMainPage(menus.CurrentPage) && menus.Part<CStartPage>().GetScene() && !CurrentGame().Title)
+        menus.CurrentPage = EMenuPage::Start;
     menus.ShowPage(menus.CurrentPage);
-    if (!menus.CurrentFrame && menus.MenuResult == 0) menus.ShowPage(1); // not every page can be shown again
+    if (!menus.CurrentFrame && menus.MenuResult == EMenuResult::None)
+        menus.ShowPage(EMenuPage::Main); // not every page can be shown again
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
@@ -75,11 +74,11 @@ private:
     CStartPage& m_Page;
 };
 
-static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
+static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     ChooseBackground(*menus);
     EndLaunchedAction(*menus);
-    menus->MenuResult = 0;
+    menus->MenuResult = EMenuResult::None;
     CSceneInMenus scene(*menus);
     bool isEntered = false;
     for (;; co_await NextFrame()) {
@@ -88,28 +87,15 @@ static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
         scene.Update();
         const CGameCtnApp* const app = menus->App.Get();
         if (TakeTitleRequest(*menus))
-            menus->MenuResult = 39;
+            menus->MenuResult = EMenuResult::PlayAsAsked;
         else if (app && app->DrovaCodeIdle && !app->PendingDrovaCodeActions.empty())
             co_await LaunchPendingAction(menus);
         else if (!std::exchange(isEntered, true))
             EnterMenus(*menus);
-        if (menus->MenuResult != 0) co_return menus->MenuResult;
+        if (menus->MenuResult != EMenuResult::None) co_return menus->MenuResult;
     }
 }
-CMwRoutineOf<u32> CGameCtnMenusDrovaSphere::DoMenus() { return RunMenus(this); }
-
-// How pages are left by themselves. All others are cleaned together.
-static constexpr struct SLeaving {
-    u32 Page;
-    const char* Actions[2];
-    bool ShowsMainPage = false, IsMainPageNext = false; // at once, or when the menus run again
-} kLeavings[] = {
-    { 12, { "MenuProfile_OnCheckModifications" } },
-    { 14, { "MenuSkinChooser_OnBack" }, true },
-    { 15, { "MenuSkinChooser_OnBack" }, false, true },
-    { 20, { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" } },
-    { 31, {} },
-};
+CMwRoutineOf<EMenuResult> CGameCtnMenusDrovaSphere::DoMenus() { return RunMenus(this); }
 
 bool CGameCtnMenusDrovaSphere::ResumeMenus()
 {
@@ -117,7 +103,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     const auto held = Hold(this);
     if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->Leave();
     if (App->CurrentPlayground || App->Editor) {
-        CurrentPage = 1;
+        CurrentPage = EMenuPage::Main;
         // It asks about unsaved changes.
         if (App->Editor) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;
@@ -126,18 +112,15 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         RunAction("MenuPaintVehicle_OnBackConfirm"); // the player decides
         return false;
     }
-    const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);
-    if (CurrentPage == 10) {
+    const SMenuPage page = GetMenuPage(CurrentPage);
+    if (CurrentPage == EMenuPage::Servers) {
         QuitMenus(); // the session may wait for a dialog
         RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
-    } else if (leaving == std::end(kLeavings)) {
-        CleanAllPages();
-        if (Menus->IsDisplayed) ShowPage(1);
-    } else {
-        for (const char* action : leaving->Actions)
-            if (action) RunAction(action);
-        if (leaving->IsMainPageNext) CurrentPage = 1;
-        if (leaving->ShowsMainPage && Menus->IsDisplayed) ShowPage(1);
     }
+    for (const char* const action : page.Leave)
+        if (action) RunAction(action);
+    if (!page.Leave[0] && page.Next == SMenuPage::MainPage) CleanAllPages();
+    if (page.Next == SMenuPage::MainPage && Menus->IsDisplayed) ShowPage(EMenuPage::Main);
+    if (page.Next == SMenuPage::MainPageLater) CurrentPage = EMenuPage::Main;
     return true;
 }

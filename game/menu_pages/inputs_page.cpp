@@ -62,12 +62,12 @@ void CInputsPage::MenuConfigureInputs()
                          "MenuConfigureInputs_OnSplitScreenInputs",
                          { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
-    const bool isOpened = Menus.CurrentPage != 20; // else it comes again after a key was asked for
-    if (isOpened) m_IsForLocalGame = Menus.CurrentPage == 27;
+    const bool isOpened = Menus.CurrentPage != EMenuPage::Inputs; // else it comes again after a key was asked for
+    if (isOpened) m_IsForLocalGame = Menus.CurrentPage == EMenuPage::LocalGames;
     if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
     InputsList_Update();
     if (list) list->SetCurrentPage(m_ListPage);
-    Menus.CurrentPage = 20;
+    Menus.CurrentPage = EMenuPage::Inputs;
     Menus.ShowPageFrame(frame);
 }
 
@@ -75,7 +75,7 @@ void CInputsPage::MenuConfigureInputs_OnBack()
 {
     if (m_List) m_ListPage = m_List->GetCurrentPage();
     if (m_IsForLocalGame && Menus.App) Menus.App->SaveCurrentProfile();
-    Menus.ShowPage(m_IsForLocalGame ? 27 : 12);
+    Menus.ShowPage(m_IsForLocalGame ? EMenuPage::LocalGames : EMenuPage::Profile);
 }
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()
@@ -159,7 +159,7 @@ void CInputsPage::OnActionChosen(u32 index)
     if (m_OnChosen)
         m_OnChosen(index);
     else
-        Menus.MenuResult = 56;
+        Menus.MenuResult = EMenuResult::BindKey;
 }
 
 // A new key.

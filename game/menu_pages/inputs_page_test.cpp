@@ -65,7 +65,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
         const auto rows = Member<CControlListItems>(*Menus, "InputsList_Actions");
         for (u32 i = 0; i < rows.size(); ++i)
             if (rows[i]->StrInt1 == WidenLatin1(action)) Choose(i);
-        EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 56u);
+        EXPECT_EQ(std::exchange(Menus->MenuResult, EMenuResult::None), EMenuResult::BindKey);
         CMwRoutine waiting = CInputsPage::InputsList_WaitForKey(Menus.Get());
         u32 frame = 0;
         for (; waiting.Resume() && frame < 10; ++frame) {
@@ -108,7 +108,7 @@ TEST_F(InputsPage, ListsActionsWithTheirKeys)
     Profile->GetInputBindings("QorMultiLocal_deprecated", true);
     Menus->RunAction("MenuConfigureInputs_OnSplitScreenInputs");
     EXPECT_EQ(GetKeys("Camera 1"), u"?");
-    Menus->CurrentPage = 12;
+    Menus->CurrentPage = EMenuPage::Profile;
     Page.MenuConfigureInputs();
     EXPECT_EQ(GetKeys("Camera 1"), u"1, Keypad 1");
 }

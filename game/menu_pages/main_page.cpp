@@ -21,15 +21,15 @@
 // clang-format off
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
     ACTION(MenuMain),
-    MENU_RESULT(MenuMain_OnQuit, 9),
-    MENU_RESULT(MenuTitleExtra, 32), // the game on the internet
+    MENU_RESULT(MenuMain_OnQuit, Quit),
+    MENU_RESULT(MenuTitleExtra, PlayOnInternet), // the game on the internet
     ACTION(MenuProfileAdvanced),
     // Where the cards of a title's main page lead.
-    MENU_RESULT(MenuDrovaSphere_OnCardSolo, 63),
-    MENU_RESULT(MenuDrovaSphere_OnCardMultiLocal, 64),
-    MENU_RESULT(MenuDrovaSphere_OnCardMultiplayer, 65),
-    MENU_RESULT(MenuDrovaSphere_OnCardEditor, 66),
-    MENU_RESULT(MenuDrovaSphere_OnCardProfile, 67),
+    MENU_RESULT(MenuDrovaSphere_OnCardSolo, Solo),
+    MENU_RESULT(MenuDrovaSphere_OnCardMultiLocal, LocalGames),
+    MENU_RESULT(MenuDrovaSphere_OnCardMultiplayer, Online),
+    MENU_RESULT(MenuDrovaSphere_OnCardEditor, Editors),
+    MENU_RESULT(MenuDrovaSphere_OnCardProfile, Profile),
 } };
 // clang-format on
 
@@ -71,7 +71,7 @@ void CMainPage::ShowMainPage()
                            { "CardEditor", "MenuEditors" },
                            { "CardProfile", "MenuProfile" },
                            { "CardBack", "MenuMain_OnQuit" } });
-    Menus.CurrentPage = 1;
+    Menus.CurrentPage = EMenuPage::Main;
     Menus.ShowPageFrame(frame);
 }
 
@@ -79,8 +79,6 @@ void CMainPage::ResetMenuState()
 {
     Menus.SelectedChallengeInfo = {};
     PendingBuddy.clear();
-    if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
-        static_cast<CGameCtnMenusDrovaSphere&>(Menus).CurrentCampaign = nullptr;
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 

@@ -9,8 +9,9 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();     // that of the title, if it has one
-    void ShowMainPage(); // of all others
+    void MenuMain();       // that of the title, if it has one
+    void ShowMainPage();   // of all others
+    void ResetMenuState(); // on each page that is the main one
     void MenuProfileAdvanced();
     // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
     bool JoinPendingServer();
@@ -18,7 +19,6 @@ class CMainPage : public CGameMenusPart {
     void WarnOfNewerAccount(); // once: what the player changes in it is lost
 
 private:
-    void ResetMenuState();
     void OnTrailColor(GmColor color, bool);
 
     CColorChoice m_TrailColor;

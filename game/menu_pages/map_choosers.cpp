@@ -48,10 +48,10 @@ void CMapChoosers::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallen
 void CMapChoosers::MenuPlayChallenge()
 {
     using enum EMapKind;
-    if (Menus.CurrentPage != 18) m_PlayedFrom = std::exchange(Menus.CurrentPage, 18);
+    if (Menus.CurrentPage != EMenuPage::Maps) m_PlayedFrom = std::exchange(Menus.CurrentPage, EMenuPage::Maps);
     Menus.SelectedChallengeInfo = {};
     SMenuChooseChallengeParams choice{ .KindList = { OtherCampaign, Custom } };
-    if (Menus.App && Menus.App->GetCoreBool()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
+    if (Menus.App && Menus.App->OffersAllMaps()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
     ShowBrowser(std::move(choice));
 }
 
@@ -66,11 +66,11 @@ void CMapChoosers::MenuPlayChallenge_Edit()
 // To where it was opened.
 void CMapChoosers::MenuChooseChallenge_Leave()
 {
-    const u32 page = Menus.CurrentPage == 18 ? m_PlayedFrom : Menus.CurrentPage;
+    const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PlayedFrom : Menus.CurrentPage;
     Menus.CurrentFrame = {};
-    if (page == 10)
+    if (page == EMenuPage::Servers)
         Menus.Part<CSessionMenus>().ShowServers();
     else
-        Menus.ShowPage(page == 2 ? 17 : page == 16 ? 11 : page);
-    if (!Menus.CurrentFrame) Menus.ShowPage(1);
+        Menus.ShowPage(page == EMenuPage::GhostMaps ? EMenuPage::Editors : page);
+    if (!Menus.CurrentFrame) Menus.ShowPage(EMenuPage::Main);
 }

@@ -60,7 +60,7 @@ struct CScriptedPlatform : SGameMenusPlatform {
 struct CTestBackground : SGameMenuBackground {
     void SetEnabled(bool isEnabled) override { IsEnabled = isEnabled; }
     void Update() override {}
-    void SetupFrame(CGameMenuFrame&, u32) override {}
+    void SetupFrame(CGameMenuFrame&, EMenuPage) override {}
     bool IsEnabled = false;
 };
 
@@ -77,11 +77,11 @@ struct MenuPages : testing::Test, SGameMenus {
     }
     ~MenuPages() override { MapInfoCache().ClearCache(), ReplayRecordInfos().DeleteAll(); }
 
-    // Until there is a result; 0 when some frames bring none.
-    u32 Run(const std::function<void()>& play = {}, int frames = 5)
+    // Until there is a result; none when some frames bring none.
+    EMenuResult Run(const std::function<void()>& play = {}, int frames = 5)
     {
-        u32 result = 0;
-        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+        EMenuResult result = EMenuResult::None;
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, EMenuResult* result) -> CMwRoutine {
             *result = co_await menus->DoMenus();
         };
         CMwRoutine routine = run(Menus.Get(), &result);
@@ -113,49 +113,49 @@ MW_CLASS_TABLE(CEditorToClose) = { .ClassId = 0x01FFE000, .Members = { ACTION(Qu
 TEST_F(MenuPages, ComeBackByTheirIds)
 {
     const struct {
-        u32 Id;
+        EMenuPage Id;
         const char* Frame;
-    } cases[] = { { 1, "FrameMain" },
-                  { 11, "FrameEditors" },
-                  { 19, "FrameChallengeSlots" },
-                  { 20, "FrameConfigureInputs" },
-                  { 99, "FrameConfigureInputs" } };
+    } cases[] = { { EMenuPage::Main, "FrameMain" },
+                  { EMenuPage::Editors, "FrameEditors" },
+                  { EMenuPage::MapSlots, "FrameChallengeSlots" },
+                  { EMenuPage::Inputs, "FrameConfigureInputs" },
+                  { EMenuPage(99), "FrameConfigureInputs" } };
     for (const auto& [id, frame] : cases) {
         Menus->ShowPage(id);
-        EXPECT_EQ(GetPage(), frame) << id;
+        EXPECT_EQ(GetPage(), frame) << u32(id);
     }
-    Menus->ShowPage(19);
+    Menus->ShowPage(EMenuPage::MapSlots);
     Press(Menus->Menus, "CardSlot3");
-    EXPECT_EQ(Menus->MenuResult, 2u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::MakeMap);
     // Not all can: then there is the main page.
-    Menus->CurrentPage = 99;
-    EXPECT_EQ(Run(), 0u);
+    Menus->CurrentPage = EMenuPage(99);
+    EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_EQ(GetPage(), "FrameMain");
 }
 
 TEST_F(MenuPages, LeadToEditorsAndBack)
 {
-    Menus->CurrentPage = 11;
+    Menus->CurrentPage = EMenuPage::Editors;
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(Run([&] {
                       EXPECT_EQ(GetPage(), "FrameEditors");
                       Press(Menus->Menus, "CardAnimEditor");
                   }),
-                  5u);
+                  EMenuResult::EditAnimations);
         Game->HideMenu(Menus->Menus.Get(), false);
     }
     // Whoever is asked for his editor has to say which.
     auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     game.ProposeSimpleEditor = true;
-    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), 0u);
+    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), EMenuResult::None);
     EXPECT_EQ(Run([&] {
                   Press(Menus->Menus, "CardCreateTrack");
                   Press(Menus->Dialogs, "ButtonSimple");
               }),
-              2u);
+              EMenuResult::MakeMap);
     EXPECT_TRUE(Game->IsEditorSimple);
     game.ProposeSimpleEditor = false;
-    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), 2u);
+    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), EMenuResult::MakeMap);
     EXPECT_FALSE(Game->IsEditorSimple);
 }
 
@@ -167,51 +167,51 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
         frame.RemoveControl(*card);
         frame.AddControl(*card, { 0, y -= 0.2f, 0 });
     }
-    Menus->CurrentPage = 11;
+    Menus->CurrentPage = EMenuPage::Editors;
     bool isPressed = false;
     const auto play = [&] {
         const CControlBase* const focused = Menus->Menus->GetCurrentFocusedControl();
         const bool isThere = focused && focused->GetIdName() == "CardAnimEditor";
         Key(isThere ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN, isPressed = !isPressed);
     };
-    EXPECT_EQ(Run(play, 40), 5u);
+    EXPECT_EQ(Run(play, 40), EMenuResult::EditAnimations);
 }
 
 // What gives no result leaves the player on the page where he was.
 TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
 {
-    Menus->CurrentPage = 11;
+    Menus->CurrentPage = EMenuPage::Editors;
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "*REMOVE*bob" } });
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "remove bob" } });
     Ask({ .Kind = EKind::AddFavourite, .Texts = { "home" } });
     Run();
-    EXPECT_EQ(Run(), 0u);
+    EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_EQ(Platform.Log, "add bob remove bob add remove bob favourite home ");
     EXPECT_TRUE(Game->PendingDrovaCodeActions.empty());
     EXPECT_TRUE(ReplayRecordInfos().GetInfos().empty());
     EXPECT_EQ(GetPage(), "FrameEditors");
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "eve" } });
     EXPECT_EQ(Run([&, isFirst = true]() mutable {
-                  if (std::exchange(isFirst, false)) Menus->MenuResult = 9;
+                  if (std::exchange(isFirst, false)) Menus->MenuResult = EMenuResult::Quit;
               }),
-              9u)
+              EMenuResult::Quit)
         << "what he chooses meanwhile";
 
     Platform.HasTitles = false;
     Platform.Request = { true, CMwId("Nowhere") };
-    EXPECT_EQ(Run(), 0u);
+    EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_TRUE(Platform.Log.ends_with("find Nowhere refused ")) << Platform.Log;
     EXPECT_EQ(GetPage(), "FrameEditors");
     Platform.Request = { true };
-    EXPECT_EQ(Run(), 39u);
+    EXPECT_EQ(Run(), EMenuResult::PlayAsAsked);
     EXPECT_EQ(Menus->TitleToLaunch, Platform.Title);
 }
 
 // A link leads away from everything. What is edited is not lost.
 TEST_F(MenuPages, MakeRoomForLinks)
 {
-    Menus->ShowPage(11);
+    Menus->ShowPage(EMenuPage::Editors);
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(GetPage(), "FrameMain");
 
@@ -256,13 +256,13 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
         EKind Kind;
         const char* Path;
         const std::vector<u8>& File;
-        u32 Result;
+        EMenuResult Result;
         bool Stays;
     } cases[] = {
-        { EKind::PlayDownloadedMap, "Maps/Mine.Map.Kvz", map, 1, true },
-        { EKind::PlayDownloadedMap, "Cache/Fetched.Map.Kvz", map, 1, false },
-        { EKind::ViewReplay, "Replays/Mine.Replay.Kvz", record, 4, true },
-        { EKind::PlayReplay, "Cache/Fetched.Replay.Kvz", record, 6, false },
+        { EKind::PlayDownloadedMap, "Maps/Mine.Map.Kvz", map, EMenuResult::PlayMap, true },
+        { EKind::PlayDownloadedMap, "Cache/Fetched.Map.Kvz", map, EMenuResult::PlayMap, false },
+        { EKind::ViewReplay, "Replays/Mine.Replay.Kvz", record, EMenuResult::OpenReplay, true },
+        { EKind::PlayReplay, "Cache/Fetched.Replay.Kvz", record, EMenuResult::RaceReplay, false },
     };
     for (const auto& [kind, path, bytes, result, stays] : cases) {
         SCOPED_TRACE(path);
@@ -279,7 +279,7 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
     // It is played once more: until then it stays.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
-    EXPECT_EQ(open(EKind::PlayMap, file), 1u);
+    EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);
     Run();
     EXPECT_TRUE(FileExists(file)) << "it was installed";
 }
@@ -297,7 +297,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
         Platform.Log.clear();
         return Run([&] { message = GetShown(Game->BasicDialogs->Dialogs); });
     };
-    EXPECT_EQ(open("Race"), 1u);
+    EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
 
     // Its maker has the records of it, until another one is played.
@@ -306,14 +306,14 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     Ask({ .Kind = EKind::PlayMap,
           .Texts = { "http://a.b/upload" },
           .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz", u"Ada's" } });
-    EXPECT_EQ(Run(), 1u);
+    EXPECT_EQ(Run(), EMenuResult::PlayMap);
     EXPECT_TRUE(Game->Recorder->CustomEnabled);
     Run();
     EXPECT_FALSE(Game->Recorder->CustomEnabled);
-    EXPECT_EQ(open(""), 1u);
+    EXPECT_EQ(open(""), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "");
     Platform.HasTitles = false;
-    EXPECT_EQ(open("Race"), 0u);
+    EXPECT_EQ(open("Race"), EMenuResult::None);
     EXPECT_EQ(message, "FrameMessage");
 }
 
@@ -325,11 +325,11 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
     EXPECT_TRUE(background.IsEnabled);
     Platform.IsLoadable = false;
     Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
-    EXPECT_EQ(Run(), 0u);
+    EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_TRUE(background.IsEnabled);
     Platform.IsLoadable = true;
     Ask({ .Kind = EKind::ShowScore, .Title = CMwId("Race") });
-    EXPECT_EQ(Run(), 7u);
+    EXPECT_EQ(Run(), EMenuResult::TryScore);
     EXPECT_FALSE(background.IsEnabled);
     Menus->Background = nullptr;
 }
@@ -346,7 +346,7 @@ TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), waits == 3 ? "FrameMessage" : "");
         routine = {};
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
-        EXPECT_EQ(Menus->MenuResult, 0u);
+        EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
         Game->PendingDrovaCodeActions.clear();
     }
 }
@@ -384,7 +384,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();
         if (hasCampaign) Game->OfficialCampaigns.push_back(campaign);
-        Menus->ShowPage(1);
+        Menus->ShowPage(EMenuPage::Main);
         EXPECT_EQ(Find(Menus->Menus, "CardSolo")->GetIsVisible(), hasCampaign);
     }
     Game->Game.Title = nullptr;
@@ -395,11 +395,11 @@ TEST_F(MenuPages, LeadToTheServersOfFriends)
     CGameBuddy& buddy = Profile->EnsureAccountSettings().FindOrAddBuddy("ann");
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     Menus->Part<CMainPage>().PendingBuddy = "ANN";
-    EXPECT_EQ(Run(), 0u) << "she plays nowhere";
+    EXPECT_EQ(Run(), EMenuResult::None) << "she plays nowhere";
     server->SetServerHostName("home");
     buddy.Server.SetNod(server.Get());
     Menus->Part<CMainPage>().PendingBuddy = "ANN";
-    EXPECT_EQ(Run(), 39u);
+    EXPECT_EQ(Run(), EMenuResult::PlayAsAsked);
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
 
@@ -444,9 +444,19 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     for (int i = 0; i < 4; ++i) pages.Update(), Frame();
     EXPECT_FALSE(room.GetChilds().empty());
     pages.RunCommand(CNetPages::kHome, "menu_solo");
-    EXPECT_EQ(Menus->MenuResult, 63u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::Solo);
     Menus->CleanAllPages();
     EXPECT_TRUE(room.GetChilds().empty());
+
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
+    Game->Game.Title = title.Get();
+    Menus->Part<CMainPage>().PendingBuddy = "ann";
+    Menus->ShowPage(EMenuPage::Home);
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::WebHome);
+    EXPECT_EQ(Menus->Part<CMainPage>().PendingBuddy, "") << "the main page forgets it";
+    Game->Game.Title = nullptr;
+    Menus->CleanAllPages();
 }
 
 TEST_F(MenuPages, OpenTheFileThatTheProgramWasGiven)

@@ -87,30 +87,31 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
 }
 
 // What the application carries out. Without a map, or one that is still being made, there is nothing to do.
-static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
+static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
+    using enum EMenuResult;
     CGameCtnApp& app = *menus.App;
     switch (action.Kind) {
     case EAction::PlayMap:
     case EAction::PlayDownloadedMap:
-        if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return 0;
+        if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return None;
         SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
-        menus.CurrentPage = 1; // others would edit it
-        return 1;
+        menus.CurrentPage = EMenuPage::Main; // others would edit it
+        return PlayMap;
     case EAction::PlayReplay:
         app.PendingReplayInfo = subject.Replay;
-        return subject.Replay ? 6 : 0;
+        return subject.Replay ? RaceReplay : None;
     case EAction::ViewReplay:
-        if (!subject.Replay) return 0;
+        if (!subject.Replay) return None;
         menus.ChosenReplays = { subject.Replay };
-        return 4;
+        return OpenReplay;
     case EAction::ShowScore:
-        return 7;
+        return TryScore;
     case EAction::ShowOpponent:
-        return 8;
+        return TryCampaign;
     default:
-        return 0;
+        return None;
     }
 }
 
@@ -138,8 +139,8 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;
-    const u32 result = GetResult(*menus, action, subject);
-    if (result == 0) co_return; // what the player has chosen meanwhile stands
+    const EMenuResult result = GetResult(*menus, action, subject);
+    if (result == EMenuResult::None) co_return; // what the player has chosen meanwhile stands
     menus->MenuResult = result;
     menus->App->LaunchedAction = action;
 }
@@ -147,10 +148,11 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
-    if (menus->MenuResult == 0 && menus->Background) menus->Background->SetEnabled(true); // the menus go on
+    const bool goesOn = menus->MenuResult == EMenuResult::None;
+    if (goesOn && menus->Background) menus->Background->SetEnabled(true);
     if (!menus->App) co_return;
     const CMwNodRef<CGameDrovalinkBrowser> browser = menus->App->SystemOverlay->GetDrovalinkBrowser();
-    if (menus->MenuResult != 0 && browser) browser->Leave();
+    if (!goesOn && browser) browser->Leave();
     auto& actions = menus->App->PendingDrovaCodeActions;
     if (!actions.empty()) actions.erase(actions.begin());
 }

@@ -53,42 +53,9 @@ CGameMenuFrame* CGameCtnMenus::FindSystemDialog(std::string_view frame) const
 
 // Pages.
 
-// By the id of CurrentPage. Each comes by its action, as soon as there is one.
-void CGameCtnMenus::ShowPage(u32 id)
+void CGameCtnMenus::ShowPage(EMenuPage page)
 {
-    static constexpr struct {
-        u32 Id;
-        const char* Action;
-    } kPages[] = {
-        { 0, "MenuDrovaSphere_Show" },
-        { 1, "MenuMain" },
-        { 2, "MenuPlayChallenge" },
-        { 4, "MenuHotSeatCreate" },
-        { 5, "MenuSplitScreenControls_Start" },
-        { 6, "MenuSplitScreenPlayers" },
-        { 7, "MenuSplitScreenCompetition" },
-        { 8, "DialogSetInputDevice" },
-        { 9, "MenuReplayEditor" },
-        { 11, "MenuEditors" },
-        { 12, "MenuProfile_Launch" },
-        { 13, "ShowInGamePlayerPage" },
-        { 16, "MenuGhostEditor" },
-        { 17, "MenuCampaign_Show" },
-        { 18, "MenuPlayChallenge" },
-        { 19, "MenuChallengeSlots" },
-        { 20, "MenuConfigureInputs" },
-        { 21, "MenuCreateChallenge" },
-        { 23, "MenuCampaigns_Show" },
-        { 27, "MenuMultiLocal" },
-        { 29, "MenuCoopCampaign" },
-        { 30, "MenuHome" },
-        { 31, "MenuDrovaSphere_Show" },
-        { 32, "HomePage_Open" },
-        { 33, "MenuGroupCampaigns_Show" },
-        { 34, "MenuCampaign_ShowGroup" },
-    };
-    const auto page = std::ranges::find(kPages, id, &std::remove_reference_t<decltype(kPages[0])>::Id);
-    if (page != std::end(kPages)) RunAction(page->Action);
+    if (const char* const action = GetMenuPage(page).Show) RunAction(action);
 }
 
 void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)

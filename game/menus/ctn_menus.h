@@ -5,6 +5,7 @@
 #include "core/text/text.h"
 #include "game/menus/choose_challenge.h"
 #include "game/menus/dialog_layer.h"
+#include "game/menus/pages.h"
 
 class CGameMenusPart;
 
@@ -13,7 +14,7 @@ class SGameMenuBackground {
 public:
     virtual void SetEnabled(bool isEnabled) = 0;
     virtual void Update() = 0; // each frame
-    virtual void SetupFrame(CGameMenuFrame& frame, u32 page) = 0;
+    virtual void SetupFrame(CGameMenuFrame& frame, EMenuPage page) = 0;
 
 protected:
     ~SGameMenuBackground() = default;
@@ -36,7 +37,7 @@ class CGameCtnMenus : public CMwNod {
 
     // Runs pages until there is something for the application to do: the result of DoMenus. Each call starts anew, with
     // the page that was left.
-    virtual CMwRoutineOf<u32> DoMenus() { return {}; }
+    virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
     // Somebody wants to go elsewhere: ends what the player does. False: not now.
     virtual bool ResumeMenus() { return true; }
     virtual void ShowNetPage(u32 /*context*/, const CFastStringInt& /*url*/) {} // a page of the menus leads there
@@ -44,11 +45,11 @@ class CGameCtnMenus : public CMwNod {
     // Pages. What a screen lacks is left out; without its frame a page shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;
     void ShowPageFrame(CGameMenuFrame* frame);
-    void ShowPage(u32 id); // one that CurrentPage names
+    void ShowPage(EMenuPage page);
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    u32 CurrentPage = 1; // to be shown again after a game
-    u32 MenuResult = 0;  // what the application has to do; 0: the menus go on
+    EMenuPage CurrentPage = EMenuPage::Main; // to be shown again after a game
+    EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
 

@@ -1,10 +1,12 @@
 #include "game/menus/ctn_menus_drova_sphere.h"
 
+#include "game/map/lists/campaign.h"
+
 MW_CLASS_TABLE(CGameCtnMenusDrovaSphere) = {
     .ClassId = 0x030FA000,
     .Members = {
         NODE(ChallengeInfosCampaign, CGameCtnChallengeInfo),
-        NODE(CurrentCampaign, CGameCtnCampaign),
+        VALUE(CGameCtnCampaign*, CurrentCampaign, .Access = kRead, GET(GetCurrentCampaign)),
     },
 };
 

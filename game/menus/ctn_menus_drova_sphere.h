@@ -50,15 +50,17 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     ~CGameCtnMenusDrovaSphere() override;
 
     // game/menu_pages/do_menus.cpp
-    CMwRoutineOf<u32> DoMenus() override;
+    CMwRoutineOf<EMenuResult> DoMenus() override;
     bool ResumeMenus() override;
     void ShowNetPage(u32 context, const CFastStringInt& url) override; // game/menu_pages/net_pages.cpp
     void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                          const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
-    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39
+    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with a result that needs one
 
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
-    CMwNodRef<CGameCtnCampaign> CurrentCampaign;
+
+private:
+    CGameCtnCampaign* GetCurrentCampaign() const; // game/menu_pages/solo/campaign_page.cpp
 };

@@ -26,7 +26,7 @@ MW_PART_TABLE(CTestVote, MenusPart<CTestVote>) = {
         ANSWER(TestVote_OnMore, 72),
         ANSWER_AND_CLOSE(TestVote_OnResume, 75),
         SYSTEM_ANSWER(TestVote_OnPay, 27),
-        MENU_RESULT(TestVote_OnQuit, 9),
+        MENU_RESULT(TestVote_OnQuit, Quit),
     },
 };
 
@@ -114,7 +114,7 @@ TEST_F(CtnMenus, ControlsReachThePartsByName)
     Menus->CleanAllPages();
     EXPECT_TRUE(Menus->Part<CTestVote>().Votes.empty());
     EXPECT_TRUE(Menus->RunAction("TestVote_OnQuit"));
-    EXPECT_EQ(Menus->MenuResult, 9u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::Quit);
     EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
 }
 

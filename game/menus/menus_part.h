@@ -37,7 +37,7 @@ protected:
         self.*Field = value;
         (self.*Then)();
     }
-    template <u32 Code> void SetResult() { Menus.MenuResult = Code; }
+    template <EMenuResult Result> void SetResult() { Menus.MenuResult = Result; }
 };
 
 template <class T> CMwNod* MenusPart(CGameCtnMenus& menus) { return &menus.Part<T>(); }
@@ -47,7 +47,7 @@ template <class T> CMwNod* MenusPart(CGameCtnMenus& menus) { return &menus.Part<
 #define ANSWER(name, code) MENUS_ACTION(name, GiveAnswer<code>)                // the dialog stays
 #define ANSWER_AND_CLOSE(name, code) MENUS_ACTION(name, GiveAnswerAndClose<code>)
 #define SYSTEM_ANSWER(name, code) MENUS_ACTION(name, GiveSystemAnswer<code>)
-#define MENU_RESULT(name, code) MENUS_ACTION(name, SetResult<code>)            // for the application
+#define MENU_RESULT(name, result) MENUS_ACTION(name, SetResult<EMenuResult::result>)
 #define FIELD_THEN(name, then, ...) FIELD(name, __VA_ARGS__ __VA_OPT__(,) \
     .Set = SetterOf<&Self::StoreThen<&Self::name, &Self::then>>(&Self::StoreThen<&Self::name, &Self::then>))
 // clang-format on

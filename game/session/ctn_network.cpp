@@ -121,7 +121,6 @@ void CGameCtnNetwork::ShutdownNetwork()
     if (App && App->OnlineGame == this) {
         App->OnlineGame = nullptr;
         App->Scores->Downloads = nullptr;
-        App->MapOverrides = nullptr;
         PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
         PlayerServices.ExchangesSkins = [] { return true; };
     }
@@ -137,7 +136,6 @@ void CGameCtnNetwork::ResetSession()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
     server.UpgradeInfoLevel(EServerInfoUpdate::All);
-    if (IsHosting && App) App->MapOverrides = ForcedContent;
     if (IsHosting || !IsInNetworkGame) {
         server.ServerVersionBuild = CSystemEngine::kBuildDate;
         server.Description = static_cast<const CGamePlayerInfo&>(*LocalPlayer).ZonePath;
@@ -172,7 +170,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.StateId = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    if (App) App->MapOverrides = nullptr; // of the last game
+    ServerOverrides = nullptr; // of the last game
     MapFile->Forget();
     PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
@@ -190,6 +188,11 @@ void CGameCtnNetwork::ResetForMenus()
         local.Name = server.ServerName.empty() ? WidenLatin1(local.GetLogin()) : server.ServerName;
     server.RefreshKind();
     if (NetMenus) NetMenus->OnServersChanged();
+}
+
+const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
+{
+    return IsHosting ? ForcedContent.get() : ServerOverrides.get();
 }
 
 void CGameCtnNetwork::OnRoundStarted()
@@ -226,7 +229,7 @@ void CGameCtnNetwork::OnAnswer(const SGameAnswerData& answer)
 void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
 {
     CGameNetwork::OnDisconnected(reason);
-    if (App) App->MapOverrides = nullptr; // they were the server's
+    ServerOverrides = nullptr;
 }
 
 bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)

@@ -129,7 +129,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     SGameNetPlayground* NetPlayground = nullptr;
 
     const std::unique_ptr<CGameMapList> Maps;
-    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent; // by tools, upon the maps of own servers; null: none
+    // What maps wear and play: on own servers what tools have forced upon them, else what the server says.
+    const SGameCtnMapOverrides* GetMapOverrides() const override;
+    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;

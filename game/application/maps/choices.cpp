@@ -58,12 +58,9 @@ CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChall
           .Title = u"Select a decoration",
           .Selected = chapter ? chapter->FindArticle(map->DecorationIdentifier) : nullptr });
     if (!article) co_return !isCancelled;
-    const bool hasModsOfServer = app.MapOverrides && !app.MapOverrides->Mods.empty();
-    if (!hasModsOfServer) {
-        if (article->IndexOfSkin(map->ModPackDesc.Get()) != CGameCtnArticle::kNoSkin)
-            article->SetCurrentSkin(map->ModPackDesc.Get());
-        if (!co_await app.DialogChooseSkin(article)) co_return false;
-    }
-    map->SetDecorationIdentifier(article->Ident, hasModsOfServer ? nullptr : article->GetCurrentSkin());
+    if (article->IndexOfSkin(map->ModPackDesc.Get()) != CGameCtnArticle::kNoSkin)
+        article->SetCurrentSkin(map->ModPackDesc.Get());
+    if (!co_await app.DialogChooseSkin(article)) co_return false;
+    map->SetDecorationIdentifier(article->Ident, article->GetCurrentSkin());
     co_return true;
 }

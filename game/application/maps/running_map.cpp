@@ -23,7 +23,8 @@
 
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app)
 {
-    SGameCtnMapOverrides overrides = app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides();
+    const SGameCtnMapOverrides* const ofServer = app.OnlineGame ? app.OnlineGame->GetMapOverrides() : nullptr;
+    SGameCtnMapOverrides overrides = ofServer ? *ofServer : SGameCtnMapOverrides();
     const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(&app);
     if (!overrides.Mods.empty() || !platform || !platform->TitleOverrides) return overrides;
     overrides.Mods = platform->TitleOverrides->Mods;

@@ -7,6 +7,7 @@
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
+#include "game/local_game.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialogs.h"
@@ -125,9 +126,9 @@ void CMapBrowser::MenuChooseChallenge_OnOk()
     if (isEmpty)
         return ShowMessage(m_Choice.MultiSelect ? u"You must select at least 1 map!\n" : u"You must select a map!");
     MenuChooseChallenge_Clean();
-    const bool isOfSeveralPlayers = Menus.CurrentPage >= 3 && Menus.CurrentPage <= 8;
-    if (m_Choice.MultiSelect && isOfSeveralPlayers) Menus.SelectedChallengeInfo = {};
-    Menus.MenuResult = m_Choice.MultiSelect && !isOfSeveralPlayers ? 35 : 1;
+    const bool isForServer = m_Choice.MultiSelect && !HasSeveralPlayers(GetMenuPage(Menus.CurrentPage).Game);
+    if (m_Choice.MultiSelect && !isForServer) Menus.SelectedChallengeInfo = {};
+    Menus.MenuResult = isForServer ? EMenuResult::CreateServer : EMenuResult::PlayMap;
 }
 
 // The lists.
@@ -423,7 +424,7 @@ void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
     const CMwNod* const record = records ? records->GetNodToDisplay(records->GetSelectedIndex()) : nullptr;
     if (!record || !Menus.SelectedChallengeInfo || m_Choice.MultiSelect) return;
     Menus.SelectedName = static_cast<const CControlListItem*>(record)->Str1;
-    Menus.MenuResult = kFetchReplay;
+    Menus.MenuResult = EMenuResult::FetchReplay;
 }
 
 void CMapBrowser::LoadingChallenge_Show()

@@ -17,9 +17,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    void OfferToServer();                   // a tool may start it at any time, with the maps that are chosen here
-    CMaps ExtraMaps;                        // to be offered as well, see UseExtraList
-    static constexpr u32 kFetchReplay = 46; // menu result: of the record that SelectedName holds
+    void OfferToServer(); // a tool may start it at any time, with the maps that are chosen here
+    CMaps ExtraMaps;      // to be offered as well, see UseExtraList
 
     // While the selected map is loaded.
     void LoadingChallenge_Show();

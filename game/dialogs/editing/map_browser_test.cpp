@@ -139,7 +139,7 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     EXPECT_EQ(Shown(), u"A B C ");
     EXPECT_EQ(Selected(), u"C A B ");
     Press(Menus->Menus, "ButtonOk");
-    EXPECT_EQ(Menus->MenuResult, 35u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
 
     Menus->SelectedChallengeInfo = {};
     Open();
@@ -149,7 +149,7 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     Pick(u"B"), Pick(u"C");
     EXPECT_EQ(Selected(), u"C ");
     Press(Menus->Menus, "ButtonOk");
-    EXPECT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
 }
 
 TEST_F(MapBrowser, AServerIsNotStartedWithAMapThatIsGone)
@@ -267,6 +267,6 @@ TEST_F(MapBrowser, ReplaysOfListedRecordsAreAskedFor)
     records->SetSelectedIndex(1);
     Frame();
     FindControlByName(card.Get(), "ButtonDownloadReplay")->OnAction();
-    EXPECT_EQ(Menus->MenuResult, CMapBrowser::kFetchReplay);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::FetchReplay);
     EXPECT_EQ(Menus->SelectedName, "bob");
 }

@@ -177,11 +177,9 @@ float CMenuBackground::GetWarpSpeed(float seconds)
     return 1 + (kFastest - 1) * share;
 }
 
-void CMenuBackground::SetupFrame(CGameMenuFrame& frame, u32 page)
+void CMenuBackground::SetupFrame(CGameMenuFrame& frame, EMenuPage page)
 {
-    constexpr u32 kMainPage = 1, kHome = 30;
-    if (std::exchange(m_LastPage, page) != page && page != kMainPage && page != kHome)
-        m_PageTime = MwGetTime(EMwClock::Computer);
+    if (std::exchange(m_LastPage, page) != page && !IsMainPage(page)) m_PageTime = MwGetTime(EMwClock::Computer);
     CScene3d* const scene = Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr;
     CSceneFxNod* bloom = nullptr;
     if (const CSceneFxMgr* const effects = scene ? scene->GetSceneFxMgr() : nullptr)

@@ -17,7 +17,7 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
 
     void SetEnabled(bool isEnabled) override;
     void Update() override;
-    void SetupFrame(CGameMenuFrame& frame, u32 page) override;
+    void SetupFrame(CGameMenuFrame& frame, EMenuPage page) override;
     void PushHidden(bool isHidden); // each who hides it shows it again
 
     void SetFolder(CSystemFids* folder);                  // of the pictures; another one is drawn at once
@@ -46,6 +46,6 @@ private:
     u32 m_HideCount = 0;
     CMwNodLink<CSystemFid> m_Shown; // of the pair: another one comes next
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
-    u32 m_LastPage = 35;
+    EMenuPage m_LastPage = {};     // none yet
     std::optional<u32> m_PageTime; // ms
 };

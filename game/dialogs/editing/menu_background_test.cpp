@@ -92,7 +92,7 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
     for (int i = 0; i < 2; ++i) {
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         ASSERT_EQ(Game->GetChallenge(), behind);
-        Menus->CurrentPage = 12 + i; // which is another one
+        Menus->CurrentPage = i == 0 ? EMenuPage::Profile : EMenuPage::PlayerPage; // which is another one
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         Frames(20);
         Background.Update();

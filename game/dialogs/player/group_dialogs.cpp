@@ -288,7 +288,7 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
             co_await DialogInviteToGroup(app, group);
         else if (answer == CGroupDialogs::kViewPlayers) {
             co_await DialogViewPlayersInGroup(app, group);
-            if (app.Menus->MenuResult == kJoinBuddy) co_return;
+            if (app.Menus->MenuResult == EMenuResult::JoinBuddy) co_return;
         } else if (answer == CGroupDialogs::kSetDefault)
             co_await SetAsDefaultGroup(app, group);
         else if (answer != CGroupDialogs::kUnsubscribe)
@@ -373,5 +373,5 @@ CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gro
     CGameMenuFrame* const frame = app.Menus->FindDialog("FrameDialogViewPlayersInGroup");
     BindMenuControls(*app.Menus, frame, { { "ButtonOk", "DialogViewPlayersInGroup_Ok" } });
     const CMemberList members(app, frame, *group);
-    if (co_await Ask(app, frame) == CGroupDialogs::kJoinPlayer) app.Menus->MenuResult = kJoinBuddy;
+    if (co_await Ask(app, frame) == CGroupDialogs::kJoinPlayer) app.Menus->MenuResult = EMenuResult::JoinBuddy;
 }

@@ -7,8 +7,7 @@ CMwRoutine DialogCreateGroup(CGameCtnApp& app);
 CMwRoutine DialogAddGroup(CGameCtnApp& app); // he joins one, or makes his own
 CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel); // null: none
 
-// One of them. Who clicks on a friend there wants to join him: the result of the menus, with SelectedName.
-constexpr u32 kJoinBuddy = 28;
+// One of them. Who clicks on a friend there wants to join him: that is then the result of the menus.
 CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
 CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
 CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);

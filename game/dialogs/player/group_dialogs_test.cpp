@@ -124,7 +124,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
     EXPECT_TRUE(FindControlByName(players.GetCard(0), "ButtonSendMessage"));
     PressOnCard(players, 0);
     EXPECT_EQ(GoOn(dialog), "");
-    EXPECT_EQ(Menus->MenuResult, kJoinBuddy);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::JoinBuddy);
     EXPECT_EQ(Menus->SelectedName, "bob");
 }
 

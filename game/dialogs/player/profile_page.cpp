@@ -26,18 +26,18 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
     FIELD(MenuProfile_GroupsCount),
     ACTION(MenuProfile),
     ACTION(MenuProfile_Launch),
-    MENU_RESULT(MenuProfile_OnChooseAvatar, 12),
-    MENU_RESULT(MenuProfile_OnChangeHorn, 13),
-    MENU_RESULT(MenuProfile_OnAddGroup, 40),
+    MENU_RESULT(MenuProfile_OnChooseAvatar, ChooseAvatar),
+    MENU_RESULT(MenuProfile_OnChangeHorn, ChooseHorn),
+    MENU_RESULT(MenuProfile_OnAddGroup, AddGroup),
     ACTION(MenuProfile_OnGroupSelected),
     ACTION(MenuProfile_OnChangeZone),
-    MENU_RESULT(MenuProfile_OnChangePass, 45),
+    MENU_RESULT(MenuProfile_OnChangePass, ChangePassword),
     ACTION(MenuProfile_OnReceiveNews),
     ACTION(MenuProfile_OnCheckModifications),
     ACTION(MenuProfile_OnDisconnectAccount),
     ACTION(MenuProfile_OnDisconnectAccountConfirmed),
     ACTION(ShowInGamePlayerPage),
-    MENU_RESULT(MenuProfile_RemoveGroup, 41),
+    MENU_RESULT(MenuProfile_RemoveGroup, RemoveGroup),
 } };
 // clang-format on
 
@@ -49,7 +49,7 @@ void CProfilePage::MenuProfile()
 {
     constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
-    Menus.MenuResult = 14;
+    Menus.MenuResult = EMenuResult::EditProfile;
 }
 
 void CProfilePage::MenuProfile_PrepareEdit()
@@ -88,14 +88,14 @@ SGameAccountPage CProfilePage::FindChanges() const
 
 void CProfilePage::MenuProfile_OnCheckModifications()
 {
-    if (Menus.CurrentPage != 12) return Menus.ShowPage(1); // nothing is typed elsewhere
+    if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main); // nothing is typed elsewhere
     const SGameAccountPage page = FindChanges();
     if (page.HasChanged || page.HaveChunksChanged || page.Zone) {
-        Menus.MenuResult = 44;
+        Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
     CTypedPassword(m_Typed.OnlineAccount_PassNew); // which was shown here
-    Menus.ShowPage(1);
+    Menus.ShowPage(EMenuPage::Main);
 }
 
 void CProfilePage::MenuProfile_OnReceiveNews()
@@ -106,7 +106,7 @@ void CProfilePage::MenuProfile_OnReceiveNews()
 
 void CProfilePage::MenuProfile_OnChangeZone()
 {
-    if (IsOfferedOnline("ZoneChange")) Menus.MenuResult = 43;
+    if (IsOfferedOnline("ZoneChange")) Menus.MenuResult = EMenuResult::ChooseZone;
 }
 
 void CProfilePage::MenuProfile_OnGroupSelected()
@@ -114,7 +114,7 @@ void CProfilePage::MenuProfile_OnGroupSelected()
     CMwNod* const group = GetPicked(FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups"));
     if (!group) return;
     Menu_GroupToManage = static_cast<CGameLeague*>(group);
-    Menus.MenuResult = 42;
+    Menus.MenuResult = EMenuResult::ManageGroup;
 }
 
 // The page.
@@ -203,7 +203,7 @@ void CProfilePage::MenuProfile_Launch()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfile2");
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!frame || !profile) return Menus.ShowPage(1);
+    if (!frame || !profile) return Menus.ShowPage(EMenuPage::Main);
     const bool isOnline = GetServer() && CurrentGame().IsConnectedToMasterServer;
     Menu_GroupToManage = {};
     MenuProfile_HornName = PathGetFileNameNoExt(profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name);
@@ -211,7 +211,7 @@ void CProfilePage::MenuProfile_Launch()
     BindAccount(frame, isOnline);
     ShowGroups(frame, isOnline);
     ShowOthers(frame, isOnline);
-    Menus.CurrentPage = 12;
+    Menus.CurrentPage = EMenuPage::Profile;
     Menus.ShowPageFrame(frame);
 }
 
@@ -220,7 +220,7 @@ void CProfilePage::ShowInGamePlayerPage()
 {
     constexpr u32 kOfPlayer = 1;
     const SGameNamedValue* const page = GetServer() ? GetServer()->FindLinkEntry("InGamePlayerPage") : nullptr;
-    Menus.CurrentPage = 13;
+    Menus.CurrentPage = EMenuPage::PlayerPage;
     Menus.ShowNetPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
 }
 

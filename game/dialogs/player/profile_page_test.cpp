@@ -42,18 +42,18 @@ struct ProfilePage : testing::Test, SOnlineMenus {
 TEST_F(ProfilePage, WhatHasChangedIsSaved)
 {
     CGamePlayerProfileChunk_AccountSettings& account = Profile->EnsureAccountSettings();
-    const std::pair<u32, std::function<void()>> changes[] = {
-        { 0, [] {} },
-        { 44, [&] { Menus->RunAction("MenuProfile_OnReceiveNews"); } },
-        { 44, [&] { WriteMember(*Menus, "OnlineAccount_NickName", CFastStringInt(u"Zoe")); } },
-        { 44, [&] { account.Description = u"fast"; } },
-        { 0,
+    const std::pair<EMenuResult, std::function<void()>> changes[] = {
+        { EMenuResult::None, [] {} },
+        { EMenuResult::SaveProfile, [&] { Menus->RunAction("MenuProfile_OnReceiveNews"); } },
+        { EMenuResult::SaveProfile, [&] { WriteMember(*Menus, "OnlineAccount_NickName", CFastStringInt(u"Zoe")); } },
+        { EMenuResult::SaveProfile, [&] { account.Description = u"fast"; } },
+        { EMenuResult::None,
           [&] {
               account.SetPassword("secret");
               Page.MenuProfile_PrepareEdit();
               Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
           } },
-        { 44,
+        { EMenuResult::SaveProfile,
           [&] {
               Page.OnlineAccount_NewLeague = new CGameLeague;
               Page.OnlineAccount_NewLeague->Name = u"World";
@@ -65,10 +65,10 @@ TEST_F(ProfilePage, WhatHasChangedIsSaved)
         Menus->RunAction("MenuProfile_Launch");
         EXPECT_EQ(GetShown(Menus->Menus), "FrameProfile2");
         change();
-        Menus->MenuResult = 0;
+        Menus->MenuResult = EMenuResult::None;
         Menus->RunAction("MenuProfile_OnCheckModifications");
         EXPECT_EQ(Menus->MenuResult, result);
-        if (result == 0) EXPECT_EQ(Menus->Part<CAccountFields>().OnlineAccount_PassNew, "");
+        if (result == EMenuResult::None) EXPECT_EQ(Menus->Part<CAccountFields>().OnlineAccount_PassNew, "");
     }
 }
 

@@ -6,7 +6,6 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
@@ -14,6 +13,7 @@
 #include "game/cards/card.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/zone_rankings.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/lists/campaign.h"
@@ -323,7 +323,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
 CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 {
     const auto& [name, time] = app.Flow->OpponentResult;
-    const bool isBeaten = IsMode3Or4(app.LocalGameKind) && time != kNoScore && run.Record < time &&
+    const bool isBeaten = HasOpponent(app.LocalGame.Kind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
     return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u""; // or his name first
 }
@@ -337,7 +337,7 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
         co_await ShowMessage(BasicDialogs, victory);
     if (run.HasReplay && run.HasCustomRankings) co_return;
     if (!run.HasReplay && run.FormerMedal >= run.Medal) {
-        if (IsPlayMode(LocalGameKind) && run.Record < run.FormerRecord)
+        if (IsPlayMode(LocalGame.Kind) && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;
     }

@@ -1,7 +1,7 @@
 #include "control/quad.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/online_scores.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/scores.h"
@@ -27,7 +27,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
         const CMwNodRef<CGameControlCardGeneric> ranking = NewCard({ "ButtonSelection" });
         ranking->Id = CMwId("CardRanking");
         Frame()->AddControl(*ranking);
-        Game->LocalGameKind = kLocalMap;
+        Game->LocalGame.Kind = kLocalMap;
         Profile->BindTitle("T");
         Game->Scores->CampaignsScoresManager = new CGameCampaignsScoresManager;
     }
@@ -117,7 +117,7 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
 
 TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
 {
-    Game->LocalGameKind = kLocalScoreRequest;
+    Game->LocalGame.Kind = kLocalScoreRequest;
     Game->Flow->OpponentResult = { u"Ben", 60000 };
     CMwRoutine summary = Game->DialogEndRaceSummary(kBronze);
     EXPECT_EQ(GoOn(summary), "You beat the score of Ben!");

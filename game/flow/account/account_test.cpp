@@ -324,20 +324,20 @@ TEST_F(SignIn, ReturnAgreesToNothing)
 TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 {
     const struct {
-        u32 Result;
+        EMenuResult Result;
         const char* Dialog;
-        u32 Page = 12; // that is shown afterwards
-    } cases[] = { { 26, "FrameDialogAddBuddy", 1 },
-                  { 40, "FrameDialogAddGroup" },
-                  { 42, "FrameDialogManageGroup" },
-                  { 43, "FrameDialogChooseSubscriptionLeague" },
-                  { 45, "FrameDialogChangePassword" } };
+        EMenuPage Page = EMenuPage::Profile; // that is shown afterwards
+    } cases[] = { { EMenuResult::AddBuddy, "FrameDialogAddBuddy", EMenuPage::Main },
+                  { EMenuResult::AddGroup, "FrameDialogAddGroup" },
+                  { EMenuResult::ManageGroup, "FrameDialogManageGroup" },
+                  { EMenuResult::ChooseZone, "FrameDialogChooseSubscriptionLeague" },
+                  { EMenuResult::ChangePassword, "FrameDialogChangePassword" } };
     std::string frames;
     for (const auto& each : cases) frames += std::string(each.Dialog) + ": Button ButtonCancel\n";
     Menus->Dialogs = NewMenu(frames);
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
     for (const auto& [result, dialog, page] : cases) {
-        Menus->CurrentPage = 1;
+        Menus->CurrentPage = EMenuPage::Main;
         Menus->Part<CProfilePage>().Menu_GroupToManage = new CGameLeague;
         auto run = RunMenuResult(*Game, result);
         EXPECT_EQ(GoOn(run), dialog);
@@ -351,28 +351,28 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 TEST_F(SignIn, ThePageKeepsWhatWasRefused)
 {
     Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Button CardBack");
-    const auto run = [&](u32 result, const char* reply = "ButtonOk") {
-        Menus->MenuResult = 0;
+    const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
+        Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
         for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply(reply);
-        if (Menus->CurrentPage == 12) Menus->RunAction("MenuProfile_Launch");
+        if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };
     Client.SubscribeEMail = "old@home";
-    run(14);
+    run(EMenuResult::EditProfile);
     const CMwNodRef<CGameLeague> zone(new CGameLeague);
     zone->Name = u"World";
     Menus->Part<CProfilePage>().OnlineAccount_NewLeague = zone;
     WriteMember(*Menus, "OnlineAccount_EMail", CFastString("new@home"));
     const struct {
         const char *Answer, *Reply;
-        u32 NextPage;
-    } attempts[] = { { "<e><v>20</v></e>", "ButtonYes", 12 }, { "<c/>", "ButtonOk", 1 } };
+        EMenuPage NextPage;
+    } attempts[] = { { "<e><v>20</v></e>", "ButtonYes", EMenuPage::Profile }, { "<c/>", "ButtonOk", EMenuPage::Main } };
     for (const auto& [answer, reply, nextPage] : attempts) {
         Server.Answers["UpdateOnlineProfile"] = answer;
         Press(Menus->Menus, "CardBack");
-        EXPECT_EQ(Menus->MenuResult, 44u);
+        EXPECT_EQ(Menus->MenuResult, EMenuResult::SaveProfile);
         Server.TakeAsked();
-        run(44, reply);
+        run(EMenuResult::SaveProfile, reply);
         EXPECT_EQ(Menus->CurrentPage, nextPage);
         const auto asked = Server.TakeAsked();
         ASSERT_FALSE(asked.empty());
@@ -381,12 +381,12 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     }
     EXPECT_EQ(Client.SubscribeEMail, "new@home");
 
-    run(14);
+    run(EMenuResult::EditProfile);
     WriteMember(*Menus, "OnlineAccount_EMail", CFastString("newer@home"));
     Server.Answers["UpdateOnlineProfile"] = "<e><v>20</v></e>";
-    run(44, "ButtonNo");
-    EXPECT_EQ(Menus->CurrentPage, 1u) << "he has given it up";
-    run(14);
+    run(EMenuResult::SaveProfile, "ButtonNo");
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::Main) << "he has given it up";
+    run(EMenuResult::EditProfile);
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
 }
 
@@ -405,7 +405,7 @@ TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
     Server.Answers["SubscribeToGroup"] = "<c><a>1</a></c>";
     Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
-    const auto run = [&](u32 result, const char* dialog, const auto& answer) {
+    const auto run = [&](EMenuResult result, const char* dialog, const auto& answer) {
         auto task = RunMenuResult(*Game, result);
         EXPECT_EQ(GoOn(task), dialog);
         answer();
@@ -413,19 +413,19 @@ TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
     };
     const auto type = [&](const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); };
 
-    run(26, "FrameDialogAddBuddy", [&] {
+    run(EMenuResult::AddBuddy, "FrameDialogAddBuddy", [&] {
         type("DialogAddOrInviteBuddy_Login", "eve");
         Press(Menus->Dialogs, "ButtonAdd");
     });
     EXPECT_TRUE(Profile->EnsureAccountSettings().FindBuddy("eve"));
-    run(40, "FrameDialogAddGroup", [&] {
+    run(EMenuResult::AddGroup, "FrameDialogAddGroup", [&] {
         type("DialogManageGroup_Login", "rocks");
         type("DialogManageGroup_Pass", "secret");
         Press(Menus->Dialogs, "ButtonOk");
     });
     Menus->RunAction("MenuProfile_Launch");
     EXPECT_EQ(groups.GetItemCount(), 1u);
-    run(43, "FrameDialogChooseSubscriptionLeague", [&] { PressOnCard(zones, 1); });
+    run(EMenuResult::ChooseZone, "FrameDialogChooseSubscriptionLeague", [&] { PressOnCard(zones, 1); });
     const CMwNodRef<CGameLeague> zone = Menus->Part<CProfilePage>().OnlineAccount_NewLeague;
     ASSERT_TRUE(zone);
     EXPECT_NE(zone->Name, u"");

@@ -90,7 +90,7 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
 
 TEST_F(MapEditing, NewMapsHaveAMood)
 {
-    Edit({}, { 2 });
+    Edit({}, { EMenuResult::MakeMap });
     ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
     EXPECT_EQ(Game->GetChallenge()->DecorationIdentifier, Environment.Decoration->Ident);
 }
@@ -353,7 +353,7 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
 TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
 {
     for (const bool hasMap : { true, false }) {
-        Edit({}, { 5 });
+        Edit({}, { EMenuResult::EditAnimations });
         const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
         if (hasMap) title->AnimEditor_DefaultChallengeFid.Fid = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
         Game->Game.Title = title.Get();
@@ -388,7 +388,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
         title->EditorSimpleChallengeFids.emplace_back().Fid =
             CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path);
 
-        Edit({}, { 2 });
+        Edit({}, { EMenuResult::MakeMap });
         Game->Game.Title = title.Get();
         Game->IsEditorSimple = true;
         Menus->Dialogs = NewMenu("FrameDialogChooseMapTypeForEditorSimple: Frame Grid");

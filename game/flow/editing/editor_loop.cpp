@@ -1,6 +1,5 @@
 // While a map is edited: what its editor cannot do alone.
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/save.h"
@@ -13,6 +12,7 @@
 #include "game/flow/local_play.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/quick_save.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/script/script_editing.h"

@@ -2,7 +2,6 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/run_cameras.h"
@@ -17,6 +16,7 @@
 #include "game/flow/editing/block_solids.h"
 #include "game/flow/editing/tasks.h"
 #include "game/flow/quick_save.h"
+#include "game/local_game.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
@@ -87,7 +87,7 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     const auto context = CreateZizuzUzevedaContext(app);
     context->Clip = choice.GetClip();
     context->ClipGroup = choice.GetClipGroup();
-    if (app.LocalGameKind == kLocalTestRun) RestrictBlockKinds(*context);
+    if (app.LocalGame.Kind == kLocalTestRun) RestrictBlockKinds(*context);
     const auto tracker = MakeMediaTracker(app, *context);
     tracker->RecordGhostHook = [&app] { return DriveForClip(app); };
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);

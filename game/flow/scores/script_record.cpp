@@ -1,8 +1,8 @@
 #include "game/flow/scores/script_record.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/local_game.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/game_scores.h"
@@ -16,7 +16,7 @@ void KeepScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSolo
     const CGamePlayerProfile* const player = app.Game.Profile.Get();
     CGamePlayerProfileChunk_GameScores* const own = player ? player->GameScores.Get() : nullptr;
     const bool isOwn = record.Score->User && record.Score->User.Get() == app.Game.LocalPlayer.Get();
-    if (!map || !own || !isOwn || !IsPlayMode(app.LocalGameKind)) return;
+    if (!map || !own || !isOwn || !IsPlayMode(app.LocalGame.Kind)) return;
     SGamePlayerMapScore* const known = own->Maps.Get(map->Identifier);
     if (!known || known->Medal >= u32(record.Medal)) return;
     known->Medal = u32(record.Medal);

@@ -1,6 +1,6 @@
 #include "game/flow/scores/script_record.h"
 
-#include "game/application/local_game.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/session/mode_script/score.h"
@@ -19,7 +19,8 @@ TEST(ScriptRecord, TheBestMedalOfThePlayerIsKept)
     const struct {
         CGamePlayerInfo* User;
         CGamePlaygroundScript::EMedal Medal;
-        u32 GameKind, Kept;
+        ELocalGame GameKind;
+        u32 Kept;
     } cases[] = {
         { played.Player.Get(), Silver, kLocalMap, 3 },
         { played.Player.Get(), Bronze, kLocalMap, 3 },
@@ -31,7 +32,7 @@ TEST(ScriptRecord, TheBestMedalOfThePlayerIsKept)
     for (const auto& [user, medal, kind, kept] : cases) {
         const CMwNodRef<CGamePlaygroundScore> score = new CGamePlaygroundScore;
         score->User = user;
-        app.LocalGameKind = kind;
+        app.LocalGame.Kind = kind;
         KeepScriptRecord(app, { score, medal });
         const SGamePlayerMapScore* const record = played.Profile->GameScores->Maps.Find(played.Map->Identifier.Id);
         ASSERT_TRUE(record);

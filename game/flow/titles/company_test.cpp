@@ -369,7 +369,7 @@ void HostMode(u16 port, int guest)
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
-    game.Choose(1);
+    game.Choose(EMenuResult::PlayMap);
     EXPECT_TRUE(game.ReadsMode("Bay")) << "who has hosted a game plays alone";
 }
 
@@ -484,11 +484,11 @@ void LeadServer(u16 port)
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
         EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
-        ASSERT_TRUE(game.Game->MapOverrides);
-        EXPECT_EQ(game.Game->MapOverrides->Mods.size(), 1u);
+        ASSERT_TRUE(game.Game->OnlineGame->GetMapOverrides());
+        EXPECT_EQ(game.Game->OnlineGame->GetMapOverrides()->Mods.size(), 1u);
         game.RunUntil([&] { return game.GetRace()->IsStarted; });
         game.QuitServer();
-        EXPECT_FALSE(game.Game->MapOverrides) << "which are the server's";
+        EXPECT_FALSE(game.Game->OnlineGame->GetMapOverrides()) << "which are the server's";
     }
 }
 

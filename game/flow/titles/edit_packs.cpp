@@ -22,5 +22,5 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
     FTitle title = co_await editor->MenuCreatePack(card.Get());
     app.PendingTitle = title;
-    if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = 30;
+    if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = EMenuPage::Home;
 }

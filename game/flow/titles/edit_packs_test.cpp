@@ -315,7 +315,7 @@ TEST_F(PackEditor, MakesTitles)
     FramesUntil([&] { return !Step(); });
     ASSERT_TRUE(Platform->LoadedDrovaTitle);
     EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
-    EXPECT_EQ(Platform->Menus->CurrentPage, 30u);
+    EXPECT_EQ(Platform->Menus->CurrentPage, EMenuPage::Home);
     EXPECT_TRUE(Platform->IsTitleEdited());
 }
 

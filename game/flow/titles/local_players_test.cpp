@@ -73,18 +73,18 @@ struct LocalPlayers : testing::Test, STitleGame {
         Ann->HotSeat.Rounds = 2;
         Ann->HotSeat.Time = 8000;
         Game->Menus->SelectedChallengeInfo = Map;
-        Game->Menus->CurrentPage = 4;
-        Choose(1);
+        Game->Menus->CurrentPage = EMenuPage::HotSeat;
+        Choose(EMenuResult::PlayMap);
     }
     CPadRace& ShareScreen()
     {
-        Game->Menus->ShowPage(5);
+        Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
         for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
             Answer(Game->Menus->Menus, "ButtonContinue");
             EXPECT_EQ(GetPage(), next);
         }
         Game->Menus->SelectedChallengeInfo = Map;
-        Choose(1);
+        Choose(EMenuResult::PlayMap);
         if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) throw std::runtime_error(GetState());
         Frames(5);
         return static_cast<CPadRace&>(*Game->CurrentPlayground);

@@ -1,6 +1,7 @@
 // A mode that is a script, as players of all kinds of games see it.
 #include "control/editors/script_editor.h"
 #include "game/application/profiles/profiles.h"
+#include "game/flow/mode_play.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/vehicles_settings.h"
@@ -45,7 +46,7 @@ struct ShownMode : testing::Test, STitleGame {
         return MapInfoCache().GetOrCreateForFid(
             *UserFolders().FindFid(kMapsFolder, CFastStringInt(u"Cup\\A\\") + name + u".Map.Kvz"));
     }
-    void Play(u32 page, u32 result = 1)
+    void Play(EMenuPage page, EMenuResult result = EMenuResult::PlayMap)
     {
         Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
         Game->Menus->CurrentPage = page;
@@ -76,7 +77,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
 {
     Start();
     for (int i = 0; i < 2; ++i) {
-        Play(3);
+        Play(EMenuPage::Main);
         ASSERT_TRUE(IsPlayed()) << GetState();
         EXPECT_EQ(Read(), kShownScreen) << GetState();
         Leave();
@@ -93,7 +94,7 @@ TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
                              horn = color + CFastStringInt(u".wav");
         vehicles.GetVehicle(Environment.Ident(CMwId("Car"))).Skin = { skin, SSha256{ u8(color[0]) } };
         vehicles.Horn = { horn, SSha256{ u8(color[1]) } };
-        Play(3);
+        Play(EMenuPage::Main);
         ASSERT_TRUE(IsPlayed()) << GetState();
         EXPECT_EQ(Game->Game.LocalPlayer->Horn.Name, horn);
         ASSERT_EQ(Game->CurrentPlayground->ReplayRecord->Ghosts.size(), 1u);
@@ -105,17 +106,35 @@ TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
     }
 }
 
+// Whatever page the player comes back to.
+TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
+{
+    Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
+    Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
+        CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
+    Title->GeneratedCampaign->ModeScriptName = u"Cup";
+    Start();
+    Title->MenuMainDrovalinkUrl = "file://Home.xml";
+    Choose(EMenuResult::Solo);
+    ASSERT_EQ(GetPage(), "FrameSolo");
+    Answer(Game->Menus->Menus, "CardBack");
+    ASSERT_EQ(GetPage(), "FrameMenuCustom");
+    Play(EMenuPage::Maps);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_EQ(GetModeScriptName(*Game), Game->SoloModeScriptName);
+}
+
 TEST_F(ShownMode, IsSeenOnASharedScreen)
 {
     Start();
     CreatePlayerProfile(*Game, u"Bob");
-    Game->Menus->ShowPage(5);
+    Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
     for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
         Answer(Game->Menus->Menus, "ButtonContinue");
         EXPECT_EQ(GetPage(), next);
     }
     Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
-    Choose(1);
+    Choose(EMenuResult::PlayMap);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
     EXPECT_EQ(Read(), kShownScreen) << GetState();
@@ -125,7 +144,7 @@ TEST_F(ShownMode, IsSeenOnASharedScreen)
 TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
 {
     Start();
-    Play(11);
+    Play(EMenuPage::Editors);
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
     Frames(10);
     WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));
@@ -147,7 +166,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
     editor->Id = CMwId("ScriptEditor");
     editor->SetSize({ 1, 1 });
     Game->Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*editor);
-    Play(3);
+    Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownScreen) << GetState();
     for (const char16_t* const name : { u"Round two", u"Round six" }) {
@@ -167,7 +186,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
 TEST_F(ShownMode, ThatFailsIsNotForgotten)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
-    Play(3);
+    Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     Frames(50);
@@ -177,7 +196,7 @@ TEST_F(ShownMode, ThatFailsIsNotForgotten)
     EXPECT_EQ((*failed)->GetPosition().Line, 4);
     EXPECT_NE((*failed)->GetErrorText().find(u"Division by zero"), CFastStringInt::npos);
     Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kShownMode);
-    Play(3);
+    Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownScreen) << GetState();
 }
@@ -199,9 +218,9 @@ TEST_F(ShownMode, ChoosesTheNextMap)
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
         CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     Start(kScript);
-    Choose(63);
+    Choose(EMenuResult::Solo);
     Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(1);
-    Choose(1);
+    Choose(EMenuResult::PlayMap);
     for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" })
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
             << ReadScreen(*this, *Screen) << GetState();

@@ -115,10 +115,10 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         EXPECT_EQ(car->SkinPackDescs.size(), 1u);
         ASSERT_TRUE(Game->TitleCampaign && Game->TitleCampaign->GetMapCount() == 1);
         Game->Menus->SelectedChallengeInfo = Game->TitleCampaign->GetMapByGlobalIndex(0);
-        Choose(1);
+        Choose(EMenuResult::PlayMap);
         EXPECT_TRUE(Drive()) << GetState();
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-        Choose(60);
+        Choose(EMenuResult::LeaveTitle);
     }
 
     const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // no file can bring it

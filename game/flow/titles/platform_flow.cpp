@@ -10,6 +10,8 @@
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 
+#include <algorithm>
+
 // His stations may have come with it.
 CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 {
@@ -19,26 +21,12 @@ CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
-    m_App.MapOverrides = nullptr; // of a game that the player has hosted
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopPrepare() : CGameFlow::LocalLoopPrepare();
 }
 CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
 {
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
 }
-
-// Results of the start page and the title's own.
-enum ETitleResult : u32 {
-    kJoin = 39,
-    kLeave = 60,
-    kEditPacks,
-    kUseTitle = 62,
-    kSolo,
-    kLocal,
-    kOnline,
-    kEditors,
-    kProfile
-};
 
 // The page where the player chose it said which; on those of a title it is that one.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
@@ -59,40 +47,42 @@ CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
     co_return isReady;
 }
 
-CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(u32 result)
+CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult result)
 {
+    using enum EMenuResult;
     auto& menus = static_cast<CGameCtnMenusDrovaSphere&>(*m_App.Menus);
-    if (result == kLeave) {
+    if (result == LeaveTitle) {
         ApplyTitleMenuSkin(m_App, nullptr);
-        menus.CurrentPage = 31;
+        menus.CurrentPage = EMenuPage::Start;
         co_return EMenuNext::MainMenu;
     }
-    if (result == kEditPacks) {
-        co_await EditPacks(m_App);
+    if (result == EditPacks) {
+        co_await ::EditPacks(m_App);
         co_return EMenuNext::MainMenu;
     }
-    if (result != kJoin && (result < kUseTitle || result > kProfile))
+    constexpr EMenuResult kOfTitles[] = { PlayAsAsked, UseTitle, Solo, LocalGames, Online, Editors, Profile };
+    if (std::ranges::find(kOfTitles, result) == std::end(kOfTitles))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
     // The session asks the server, and comes back for its title.
     const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
-    if (result == kJoin && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
+    if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
     if (!co_await GetTitleReady()) {
         m_App.RefuseTitleRequest();
         co_return EMenuNext::MainMenu;
     }
-    if (result == kUseTitle) {
+    if (result == UseTitle) {
         if (isBack) ApplyTitleMenuSkin(m_App, m_App.LoadedDrovaTitle.Get());
-        menus.CurrentPage = 30;
+        menus.CurrentPage = EMenuPage::Home;
         co_return EMenuNext::MainMenu;
     }
-    if (result == kSolo && m_App.TitleCampaign) {
+    if (result == Solo && m_App.TitleCampaign) {
         menus.Part<CCampaignPage>().OpenCampaign(m_App.TitleCampaign.Get(), CCampaignPage::EForm::Solo);
         co_return EMenuNext::MainMenu;
     }
-    if (result == kLocal && !(m_App.LoadedCore && m_App.LoadedCore->WithLocalMultiplayer)) {
-        menus.MenuResult = 33; // in the local network
+    if (result == LocalGames && !(m_App.LoadedCore && m_App.LoadedCore->WithLocalMultiplayer)) {
+        menus.MenuResult = PlayInLan;
         co_return EMenuNext::NextResult;
     }
     co_return EMenuNext::NotHandled; // as in other games

@@ -8,7 +8,7 @@ class CPlatformFlow : public CGameFlow {
 public:
     explicit CPlatformFlow(CGameDrovaSphere& app) : CGameFlow(app), m_App(app) {}
 
-    CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(u32 result) override;
+    CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result) override;
     CMwRoutine GetOnlineProfileFromInternet() override;
     CMwRoutineOf<bool> LocalLoopPrepare() override;
     CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;

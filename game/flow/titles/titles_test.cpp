@@ -68,7 +68,7 @@ TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
     EXPECT_EQ(Game->LoadedDrovaTitle->Name, u"Oasis");
     EXPECT_EQ(Game->Game.Title.Nod(), Game->LoadedDrovaTitle.Nod());
 
-    Game->Menus->MenuResult = 9;
+    Game->Menus->MenuResult = EMenuResult::Quit;
     ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
     Game->Shutdown();
     EXPECT_FALSE(Game->LoadedDrovaTitle || Game->Game.Title);

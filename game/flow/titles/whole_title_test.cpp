@@ -3,7 +3,6 @@
 #include "control/style/style_sheet.h"
 #include "game/application/content/catalog.h"
 #include "game/application/drova_sphere.h"
-#include "game/application/local_game.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
@@ -11,6 +10,7 @@
 #include "game/flow/titles/compute_shadows.h"
 #include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
+#include "game/local_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -66,14 +66,14 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     ASSERT_TRUE(Launch()) << GetState();
     EXPECT_EQ(Game->LoadedCore.Nod(), Core.Nod());
-    Choose(63);
+    Choose(EMenuResult::Solo);
     ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameSolo"; })) << GetState();
     ASSERT_TRUE(Game->TitleCampaign);
     ASSERT_TRUE(Game->CurrentCampaign);
     ASSERT_EQ(Game->CurrentCampaign->GetMapCount(), 1u);
 
     Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(0);
-    Choose(1);
+    Choose(EMenuResult::PlayMap);
     ASSERT_TRUE(Drive()) << GetState();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     const auto findScore = [&] {
@@ -87,14 +87,14 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
     Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
-    Choose(4);
+    Choose(EMenuResult::OpenReplay);
     ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
     Answer(Game->Menus->Dialogs, "ButtonWatch");
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(20);
     Press(SDL_SCANCODE_ESCAPE);
     ASSERT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
-    Choose(9);
+    Choose(EMenuResult::Quit);
     ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
 
     Open();
@@ -119,8 +119,8 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     ASSERT_TRUE(Launch()) << GetState();
     for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
         Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
-    Game->LocalGameKind = kLocalPlaylist;
-    Choose(17);
+    Game->LocalGame.Kind = kLocalPlaylist;
+    Choose(EMenuResult::PlayOn);
     const auto isOn = [&](const char16_t* name) {
         return RunUntil([&] {
             return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
@@ -143,7 +143,7 @@ TEST_F(WholeTitle, WithoutAnEnvironmentIsRefused)
     Open();
     for (int i = 0; i < 2; ++i) {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
-        Choose(62);
+        Choose(EMenuResult::UseTitle);
         ASSERT_TRUE(RunUntil([&] { return GetMessage() == "This title isn't playable."; })) << GetState();
         Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         ASSERT_TRUE(RunUntil([&] { return !Game->LoadedDrovaTitle; })) << GetState();
@@ -166,7 +166,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Open();
     Game->GlobalCatalog->Chapters.push_back(common);
     ASSERT_TRUE(Launch()) << GetState();
-    Choose(2);
+    Choose(EMenuResult::MakeMap);
     ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
     Frames(10);
     {
@@ -201,7 +201,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     ASSERT_TRUE(info);
     EXPECT_EQ(info->TitleId, Title->Id);
     Game->Menus->SelectedChallengeInfo = info;
-    Choose(1);
+    Choose(EMenuResult::PlayMap);
     EXPECT_TRUE(Drive()) << GetState();
 }
 
@@ -212,10 +212,10 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
     Open();
     ASSERT_TRUE(Launch()) << GetState();
-    const auto choose = [&](u32 page) {
+    const auto choose = [&](EMenuPage page) {
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Hill");
         Game->Menus->CurrentPage = page;
-        Choose(1);
+        Choose(EMenuResult::PlayMap);
     };
     const auto countShown = [&] {
         Frames(10);
@@ -224,7 +224,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
     for (int visit = 0; visit < 4; ++visit) {
         SCOPED_TRACE(visit);
-        visit == 0 ? Choose(2) : choose(11);
+        visit == 0 ? Choose(EMenuResult::MakeMap) : choose(EMenuPage::Editors);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
@@ -260,7 +260,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
         change(EMapAction::Menu);
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 
-        choose(0);
+        choose(EMenuPage::Main);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
         EXPECT_EQ(countShown(), shown);
         Press(SDL_SCANCODE_ESCAPE);
@@ -305,7 +305,7 @@ TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
         EXPECT_EQ(Game->Sounds->SlotThreeOverride->PlugFile.Nod(), song.Nod());
         ASSERT_TRUE(header->ButtonDefaultIcons);
         EXPECT_EQ(static_cast<CPlugBitmap&>(*header->ButtonDefaultIcons->Values[0]).Image, picture);
-        Choose(60);
+        Choose(EMenuResult::LeaveTitle);
         EXPECT_FALSE(Game->Sounds->SlotThreeOverride || header->ButtonDefaultIcons);
         EXPECT_TRUE(Game->LoadedDrovaTitle);
     }
@@ -490,7 +490,7 @@ TEST_F(WholeTitle, ObeysThePlayersOptions)
     Answer(Game->Menus->Menus, "ButtonEnableChat");
     Game->Game.Profile->GetGameSettings().StereoscopyStrength01 = 0.6f;
     EXPECT_FALSE(CanDisplayChat(*Game));
-    Choose(9);
+    Choose(EMenuResult::Quit);
     ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
 
     Open();

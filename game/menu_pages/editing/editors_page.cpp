@@ -12,9 +12,9 @@
 // clang-format off
 MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
     ACTION(MenuEditors),
-    MENU_RESULT(MenuEditors_OnSkinEditor, 16),
-    MENU_RESULT(MenuEditors_OnManagePacks, 61),
-    MENU_RESULT(MenuEditors_OnAnimEditor, 5),
+    MENU_RESULT(MenuEditors_OnSkinEditor, EditSkins),
+    MENU_RESULT(MenuEditors_OnManagePacks, EditPacks),
+    MENU_RESULT(MenuEditors_OnAnimEditor, EditAnimations),
     ACTION(MenuGhostEditor),
     ACTION(MenuCreateChallenge),
     MENUS_ACTION(MenuCreateChallenge_OnSimple, Create<true>),
@@ -24,11 +24,11 @@ MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
     MENUS_ACTION(MenuEditors_OnLoadChallenge_OnAdvanced, Load<false>),
     ACTION(MenuEditors_LoadChallenge),
     ACTION(MenuChallengeSlots),
-    MENU_RESULT(MenuChallengeSlots_OnSlot1, 2),
-    MENU_RESULT(MenuChallengeSlots_OnSlot2, 2),
-    MENU_RESULT(MenuChallengeSlots_OnSlot3, 2),
-    MENU_RESULT(MenuChallengeSlots_OnSlot4, 2),
-    MENU_RESULT(MenuChallengeSlots_OnSlot5, 2),
+    MENU_RESULT(MenuChallengeSlots_OnSlot1, MakeMap),
+    MENU_RESULT(MenuChallengeSlots_OnSlot2, MakeMap),
+    MENU_RESULT(MenuChallengeSlots_OnSlot3, MakeMap),
+    MENU_RESULT(MenuChallengeSlots_OnSlot4, MakeMap),
+    MENU_RESULT(MenuChallengeSlots_OnSlot5, MakeMap),
 } };
 // clang-format on
 
@@ -47,7 +47,7 @@ void CEditorsPage::MenuEditors()
                        { "CardAnimEditor", "MenuEditors_OnAnimEditor" },
                        { "CardGhostEditor", "MenuGhostEditor", { .IsHidden = !HasGhostEditor } } });
     if (Menus.App) Menus.App->SystemOverlay->SetToolBarForced(false, 2);
-    Menus.CurrentPage = 11;
+    Menus.CurrentPage = EMenuPage::Editors;
     Menus.ShowPageFrame(frame);
 }
 
@@ -62,13 +62,13 @@ void CEditorsPage::MenuChallengeSlots()
                        { "CardSlot3", "MenuChallengeSlots_OnSlot3" },
                        { "CardSlot4", "MenuChallengeSlots_OnSlot4" },
                        { "CardSlot5", "MenuChallengeSlots_OnSlot5" } });
-    Menus.CurrentPage = 19;
+    Menus.CurrentPage = EMenuPage::MapSlots;
     Menus.ShowPageFrame(frame);
 }
 
 void CEditorsPage::MenuGhostEditor()
 {
-    Menus.CurrentPage = 16;
+    Menus.CurrentPage = EMenuPage::GhostMaps;
     Menus.SelectedChallengeInfo = {};
     Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Ghost);
 }
@@ -92,7 +92,7 @@ void CEditorsPage::MenuCreateChallenge()
 template <bool IsSimple> void CEditorsPage::Create()
 {
     Choose<IsSimple>();
-    Menus.MenuResult = 2;
+    Menus.MenuResult = EMenuResult::MakeMap;
 }
 
 void CEditorsPage::MenuEditors_OnLoadChallenge()
@@ -107,7 +107,7 @@ template <bool IsSimple> void CEditorsPage::Load()
 }
 void CEditorsPage::MenuEditors_LoadChallenge()
 {
-    Menus.CurrentPage = 11;
+    Menus.CurrentPage = EMenuPage::Editors;
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
     Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Edit);
 }

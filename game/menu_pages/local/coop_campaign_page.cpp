@@ -38,7 +38,7 @@ void CCoopCampaignPage::MenuCoopCampaign()
     CGameMenuFrame* const frame = Menus.FindPage("FrameCoopCampaign");
     BindMenuControls(Menus, frame, { { "CardBack", "MenuCoopCampaign_OnBack" } });
     ShowCampaigns(FindGrid(), ListCampaigns(Menus.App.Get(), true), { *this, &CCoopCampaignPage::OnCampaignPicked });
-    Menus.CurrentPage = 29;
+    Menus.CurrentPage = EMenuPage::CoopCampaigns;
     Menus.ShowPageFrame(frame);
 }
 
@@ -54,5 +54,5 @@ void CCoopCampaignPage::OnCampaignPicked()
 void CCoopCampaignPage::MenuCoopCampaign_OnBack()
 {
     Clean();
-    Menus.ShowPage(6);
+    Menus.ShowPage(EMenuPage::SplitScreenPlayers);
 }

@@ -65,7 +65,7 @@ void CHotSeatPage::MenuHotSeatCreate()
     if (FindGrid()) FindGrid()->GetCardManager()->CardCreatedCallback = { *this, &CHotSeatPage::OnCardCreated };
     ShowMode();
     ShowPlayers();
-    Menus.CurrentPage = 4;
+    Menus.CurrentPage = EMenuPage::HotSeat;
     Menus.ShowPageFrame(frame);
 }
 
@@ -73,7 +73,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnBack()
 {
     if (Menus.App) Menus.App->SaveCurrentProfile();
     Clean();
-    Menus.ShowPage(27);
+    Menus.ShowPage(EMenuPage::LocalGames);
 }
 
 // Then the maps are chosen.
@@ -145,7 +145,7 @@ void CHotSeatPage::ShowPlayers()
 void CHotSeatPage::OnSeatPicked()
 {
     m_AskedSeat = FindGrid()->GetFocusedItemIndex();
-    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = 10;
+    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatInHotSeat;
 }
 
 bool CHotSeatPage::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_AskedSeat, player); }

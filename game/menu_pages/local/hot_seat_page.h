@@ -12,7 +12,7 @@ class CHotSeatPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for, with the result 10; false: he has a seat
+    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for; false: he has a seat
 
 private:
     enum class EMode : u32 { TimeLimit, Rounds };

@@ -1,8 +1,8 @@
 #include "control/values/enum.h"
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/cards/kinds/profile.h"
 #include "game/dialogs/editing/map_browser.h"
+#include "game/local_game.h"
 #include "game/map/document/map_kinds.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -78,7 +78,7 @@ struct ReplayPages : LocalPages {
             Disk.Write("user/Replays/" + std::string(name) + ".Replay.Kvz",
                        { reinterpret_cast<const char*>(file.data()), file.size() });
         ReplayRecordInfos().RefreshReplayInfos();
-        Menus->ShowPage(9);
+        Menus->ShowPage(EMenuPage::Replays);
     }
     std::string GetListed() const
     {
@@ -111,15 +111,15 @@ TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
     PressPage("CardOk");
     EXPECT_EQ(GetMessage(), "You must select at least one replay!");
     Reply("ButtonOk");
-    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
     PressOnCard(Grid, 2);
     PressOnCard(Grid, 1);
     PressPage("CardOk");
-    EXPECT_EQ(Menus->MenuResult, 3u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::WatchReplays);
     EXPECT_EQ(GetChosen(), "a b ");
     EXPECT_EQ(GetMarked(), "");
 
-    Menus->ShowPage(9);
+    Menus->ShowPage(EMenuPage::Replays);
     PressPage("ButtonSelectAll");
     EXPECT_EQ(GetMarked(), "a b ");
     PressPage("ButtonSelectAll");
@@ -131,7 +131,7 @@ TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
 // To race against it. Whoever takes his choice back can choose it again.
 TEST_F(ReplayPages, OneIsChosenForAGameAtThisMachine)
 {
-    Menus->CurrentPage = 27;
+    Menus->CurrentPage = EMenuPage::LocalGames;
     Menus->Part<CReplayBrowser>().MenuReplay_Open(false, false);
     for (const char* marked : { "b ", "", "b " }) {
         PressOnCard(Grid, 2);
@@ -140,7 +140,7 @@ TEST_F(ReplayPages, OneIsChosenForAGameAtThisMachine)
     PressOnCard(Grid, 1);
     EXPECT_EQ(GetMarked(), "a ");
     PressPage("CardOk");
-    EXPECT_EQ(Menus->MenuResult, 6u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::RaceReplay);
     EXPECT_EQ(Game->PendingReplayInfo->Name, u"a");
 }
 
@@ -248,7 +248,7 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     PressOnCard(grid, 3, "ButtonRemove");
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - - - bob - - ");
     PressOnCard(grid, 3);
-    EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 10u);
+    EXPECT_EQ(std::exchange(Menus->MenuResult, EMenuResult::None), EMenuResult::SeatInHotSeat);
     EXPECT_TRUE(Menus->Part<CHotSeatPage>().SeatPlayer(*Profile));
     Menus->ShowPage(Menus->CurrentPage);
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "eve - - ann - bob - - ");
@@ -257,7 +257,7 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     EXPECT_EQ(Profile->HotSeat.Mode, 1u);
     EXPECT_EQ(GetPage(), "FramePlayChallenge2");
     EXPECT_TRUE(Menus->ChallengeChoice.MultiSelect);
-    EXPECT_EQ(Menus->CurrentPage, 4u);
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::HotSeat);
 }
 
 TEST_F(LocalPages, SeveralPlayersPlaySeveralMaps)
@@ -279,9 +279,9 @@ TEST_F(LocalPages, SeveralPlayersPlaySeveralMaps)
     PressOnCard(grid, 2);
     PressOnCard(grid, 0);
     PressPage("ButtonOk");
-    ASSERT_EQ(Menus->MenuResult, 1u);
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalPlaylist);
+    ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGame.Kind, kLocalPlaylist);
     ASSERT_EQ(Game->Flow->Playlist.size(), 2u);
     EXPECT_EQ(Game->Flow->Playlist[0]->Name, u"Reef");
     MapInfoCache().ClearCache();
@@ -344,7 +344,7 @@ struct SplitScreen : LocalPages {
 TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
 {
     AddPlayers({ "bob" });
-    Menus->ShowPage(27);
+    Menus->ShowPage(EMenuPage::LocalGames);
     PressPage("ButtonOk");
     EXPECT_EQ(GetPage(), "FrameSplitScreen");
     EXPECT_EQ(GetSeats(), "");
@@ -358,21 +358,21 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     EXPECT_EQ(GetMessage(), "Every Player must select a Profile before continuing!");
     Reply("ButtonOk");
     PressOnCard(*Grids[3], 0);
-    EXPECT_EQ(std::exchange(Menus->MenuResult, 0), 11u);
+    EXPECT_EQ(std::exchange(Menus->MenuResult, EMenuResult::None), EMenuResult::SeatAtScreen);
     auto& pages = Menus->Part<CSplitScreenPages>();
     EXPECT_FALSE(pages.SeatPlayer(*Profile));
     EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2]));
-    Menus->ShowPage(6); // as after any result
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers); // as after any result
     EXPECT_EQ(GetSeats(), "ann bob joe eve ");
 
     Choose("SplitScreen_2Players");
     PressOnCard(*Grids[1], 0);
     EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees his former screen";
     Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's is removed
-    Menus->ShowPage(6);
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
     EXPECT_EQ(GetSeats(), "bob eve ");
 
-    Menus->MenuResult = 0;
+    Menus->MenuResult = EMenuResult::None;
     PressPage("ButtonContinue");
     EXPECT_EQ(GetPage(), "FramePlayChallenge2");
     const CGameFlow::SSplitScreen& game = Game->Flow->SplitScreen;
@@ -383,7 +383,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
 
 TEST_F(SplitScreen, IsShownInMiniature)
 {
-    Menus->ShowPage(5);
+    Menus->ShowPage(EMenuPage::SplitScreenControls);
     const auto count = [&](u32 classId, bool isUsable) {
         return std::ranges::count_if(Screens->GetChilds(), [&](const auto& control) {
             return control->IsKindOf(classId) && !control->IsReadOnly == isUsable;
@@ -402,7 +402,7 @@ TEST_F(SplitScreen, IsShownInMiniature)
         EXPECT_TRUE(FindControlByName(Screens, "QuadInactiveStyle")) << "the looks stay";
     }
     EXPECT_TRUE(Member<bool>(*Menus, "SplitScreen_ScoreLeft")) << "in the middle both screens meet";
-    Menus->ShowPage(6);
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
     EXPECT_EQ(count(ClassIdOf<CControlButton>, true), 0);
 }
 
@@ -411,7 +411,7 @@ TEST_F(SplitScreen, DevicesChangeHands)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel");
     CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
-    Menus->ShowPage(5);
+    Menus->ShowPage(EMenuPage::SplitScreenControls);
     EXPECT_TRUE(Find(Menus->Menus, "LabelKeyboardWarning")->GetIsVisible()) << "there is but one, which two share";
     const auto& devices = Menus->Part<CScreenDevices>();
     Menus->RunAction("MenuSplitScreenControls_OnScreen2");
@@ -437,13 +437,13 @@ TEST_F(SplitScreen, TwoPlayTheMapOfACampaign)
     campaign->GetGroup(0)->AddChallenge(*map, false);
     Game->OfficialCampaigns = { campaign };
 
-    Menus->ShowPage(29);
+    Menus->ShowPage(EMenuPage::CoopCampaigns);
     PressOnCard(campaigns, 0);
     Menus->RunAction("MenuSolo_SetModeStart");
     for (int click = 0; click < 2; ++click) PressOnCard(maps, 0);
-    ASSERT_EQ(Menus->MenuResult, 1u);
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalSplitScreen);
+    ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGame.Kind, kLocalSplitScreen);
     ASSERT_EQ(Game->Flow->Playlist.size(), 1u);
     ASSERT_EQ(Game->Flow->SplitScreen.Profiles.size(), 2u);
     EXPECT_EQ(Game->Flow->SplitScreen.Profiles[1][0]->ProfileName, "bob");
@@ -455,11 +455,11 @@ TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
 {
     AddPlayers({ "bob", "eve" });
     CGameControlGridCard& grid = AddPageGrid("FrameMultiLocal", "GridPlayers");
-    Menus->ShowPage(5);
+    Menus->ShowPage(EMenuPage::SplitScreenControls);
     PressPage("CardBack");
-    EXPECT_EQ(Menus->CurrentPage, 7u);
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::SplitScreenCompetition);
     PressPage("CardBack");
-    EXPECT_EQ(Menus->CurrentPage, 27u);
+    EXPECT_EQ(Menus->CurrentPage, EMenuPage::LocalGames);
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob ");
     PressPage("ButtonPlayersCount3");
     EXPECT_EQ(Names(grid.GetNodsToDisplay()), "ann bob eve ");
@@ -476,10 +476,10 @@ TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
 TEST_F(LocalPages, ALinkLeavesTheKeysAndTheProfileAsTheyAre)
 {
     Profile->EnsureAccountSettings().NickName = u"Ann";
-    Menus->ShowPage(27);
+    Menus->ShowPage(EMenuPage::LocalGames);
     Menus->RunAction("MenuMultiLocal_OnConfigureInputs");
     EXPECT_EQ(GetPage(), "FrameConfigureInputs");
     EXPECT_TRUE(Menus->ResumeMenus());
-    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
     EXPECT_EQ(GetPage(), "FrameMain");
 }

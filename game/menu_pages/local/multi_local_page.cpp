@@ -58,7 +58,7 @@ void CMultiLocalPage::MenuMultiLocal()
     Menus.Part<CSplitScreenPages>().MenuSplitScreenMode_Update();
     SetUpPageGrid(FindGrid(), NameLocalPlayerCard);
     ShowPlayers();
-    Menus.CurrentPage = 27;
+    Menus.CurrentPage = EMenuPage::LocalGames;
     Menus.ShowPageFrame(frame);
 }
 
@@ -85,18 +85,18 @@ void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 void CMultiLocalPage::MenuMultiLocal_OnBack()
 {
     Clean();
-    Menus.ShowPage(1);
+    Menus.ShowPage(EMenuPage::Main);
 }
 
 void CMultiLocalPage::MenuMultiLocal_OnOk()
 {
     Clean();
-    Menus.ShowPage(5);
+    Menus.ShowPage(EMenuPage::SplitScreenControls);
 }
 
 void CMultiLocalPage::MenuMultiLocal_OnConfigureInputs()
 {
     Clean();
-    Menus.ShowPage(20);
+    Menus.ShowPage(EMenuPage::Inputs);
     Menus.RunAction("MenuConfigureInputs_OnSplitScreenInputs");
 }

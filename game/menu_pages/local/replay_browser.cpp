@@ -43,7 +43,7 @@ constexpr const char *kReplayGrid = "GridReplays", *kFolderGrid = "GridHierarchy
 
 void CReplayBrowser::MenuReplayEditor()
 {
-    Menus.CurrentPage = 9;
+    Menus.CurrentPage = EMenuPage::Replays;
     MenuReplay_Open(true, false);
 }
 
@@ -78,7 +78,10 @@ void CReplayBrowser::MenuReplay_Open(bool isMultiple, bool hasFolderGrid)
     Menus.ShowPageFrame(frame);
 }
 
-void CReplayBrowser::MenuReplay_OnBack() { Menus.ShowPage(IsForOpponent() ? 27 : 11); }
+void CReplayBrowser::MenuReplay_OnBack()
+{
+    Menus.ShowPage(IsForOpponent() ? EMenuPage::LocalGames : EMenuPage::Editors);
+}
 
 void CReplayBrowser::MenuReplay_Clear()
 {
@@ -198,12 +201,12 @@ void CReplayBrowser::MenuReplay_OnOk()
     }
     MenuReplay_Clear();
     if (IsForOpponent() && Menus.App) Menus.App->PendingReplayInfo = chosen[0];
-    Menus.MenuResult = IsForOpponent() ? 6 : 3;
+    Menus.MenuResult = IsForOpponent() ? EMenuResult::RaceReplay : EMenuResult::WatchReplays;
     Menus.ChosenReplays = std::move(chosen);
 }
 
 void CReplayBrowser::MenuReplay_OnRollingDemo()
 {
     MenuReplay_Clear();
-    Menus.MenuResult = 54;
+    Menus.MenuResult = EMenuResult::RollingDemo;
 }

@@ -31,7 +31,10 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    bool IsForOpponent() const { return Menus.CurrentPage == 27; } // asked for by the page of local games
+    bool IsForOpponent() const
+    {
+        return Menus.CurrentPage == EMenuPage::LocalGames;
+    } // asked for by the page of local games
     CGameControlGridCard* FindGrid(const char* name) const;
 
     bool MenuReplay_Flatten = false;

@@ -25,7 +25,7 @@ static double BrowseReplays(u32 count)
     grid->Id = CMwId("GridReplays");
     menus->FindPage("FrameViewReplay2")->AddControl(*grid);
     const double time = ProcessorTime([&] {
-        menus->ShowPage(9);
+        menus->ShowPage(EMenuPage::Replays);
         menus->SetMemberText("MenuReplay_Flatten", u"1");
         menus->RunAction("MenuReplay_OnSelectAll");
     });

@@ -141,7 +141,7 @@ void CScreenDevices::DialogChooseInputDevice_OnSet()
 // Also after a key was asked for, which needs the menus to be gone.
 void CScreenDevices::DialogSetInputDevice()
 {
-    if (Menus.CurrentPage == 8) Menus.Part<CSplitScreenPages>().ShowLastForm();
+    if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();
     if (m_Edited >= Devices.size() || !Devices[m_Edited].Device) return;
     const SDevice& device = Devices[m_Edited];
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogSetInputDevice");
@@ -157,8 +157,8 @@ void CScreenDevices::DialogSetInputDevice()
 
 void CScreenDevices::OnKeyWanted(u32)
 {
-    Menus.CurrentPage = 8;
-    Menus.MenuResult = 56;
+    Menus.CurrentPage = EMenuPage::DeviceKeys;
+    Menus.MenuResult = EMenuResult::BindKey;
 }
 
 void CScreenDevices::DialogSetInputDevice_OnOk()

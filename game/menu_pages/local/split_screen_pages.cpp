@@ -86,7 +86,7 @@ void CSplitScreenPages::MenuSplitScreenMode_OnOk()
 void CSplitScreenPages::MenuSplitScreenMode_OnBack()
 {
     Clean();
-    Menus.ShowPage(27);
+    Menus.ShowPage(EMenuPage::LocalGames);
 }
 
 // The forms of the page.
@@ -129,7 +129,7 @@ void CSplitScreenPages::ShowForm(EForm form)
     if (form != EForm::Controls) FillSeats();
     Menus.Part<CScreenDevices>().Refresh();
     SplitScreen_Layout();
-    Menus.CurrentPage = u32(form);
+    Menus.CurrentPage = EMenuPage(form);
     Menus.ShowPageFrame(frame);
 }
 
@@ -139,7 +139,7 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnBack()
     if (m_Form == EForm::Competition) return MenuSplitScreenMode_OnBack();
     Clean();
     if (m_Form == EForm::Controls && m_Mode == EMode::Coop)
-        Menus.ShowPage(1);
+        Menus.ShowPage(EMenuPage::Main);
     else
         ShowForm(EForm::Competition);
 }
@@ -154,7 +154,7 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnOk()
     }
     Clean();
     if (m_Mode == EMode::Coop)
-        Menus.ShowPage(29);
+        Menus.ShowPage(EMenuPage::CoopCampaigns);
     else
         ChooseMaps();
 }
@@ -245,7 +245,7 @@ void CSplitScreenPages::OnSeatPicked()
     const auto grids = FindGrids();
     const auto picked = std::ranges::find_if(grids, [](const auto* grid) { return grid->HasFocus(); });
     m_AskedSeat = u32(picked - grids.begin());
-    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = 11;
+    if (m_AskedSeat < m_Seats.size()) Menus.MenuResult = EMenuResult::SeatAtScreen;
 }
 
 bool CSplitScreenPages::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Seats, m_AskedSeat, player); }

@@ -17,7 +17,7 @@ class CSplitScreenPages : public CGameMenusPart {
     u32 GetScreenCount() const { return m_Screens.Count; }
     void SetScreenCount(u32 count);
     const FSeats& FillSeats();                   // with players who have none
-    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for, with the result 11; false: he has a seat
+    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for; false: he has a seat
     void MenuSplitScreenMode_Update();           // the page of the mode, which screens show by themselves
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // with its screens, and who sits there
@@ -25,7 +25,11 @@ class CSplitScreenPages : public CGameMenusPart {
 
 private:
     enum class EMode : u32 { None, Coop, Party, Team, Alone, Competition };
-    enum class EForm : u32 { Controls = 5, Players, Competition }; // the numbers of the pages
+    enum class EForm : u32 {
+        Controls = u32(EMenuPage::SplitScreenControls),
+        Players = u32(EMenuPage::SplitScreenPlayers),
+        Competition = u32(EMenuPage::SplitScreenCompetition),
+    };
 
     template <EMode Mode> void ChooseMode();
     void MenuSplitScreenMode_OnOk();

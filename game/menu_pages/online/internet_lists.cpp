@@ -225,7 +225,7 @@ void CInternetLists::Browse(EList list, const char* type, FSearch search)
           .Params = std::move(params),
           .Select = join,
           .Search = search });
-    Menus.MenuResult = SGameNetMenus::kShowCard;
+    Menus.MenuResult = EMenuResult::ShowServer;
 }
 
 void CInternetLists::MenuInternetLeague_BrowseServers() { Browse(kServers, "s", MenuInternetLeague_FindServerParams); }

@@ -190,7 +190,7 @@ void CInternetPage::MenuInternetLeague_OnCreate()
 void CInternetPage::MenuInternetLeague_OnBack()
 {
     Clean();
-    Menus.MenuResult = SGameNetMenus::kBack;
+    Menus.MenuResult = EMenuResult::LeaveServers;
 }
 
 bool CInternetPage::MenuInternetLeague_JoinServer(CMwNod& item)

@@ -81,7 +81,7 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnRefresh()
 {
     Clean();
     m_IsActive = true;
-    Menus.MenuResult = SGameNetMenus::kSearchLan;
+    Menus.MenuResult = EMenuResult::SearchLan;
 }
 
 void CLanPage::MenuMultiPlayerNetworkLan_OnCreate()
@@ -93,5 +93,5 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnCreate()
 void CLanPage::MenuMultiPlayerNetworkLan_OnBack()
 {
     Clean();
-    Menus.MenuResult = SGameNetMenus::kBack;
+    Menus.MenuResult = EMenuResult::LeaveServers;
 }

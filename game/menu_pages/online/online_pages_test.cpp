@@ -126,7 +126,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     const SLists lists = AddLists();
     Open();
     Menus->RunAction("MenuInternetLeague_BrowseServers");
-    EXPECT_EQ(Menus->MenuResult, SGameNetMenus::kShowCard);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::ShowServer);
     const struct {
         const char16_t* Text;
         const char *Address, *Port, *Name;
@@ -163,15 +163,15 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     const CMwNodRef<CMwNod> server = lists.Searched->GetNodToDisplay(0);
     static_cast<CGameCtnNetServerInfo&>(*server).SetAddress({ 1, 2350 });
     PressOnCard(*lists.Searched, 0);
-    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kJoin);
+    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), EMenuResult::JoinServer);
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 
     // A link leads him away.
     Menus->RunAction("MenuInternetLeague_BrowseServers");
-    Menus->CurrentPage = 10;
+    Menus->CurrentPage = EMenuPage::Servers;
     EXPECT_TRUE(Menus->ResumeMenus());
-    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), SGameNetMenus::kBack);
+    EXPECT_EQ(ResultOf(Menus->Part<CSessionMenus>().ShowServerInfoCard()), EMenuResult::LeaveServers);
 }
 
 TEST_F(OnlinePages, BeginInTheCountryOfThePlayer)
@@ -363,11 +363,15 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
     server->SetAddress({ 1, 2350 });
     const struct {
         const char* Button;
-        u32 Result, Count;
-    } cases[] = { { "CardRefresh", 34, 1 }, { "CardBack", 37, 0 }, { "", 36, 0 }, { "CardCreate", 35, 0 } };
+        EMenuResult Result;
+        u32 Count;
+    } cases[] = { { "CardRefresh", EMenuResult::SearchLan, 1 },
+                  { "CardBack", EMenuResult::LeaveServers, 0 },
+                  { "", EMenuResult::JoinServer, 0 },
+                  { "CardCreate", EMenuResult::CreateServer, 0 } };
     for (const auto& [button, result, count] : cases) {
         SCOPED_TRACE(button);
-        if (result == 35) ChooseMaps();
+        if (result == EMenuResult::CreateServer) ChooseMaps();
         Session.OnlineServers = { server.Get() };
         Menus->Part<CSessionMenus>().ShowLanPage();
         EXPECT_EQ(grid.GetItemCount(), 1u);
@@ -379,7 +383,8 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
         Menus->Part<CSessionMenus>().OnServersChanged();
         EXPECT_EQ(grid.GetItemCount(), count);
         EXPECT_EQ(Menus->MenuResult, result);
-        EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), result == 36 ? server.Get() : nullptr);
+        EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(),
+                  result == EMenuResult::JoinServer ? server.Get() : nullptr);
     }
 }
 
@@ -390,7 +395,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     ChooseMaps();
     const CSessionMenus::CUse use(*Menus, Session);
-    Menus->CurrentPage = 10;
+    Menus->CurrentPage = EMenuPage::Servers;
     CGameNetwork::SMenuChoice choice;
     const auto run = [](CGameCtnNetwork& session, CGameNetwork::SMenuChoice* choice) -> CMwRoutine {
         *choice = co_await session.MainLoop_Menus();
@@ -423,7 +428,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ChooseMaps();
     ASSERT_TRUE(goOn());
     Press(Menus->Menus, "ButtonOk");
-    EXPECT_EQ(Menus->MenuResult, SGameNetMenus::kCreate);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
     EXPECT_FALSE(goOn());
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
     EXPECT_EQ(Session.Maps->Get().size(), 2u);

@@ -47,7 +47,7 @@ void CServerCreationPage::CreateServer()
     if (Menus.Part<CMapBrowser>().GetSelection().empty())
         MenuMultiPlayerNetworkCreate();
     else
-        Menus.MenuResult = SGameNetMenus::kCreate;
+        Menus.MenuResult = EMenuResult::CreateServer;
 }
 
 void CServerCreationPage::MenuMultiPlayerNetworkCreate()
@@ -64,7 +64,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                        { "CardLoadSettings", "MenuMultiPlayerNetworkCreate_OnLoadSettings" } });
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
-    Menus.MenuResult = 0;
+    Menus.MenuResult = EMenuResult::None;
     for (CFastString* const password : { &Menus.PasswordString, &Menus.PasswordString2, &Menus.PasswordString3 })
         password->clear();
     MenuMultiPlayerNetworkCreate_UpdateFrame();

@@ -49,13 +49,13 @@ void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : S
 void CSessionMenus::Join(CGameNetServerInfo& server)
 {
     MenuResultServer = &server;
-    Menus.MenuResult = kJoin;
+    Menus.MenuResult = EMenuResult::JoinServer;
 }
 
 void CSessionMenus::ForgetResult()
 {
     MenuResultServer = {};
-    Menus.MenuResult = kNone;
+    Menus.MenuResult = EMenuResult::None;
 }
 
 void CSessionMenus::ShowInternetPage(bool searchesAnew)
@@ -66,14 +66,15 @@ void CSessionMenus::ShowLanPage() { Menus.Part<CLanPage>().MenuMultiPlayerNetwor
 void CSessionMenus::SetSearching(bool) { OnServersChanged(); }
 void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerNetworkLan_UpdateGrids(); }
 
-u32 CSessionMenus::TakeResult()
+EMenuResult CSessionMenus::TakeResult()
 {
-    const u32 result = std::exchange(Menus.MenuResult, kNone);
-    if (result == kCreate) Menus.Part<CMapBrowser>().ClearSelection(); // the maps are the server's from now on
+    const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
+    if (result == EMenuResult::CreateServer)
+        Menus.Part<CMapBrowser>().ClearSelection(); // the maps are the server's from now on
     return result;
 }
 
-CMwRoutineOf<u32> CSessionMenus::ShowServerInfoCard()
+CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
     if (const auto search = std::exchange(OpenSearch, {})) co_await WaitForAnswer(menus, search);

@@ -35,9 +35,9 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     void ShowLanPage() override;
     void SetSearching(bool isSearching) override;
     void OnServersChanged() override;
-    u32 TakeResult() override;
+    EMenuResult TakeResult() override;
     CMwNodRef<CGameNetServerInfo> GetSelectedServer() override { return MenuResultServer; }
-    CMwRoutineOf<u32> ShowServerInfoCard() override;
+    CMwRoutineOf<EMenuResult> ShowServerInfoCard() override;
     CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                         bool isOnInternet) override;
     SPasswords GetPasswords() override;

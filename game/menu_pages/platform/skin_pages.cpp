@@ -25,7 +25,7 @@
 
 // clang-format off
 MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
-    MENU_RESULT(MenuProfile_ChooseSkin, 15),
+    MENU_RESULT(MenuProfile_ChooseSkin, ChooseSkins),
     ACTION(MenuSkinChooser_OnPaint),
     ACTION(MenuSkinChooser_OnApplyAll),
     ACTION(MenuSkinChooser_OnBack),
@@ -68,13 +68,13 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
         const CShownDialog waiting(*menus->BasicDialogs,
                                    menus->BasicDialogs->DoMessage(Translated(u"Please wait..."), {}));
         co_await NextFrame();
-        menus->CurrentPage = isFromProfile ? 15 : 14;
+        menus->CurrentPage = isFromProfile ? EMenuPage::ProfileSkins : EMenuPage::SkinEditor;
         const std::optional<SGameCtnIdentifier> vehicle = GetTitleVehicle();
         self.m_IsFromProfile = isFromProfile;
         self.m_Current = vehicle.value_or(SGameCtnIdentifier());
         self.m_Choices = isFromProfile ? GetSkinsOfProfile(self.m_Current) : std::vector<SGameVehicleSkin>();
         if (vehicle && self.m_Choices.empty()) self.m_Choices.push_back({ *vehicle });
-        menus->MenuResult = 0;
+        menus->MenuResult = EMenuResult::None;
         self.MenuSkinChooser();
     }
     const struct SEnd {

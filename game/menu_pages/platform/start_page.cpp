@@ -26,8 +26,6 @@
 
 #include <algorithm>
 
-static constexpr u32 kHomePage = 32;
-
 // clang-format off
 MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
     ACTION(MenuDrovaSphere_Show),
@@ -47,9 +45,7 @@ MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
 
 void CStartPage::EnterMenus()
 {
-    constexpr u32 kSkinPages[] = { 14, 15 }; // which have scenes of their own
-    if (!m_Scene && std::ranges::count(kSkinPages, Menus.CurrentPage) == 0)
-        m_Scene = CPlatformScene::Create(GetMenus());
+    if (!m_Scene && !GetMenuPage(Menus.CurrentPage).HasScene) m_Scene = CPlatformScene::Create(GetMenus());
     WatchedMenu = Menus.Menus.Get();
     SGameMenuInput::s_Current = this;
 }
@@ -102,12 +98,12 @@ void CStartPage::MenuDrovaSphere_Show()
 {
     SGameMenusPlatform* const platform = GetPlatform();
     if (platform && platform->IsTitleEdited()) {
-        Menus.MenuResult = 61;
+        Menus.MenuResult = EMenuResult::EditPacks;
         return;
     }
     if (platform && platform->HasStartupTitle()) return MenuHome();
     GetMenus().TitleToLaunch = nullptr;
-    Menus.CurrentPage = 31;
+    Menus.CurrentPage = EMenuPage::Start;
     MenuDrovaSphere_IsEditMenuVisible = m_WasEditMenuVisible = false;
     InitFrame();
     FocusFirst();
@@ -195,7 +191,8 @@ static bool IsCancelled(const SInputValue& event) { return event.Input == Input(
 
 bool CStartPage::OnInputBefore(const SInputValue& event)
 {
-    const bool isAtHome = Menus.CurrentPage == kHomePage && Menus.Menus->GetCurrentFrame() == Menus.CurrentFrame.Get();
+    const bool isAtHome =
+        Menus.CurrentPage == EMenuPage::WebHome && Menus.Menus->GetCurrentFrame() == Menus.CurrentFrame.Get();
     if (isAtHome && IsCancelled(event)) return HomePage_OnBack(), true;
     return m_Scene && m_Scene->View.OnKey(event);
 }
@@ -254,7 +251,7 @@ CMwRoutine CStartPage::Run()
     ShowNews(true);
     GetMenus().TitleToLaunch = nullptr;
     m_ChosenStation = nullptr;
-    for (; Menus.MenuResult == 0; co_await NextFrame()) co_await Handle(TakeRequest());
+    for (; Menus.MenuResult == EMenuResult::None; co_await NextFrame()) co_await Handle(TakeRequest());
 }
 
 CStartPage::SRequest CStartPage::TakeRequest()
@@ -287,7 +284,8 @@ CMwRoutine CStartPage::Handle(SRequest request)
     case ERequest::Quit:
         return Quit();
     case ERequest::EditTitles:
-        if (!IsLocked() && m_Scene && m_Scene->View.GetCurrentGroup() == m_Scene->GetBoxCases()) Menus.MenuResult = 61;
+        if (!IsLocked() && m_Scene && m_Scene->View.GetCurrentGroup() == m_Scene->GetBoxCases())
+            Menus.MenuResult = EMenuResult::EditPacks;
         return {};
     case ERequest::Unload:
         return Unload(as(kStation));
@@ -303,7 +301,7 @@ static constexpr const char16_t* kQuitQuestion = u"Are you sure you want to quit
 
 CMwRoutine CStartPage::Quit()
 {
-    if (!IsLocked() && co_await AskYesNo(Menus.BasicDialogs, { .Message = kQuitQuestion })) Menus.MenuResult = 9;
+    if (!IsLocked() && co_await AskYesNo(Menus.BasicDialogs, { .Message = kQuitQuestion })) QuitNow();
 }
 
 void CStartPage::SaveProfile() const
@@ -341,7 +339,7 @@ CMwRoutine CStartPage::Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDr
     }
     while (m_Scene && !m_Scene->View.IsZoomIdle()) co_await NextFrame();
     GetMenus().TitleToLaunch = title;
-    Menus.MenuResult = 62;
+    Menus.MenuResult = EMenuResult::UseTitle;
 }
 
 CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
@@ -391,7 +389,7 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
 void CStartPage::MenuDrovaSphere_AskQuit()
 {
     if (GetPlatform() && !GetPlatform()->HasStartupTitle() && Menus.FindPage("FrameDrovaSphereMain"))
-        Menus.MenuResult = 60;
+        Menus.MenuResult = EMenuResult::LeaveTitle;
     else if (!IsLocked() && Menus.BasicDialogs)
         Menus.BasicDialogs->DoAskYesNo({ .Message = kQuitQuestion, .OnYes = { *this, &CStartPage::QuitNow } });
 }
@@ -401,7 +399,7 @@ void CStartPage::MenuHome()
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (title && !title->MenuMainDrovalinkUrl.empty()) return HomePage_Open();
     Menus.Part<CMainPage>().ShowMainPage();
-    Menus.CurrentPage = 30;
+    Menus.CurrentPage = EMenuPage::Home;
 }
 
 void CStartPage::HomePage_Open()
@@ -410,7 +408,8 @@ void CStartPage::HomePage_Open()
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
     if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, Widen(title->MenuMainDrovalinkUrl)))
         return Menus.Part<CMainPage>().ShowMainPage(); // no screen for it
-    Menus.CurrentPage = kHomePage;
+    Menus.Part<CMainPage>().ResetMenuState();
+    Menus.CurrentPage = EMenuPage::WebHome;
 }
 
 // In the scene the header has no texts of its own.

@@ -42,7 +42,7 @@ private:
     bool OnInputAfter(const SInputValue& event) override;
 
     void MenuDrovaSphere_AskQuit();
-    void QuitNow() { Menus.MenuResult = 9; }
+    void QuitNow() { Menus.MenuResult = EMenuResult::Quit; }
     void MenuDrovaSphere_OnButtonBack() { GoBack(true); }
     void MenuDrovaSphere_OnOpenInExplorer();
     void MenuDrovaSphere_OnTitlesEditor() { m_Request = { ERequest::EditTitles }; }

@@ -88,10 +88,10 @@ struct StartPage : testing::Test, SGameMenus {
 
     void Start()
     {
-        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, EMenuResult* result) -> CMwRoutine {
             *result = co_await menus->DoMenus();
         };
-        Result = 0;
+        Result = EMenuResult::None;
         Routine = run(Menus.Get(), &Result);
         Play();
     }
@@ -118,7 +118,7 @@ struct StartPage : testing::Test, SGameMenus {
 
     const CMwNodRef<CGameResources> Resources = new CGameResources;
     CTestPlatform Platform;
-    u32 Result = 0;
+    EMenuResult Result = EMenuResult::None;
     CMwRoutine Routine;
 };
 
@@ -186,9 +186,9 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
 {
     for (u32 round = 0; round < 2; ++round) {
         Choose(GetScene().GetStations(), 0);
-        EXPECT_EQ(Result, 0u) << "the station flies to the camera";
+        EXPECT_EQ(Result, EMenuResult::None) << "the station flies to the camera";
         Play(100);
-        EXPECT_EQ(Result, 62u);
+        EXPECT_EQ(Result, EMenuResult::UseTitle);
         EXPECT_EQ(Menus->TitleToLaunch, Platform.Titles[0]);
         EXPECT_FALSE(Menus->Menus->AttachHook);
         Start();
@@ -197,7 +197,7 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
     SGameMenus::Press(Menus->Menus, "ButtonBack");
     Play();
     EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
-    EXPECT_EQ(Result, 9u);
+    EXPECT_EQ(Result, EMenuResult::Quit);
 }
 
 TEST_F(StartPage, TitlesLeadBackToIt)
@@ -209,10 +209,10 @@ TEST_F(StartPage, TitlesLeadBackToIt)
     Platform.IsForOneTitle = true; // there is nothing else
     goBack();
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
-    EXPECT_EQ(Result, 0u);
+    EXPECT_EQ(Result, EMenuResult::None);
     Platform.IsForOneTitle = false;
     goBack();
-    EXPECT_EQ(Result, 60u);
+    EXPECT_EQ(Result, EMenuResult::LeaveTitle);
 }
 
 TEST_F(StartPage, PagesStandInTheScene)
@@ -254,11 +254,13 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 TEST_F(StartPage, FollowsTheWordsOfPages)
 {
     auto& pages = Menus->Part<CNetPages>();
-    const std::pair<const char*, u32> commands[] = {
-        { "menu_solo", 63 }, { "menu_local", 64 }, { "menu_internet", 65 }, { "menu_editors", 66 }, { "menu_group", 0 }
-    };
+    const std::pair<const char*, EMenuResult> commands[] = { { "menu_solo", EMenuResult::Solo },
+                                                             { "menu_local", EMenuResult::LocalGames },
+                                                             { "menu_internet", EMenuResult::Online },
+                                                             { "menu_editors", EMenuResult::Editors },
+                                                             { "menu_group", EMenuResult::None } };
     for (const auto& [command, result] : commands) {
-        Menus->MenuResult = 0;
+        Menus->MenuResult = EMenuResult::None;
         EXPECT_TRUE(pages.RunCommand(CNetPages::kHome, command));
         EXPECT_EQ(Menus->MenuResult, result) << command;
     }
@@ -272,10 +274,10 @@ TEST_F(StartPage, NobodyQuitsWhatIsOnShow)
     GetScene().View.FocusGroup(GetScene().GetBoxCases());
     Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
-    EXPECT_EQ(Result, 0u);
+    EXPECT_EQ(Result, EMenuResult::None);
     Platform.IsOnShow = false;
     Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
-    EXPECT_EQ(Result, 61u);
+    EXPECT_EQ(Result, EMenuResult::EditPacks);
 }
 
 TEST(StartPageNews, NameTheTitle)

@@ -24,7 +24,7 @@ MW_PART_TABLE(CCampaignLists, MenusPart<CCampaignLists>) = { 0x4DC, {
     ACTION(MenuSolo_OnBack),
     ACTION(MenuGroupCampaigns_Show),
     ACTION(MenuGroupCampaigns_OnBack),
-    MENU_RESULT(MenuGroupCampaigns_OnAdd, 69),
+    MENU_RESULT(MenuGroupCampaigns_OnAdd, AddCampaignGroup),
 } };
 // clang-format on
 
@@ -65,7 +65,7 @@ void CCampaignLists::MenuCampaigns_Show()
     own.Nat1 = kOwnIcon;
     ShowCampaigns(FindGrid(kSoloList), rows, { *this, &CCampaignLists::MenuSolo_OnItemSelected });
     Menus.Part<CSoloScores>().ShowSkillsAlone(frame);
-    Menus.CurrentPage = 23;
+    Menus.CurrentPage = EMenuPage::Campaigns;
     QuietToolBar(Menus);
     Menus.ShowPageFrame(frame);
 }
@@ -110,7 +110,7 @@ void CCampaignLists::MenuSolo_OnBack()
 {
     if (m_AreGameModesShown) return MenuCampaigns_ShowGameModes(false);
     Clean();
-    Menus.ShowPage(1);
+    Menus.ShowPage(EMenuPage::Main);
 }
 
 void CCampaignLists::Clean()
@@ -140,7 +140,7 @@ void CCampaignLists::MenuGroupCampaigns_Show()
     if (grid) grid->GetCardManager()->CardCreatedCallback = { *this, &CCampaignLists::OnGroupCardCreated };
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (server && server->SubscribedGroupsManager) FillPageGrid(grid, server->SubscribedGroupsManager->GetLeagues());
-    Menus.CurrentPage = 33;
+    Menus.CurrentPage = EMenuPage::GroupCampaigns;
     QuietToolBar(Menus);
     Menus.ShowPageFrame(frame);
 }
@@ -154,7 +154,7 @@ void CCampaignLists::OnGroupCardCreated(CControlBase* card)
 void CCampaignLists::OnGroupPicked(CGameLeague* group)
 {
     ChosenGroup = group;
-    if (group) Menus.MenuResult = 70;
+    if (group) Menus.MenuResult = EMenuResult::ManageCampaignGroup;
 }
 
 void CCampaignLists::MenuGroupCampaigns_OpenGroup()
@@ -171,5 +171,5 @@ void CCampaignLists::MenuGroupCampaigns_OpenGroup()
 void CCampaignLists::MenuGroupCampaigns_OnBack()
 {
     Clean();
-    Menus.ShowPage(1);
+    Menus.ShowPage(EMenuPage::Main);
 }

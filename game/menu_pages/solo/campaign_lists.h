@@ -12,7 +12,7 @@ class CCampaignLists : public CGameMenusPart {
 
     void MenuCampaigns_Show();
     void MenuGroupCampaigns_Show();
-    CMwNodRef<CGameLeague> ChosenGroup; // to be managed, with the result 70
+    CMwNodRef<CGameLeague> ChosenGroup; // to be managed
 
 private:
     void MenuSolo_OnItemSelected();

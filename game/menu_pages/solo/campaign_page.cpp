@@ -72,12 +72,9 @@ bool CCampaignPage::IsShown() const
 // The campaign. The rules of its maps follow it.
 
 CGameCtnCampaign* CCampaignPage::GetCampaign() const { return Menus.App ? Menus.App->CurrentCampaign.Get() : nullptr; }
-
-void CCampaignPage::SetCampaign(CGameCtnCampaign* campaign)
+CGameCtnCampaign* CGameCtnMenusDrovaSphere::GetCurrentCampaign() const
 {
-    if (Menus.App) Menus.App->CurrentCampaign = campaign;
-    if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
-        static_cast<CGameCtnMenusDrovaSphere&>(Menus).CurrentCampaign = campaign;
+    return App ? App->CurrentCampaign.Get() : nullptr;
 }
 
 const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& CCampaignPage::GetMaps() const
@@ -91,7 +88,7 @@ const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& CCampaignPage::GetMaps() co
 void CCampaignPage::OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList)
 {
     m_IsFromList = isFromList;
-    SetCampaign(campaign);
+    if (Menus.App) Menus.App->CurrentCampaign = campaign;
     m_Page = 0;
     m_Group = kNoGroup;
     MenuCampaign_Show(form);
@@ -112,7 +109,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
     SetCardTitleByName(frame, "CardHeader",
                        form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"));
-    if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? 17 : 34;
+    if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
         { { "CardBack", "MenuCampaign_OnBack" },
@@ -173,7 +170,7 @@ void CCampaignPage::MenuCampaign_OnBack()
                     : m_Form == EForm::Coop ? "MenuCoopCampaign"
                     : m_IsFromList          ? "MenuCampaigns_Show"
                                             : "MenuMain");
-    if (!Menus.CurrentFrame) Menus.ShowPage(1);
+    if (!Menus.CurrentFrame) Menus.ShowPage(EMenuPage::Main);
 }
 
 // Groups.
@@ -361,7 +358,7 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
     Clean();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.SelectedChallengeInfo = held;
-    Menus.MenuResult = 1;
+    Menus.MenuResult = EMenuResult::PlayMap;
 }
 
 // A campaign of the player's own loses a map.

@@ -49,7 +49,6 @@ private:
     CGameControlGridCard* FindGrid() const;
     bool IsShown() const;
     CGameCtnCampaign* GetCampaign() const;
-    void SetCampaign(CGameCtnCampaign* campaign);
     const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // of the group
 
     EForm m_Form = EForm::Solo;

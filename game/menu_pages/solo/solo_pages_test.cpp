@@ -1,10 +1,10 @@
 #include "game/application/flow.h"
-#include "game/application/local_game.h"
 #include "game/application/online_scores.h"
 #include "game/cards/kinds/ladder_ranking.h"
 #include "game/cards/kinds/league.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
+#include "game/local_game.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
 #include "game/menu_pages/solo/map_window.h"
@@ -115,14 +115,14 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     PressOnCard(*Grid, 3); // an empty cell
     PressOnCard(*Grid, 1);
     PressOnCard(*Grid, 1);
-    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->UnlockClickCount, 2u);
     PressOnCard(*Grid, 0);
     PressOnCard(*Grid, 2);
-    EXPECT_EQ(Menus->MenuResult, 0u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
     EXPECT_TRUE(Grid->GetCard(2)->IsCardSelected());
     PressOnCard(*Grid, 2);
-    EXPECT_EQ(Menus->MenuResult, 1u);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
     EXPECT_EQ(Menus->SelectedChallengeInfo.Get(), Campaign->GetMapByGlobalIndex(2));
     EXPECT_EQ(Grid->GetItemCount(), 0u);
 }
@@ -137,11 +137,11 @@ TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
         page.RemoveControl(*control);
         page.AddControl(*control, { 0, y -= 0.2f, 0 });
     }
-    Menus->CurrentPage = 17;
+    Menus->CurrentPage = EMenuPage::Campaign;
     Game->CurrentCampaign = Campaign;
     for (const int visit : { 1, 2 }) {
-        u32 result = 0;
-        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+        EMenuResult result = EMenuResult::None;
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, EMenuResult* result) -> CMwRoutine {
             *result = co_await menus->DoMenus();
         };
         CMwRoutine routine = run(Menus.Get(), &result);
@@ -155,7 +155,7 @@ TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
             Key(isThere ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN, isPressed = !isPressed);
             Frame();
         }
-        EXPECT_EQ(result, 1u) << visit;
+        EXPECT_EQ(result, EMenuResult::PlayMap) << visit;
         EXPECT_EQ(Menus->SelectedChallengeInfo.Get(), Campaign->GetMapByGlobalIndex(0));
         EXPECT_TRUE(Menus->Part<CMapBrowser>().GetSelection().empty());
         Game->HideMenu(Menus->Menus.Get(), false);
@@ -167,7 +167,7 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     const CMwNodRef<CGameCtnCampaign> ofTwo = new CGameCtnCampaign;
     ofTwo->RequiredPlayersCount = CGameCtnCampaign::EPlayers::DuoOnly;
     Game->OfficialCampaigns.push_back(ofTwo);
-    Menus->ShowPage(23);
+    Menus->ShowPage(EMenuPage::Campaigns);
     EXPECT_EQ(GetShown(Menus->Menus), "FrameSoloCampaign");
     ASSERT_EQ(Campaigns->GetItemCount(), 2u) << "and the player's own";
     PressOnCard(*Campaigns, 0);
@@ -197,7 +197,7 @@ TEST_F(SoloPages, EachGroupHasACampaign)
     }
     std::vector<CMwNodRef<CGameCtnCampaign>> opened;
     for (const u32 picked : { 0, 1, 0 }) {
-        Menus->ShowPage(33);
+        Menus->ShowPage(EMenuPage::GroupCampaigns);
         PressOnCard(*Groups, picked);
         EXPECT_EQ(GetMessage(), "");
         EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
@@ -209,7 +209,8 @@ TEST_F(SoloPages, EachGroupHasACampaign)
 
 TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
 {
-    for (const auto& [id, page] : { std::pair(23u, "FrameSoloCampaign"), { 17u, "FrameSolo" } }) {
+    for (const auto& [id, page] :
+         { std::pair(EMenuPage::Campaigns, "FrameSoloCampaign"), { EMenuPage::Campaign, "FrameSolo" } }) {
         Menus->ShowPage(id);
         Menus->RunAction("MenuPlayChallenge_OnMyMaps");
         Menus->ShowPage(Menus->CurrentPage); // as after a game
@@ -268,15 +269,15 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
     WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as screens have it
     achievements.GetCard(0)->SetSelectionEnabled(true);
     PressOnCard(achievements, 0);
-    ASSERT_EQ(Menus->MenuResult, 1u);
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalScoreRequest);
+    ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGame.Kind, kLocalScoreRequest);
     EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
     EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
 
     Menus->SelectedChallengeInfo = &map; // as by any other way
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(1)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGameKind, kLocalCampaignMap);
+    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
+    EXPECT_EQ(Game->LocalGame.Kind, kLocalCampaignMap);
 }
 
 TEST_F(SoloPages, FriendsStandByTheirMedals)

@@ -301,5 +301,5 @@ void CSoloScores::MenuSolo_OnAchievementSelected()
     Menus.CleanAllPages();
     m_Opponent = { m_AchieverName, FindRecord(*map, m_AchieverLogin) };
     Menus.SelectedChallengeInfo = map;
-    Menus.MenuResult = 1;
+    Menus.MenuResult = EMenuResult::PlayMap;
 }

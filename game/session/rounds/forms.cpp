@@ -45,9 +45,8 @@ static void ArchiveMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrid
 
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
-    const auto current = session.App ? session.App->MapOverrides : nullptr;
-    if (!current) return;
-    SGameCtnMapOverrides overrides = *current;
+    if (!session.GetMapOverrides()) return;
+    SGameCtnMapOverrides overrides = *session.GetMapOverrides();
     const auto send = [&](CGameCtnNetForm::EKind kind, auto archiveFields) {
         CGameCtnNetForm form(kind);
         CClassicArchive archive(form.Payload, CClassicArchive::Writes);
@@ -61,11 +60,10 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 
 static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive, decltype(ArchiveMods) archiveFields)
 {
-    if (!session.App) return;
-    const auto former = session.App->MapOverrides;
+    const auto& former = session.ServerOverrides;
     const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
     archiveFields(archive, *overrides);
-    session.App->MapOverrides = overrides;
+    session.ServerOverrides = overrides;
     session.MapContent->OnNeedsChanged();
 }
 

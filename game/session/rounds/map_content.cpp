@@ -53,7 +53,7 @@ void CGameMapContent::Forget()
 
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
-    const auto overrides = session.App ? session.App->MapOverrides : nullptr;
+    const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
     for (const auto& item : all.Files) // those of a title are everywhere
         if (session.PackManager && !item->IsInContainer())
@@ -327,7 +327,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
     add(m_Next.Pack.Get(), kNeededNow);
     if (m_Session.PackManager && m_Next.DecorationChecksum != SSha256())
         add(m_Session.PackManager->GetOrCreatePackDesc(m_Next.DecorationChecksum, u""), kNeededNext);
-    if (const auto overrides = m_Session.App ? m_Session.App->MapOverrides : nullptr) {
+    if (const SGameCtnMapOverrides* const overrides = m_Session.GetMapOverrides()) {
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
     }

@@ -113,15 +113,15 @@ void TakePasswords(CGameCtnNetwork& session)
 }
 
 // Or a tool wants a server: the main menu leads to it.
-CMwRoutineOf<u32> WaitForMenus(FSession session)
+CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
 {
     const auto isAsked = [&] { return session->App && session->App->ServerRequest.Kind != SGameServerRequest::None; };
-    u32 result = SGameNetMenus::kNone;
-    while (!session->IsQuitting && !isAsked() && session->NetMenus && result == SGameNetMenus::kNone) {
+    EMenuResult result = EMenuResult::None;
+    while (!session->IsQuitting && !isAsked() && session->NetMenus && result == EMenuResult::None) {
         result = session->NetMenus->TakeResult();
-        if (result == SGameNetMenus::kNone) co_await NextFrame();
+        if (result == EMenuResult::None) co_await NextFrame();
     }
-    co_return result == SGameNetMenus::kNone ? u32(SGameNetMenus::kBack) : result;
+    co_return result == EMenuResult::None ? EMenuResult::LeaveServers : result;
 }
 
 CMwRoutine WarnOfAvatars(FSession session)
@@ -143,16 +143,16 @@ CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
     co_await WarnOfAvatars(session);
     while (!session->IsQuitting && session->NetMenus) {
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
-        u32 result = co_await WaitForMenus(session);
-        if (result == SGameNetMenus::kShowCard && session->NetMenus)
+        EMenuResult result = co_await WaitForMenus(session);
+        if (result == EMenuResult::ShowServer && session->NetMenus)
             result = co_await session->NetMenus->ShowServerInfoCard();
-        if (!session->NetMenus || result == SGameNetMenus::kBack) break;
-        searchesAnew = result == SGameNetMenus::kRefresh;
-        if (result == SGameNetMenus::kCreate) {
+        if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
+        searchesAnew = result == EMenuResult::RefreshServers;
+        if (result == EMenuResult::CreateServer) {
             TakePasswords(*session);
             co_return SMenusResult{ EMenuAction::Host };
         }
-        const FServer server = result == SGameNetMenus::kJoin ? session->NetMenus->GetSelectedServer() : FServer();
+        const FServer server = result == EMenuResult::JoinServer ? session->NetMenus->GetSelectedServer() : FServer();
         if (server) co_return SMenusResult{ EMenuAction::Join, server };
     }
     co_return SMenusResult();
@@ -165,13 +165,13 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
         session->NetMenus->SetSearching(true);
         co_await session->Browser->FindServers();
         if (session->NetMenus) session->NetMenus->SetSearching(false);
-        const u32 result = co_await WaitForMenus(session);
-        if (!session->NetMenus || result == SGameNetMenus::kBack) break;
-        if (result == SGameNetMenus::kCreate) {
+        const EMenuResult result = co_await WaitForMenus(session);
+        if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
+        if (result == EMenuResult::CreateServer) {
             TakePasswords(*session);
             co_return SMenusResult{ EMenuAction::Host };
         }
-        if (result == SGameNetMenus::kJoin)
+        if (result == EMenuResult::JoinServer)
             co_return SMenusResult{ EMenuAction::Join, session->NetMenus->GetSelectedServer() };
     }
     co_return SMenusResult();

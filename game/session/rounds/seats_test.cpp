@@ -163,7 +163,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     EXPECT_EQ(Host->ValidationSeed, 7u);
     EXPECT_TRUE(Host->InGetReplaysMode);
     EXPECT_EQ(Host->MapFile->Bytes.size(), 3u);
-    EXPECT_FALSE(app->MapOverrides);
+    EXPECT_FALSE(Host->ServerOverrides);
 
     Host.Do([&] {
         for (CPlayer* player : { &ada, &bob }) SetReferee(*Host, OnHost(*player), true);

@@ -3,6 +3,7 @@
 #include "core/commands/routine.h"
 #include "core/nod.h"
 #include "core/text/text.h"
+#include "game/menus/pages.h"
 #include "game/session/handshake.h"
 
 #include <optional>
@@ -12,16 +13,14 @@ class CGameNetServerInfo;
 // The pages of the menus on which players find servers, and make their own.
 class SGameNetMenus {
 public:
-    enum EResult : u32 { kNone, kSearchLan = 34, kCreate = 35, kJoin = 36, kBack = 37, kShowCard = 38, kRefresh = 57 };
-
     virtual void ShowInternetPage(bool searchesAnew) = 0;
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // in the local network
     virtual void OnServersChanged() = 0;             // or the players of this one
-    virtual u32 TakeResult() = 0;                    // what the player has chosen; none: not yet
+    virtual EMenuResult TakeResult() = 0;            // what the player has chosen; none: not yet
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
-    virtual CMwRoutineOf<u32> ShowServerInfoCard() = 0;
+    virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
     // Who only wanted to watch is not asked to play. Empty: he has changed his mind.
     virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                                 bool isOnInternet) = 0;

@@ -37,7 +37,6 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
     if (!session.App) return "Internal server error.";
     session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
     if (!session.IsHosting) return {}; // it counts from the next start on
-    session.App->MapOverrides = session.ForcedContent;
     session.MapContent->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};

@@ -198,15 +198,15 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), mod("", url) }), "Invalid environment."));
     EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), mod("Mostel", "a.zip") }), "Invalid url."));
     EXPECT_TRUE(Has(set({ mod("Mostel", url), mod("Mostel", url), Int(5) }), "<fault>"));
-    ASSERT_EQ(App->MapOverrides->Mods.size(), 2u);
+    ASSERT_EQ((*Host)->GetMapOverrides()->Mods.size(), 2u);
     const CFastString told = CallAll("GetForcedMods");
     EXPECT_TRUE(Has(told, "Orvast") && Has(told, "Fenlow") && Has(told, url) && Has(told, kAnswersTrue)) << told;
     Run(20);
-    ASSERT_TRUE(appOfBob->MapOverrides);
-    EXPECT_EQ(appOfBob->MapOverrides->Mods.size(), 2u);
+    ASSERT_TRUE(bob->GetMapOverrides());
+    EXPECT_EQ(bob->GetMapOverrides()->Mods.size(), 2u);
     set({});
     Run(20);
-    EXPECT_TRUE(appOfBob->MapOverrides->Mods.empty());
+    EXPECT_TRUE(bob->GetMapOverrides()->Mods.empty());
 
     Files.Disk.Write("user/Media/Sounds/a.ogg", "x");
     Files.Disk.Write("user/Config/a.Profile.Kvz", "x");
@@ -217,8 +217,8 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
         EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
     EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
     EXPECT_TRUE(Has(play(""), kAnswersTrue));
-    EXPECT_FALSE(App->MapOverrides->Music);
-    EXPECT_TRUE(App->MapOverrides->IsMusicForced);
+    EXPECT_FALSE((*Host)->GetMapOverrides()->Music);
+    EXPECT_TRUE((*Host)->GetMapOverrides()->IsMusicForced);
     bob->App = nullptr;
 }
 
@@ -235,7 +235,7 @@ TEST_F(ServerTools, ForceOnlyWhatPlayersCanBeTold)
     EXPECT_TRUE(Has(force(400, 16), kAnswersTrue));
     EXPECT_TRUE(Has(force(600, 1), "Invalid url."));
     EXPECT_TRUE(Has(force(400, 17), "Too many mods."));
-    EXPECT_EQ(App->MapOverrides->Mods.size(), 16u);
+    EXPECT_EQ((*Host)->GetMapOverrides()->Mods.size(), 16u);
     EXPECT_TRUE(Has(CallAll("SetForcedMusic", { Bool(true), "http://a.example/" + CFastString(600, 'a') }),
                     "Invalid url or file."));
 }

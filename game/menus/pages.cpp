@@ -1,0 +1,44 @@
+#include "game/menus/pages.h"
+
+#include "game/local_game.h"
+
+// A page without a row does not compile.
+// clang-format off
+SMenuPage GetMenuPage(EMenuPage page)
+{
+    using enum EMenuPage;
+    using enum SMenuPage::ENext;
+    switch (page) {
+    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // that a link names
+    case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalPlaylist };
+    case SplitScreenControls:    return { .Show = "MenuSplitScreenControls_Start" };
+    case SplitScreenPlayers:     return { .Show = "MenuSplitScreenPlayers", .Game = kLocalSplitScreen };
+    case SplitScreenCompetition: return { .Show = "MenuSplitScreenCompetition", .Game = kLocalSplitScreen };
+    case DeviceKeys:             return { .Show = "DialogSetInputDevice" };
+    case Replays:                return { .Show = "MenuReplayEditor" };
+    case Servers:                return { .Next = NoOther };
+    case Editors:                return { .Show = "MenuEditors", .Game = kLocalEditor };
+    case Profile:                return { .Show = "MenuProfile_Launch",
+                                          .Leave = { "MenuProfile_OnCheckModifications" }, .Next = NoOther };
+    case PlayerPage:             return { .Show = "ShowInGamePlayerPage" };
+    case SkinEditor:             return { .HasScene = true, .Leave = { "MenuSkinChooser_OnBack" } };
+    case ProfileSkins:           return { .HasScene = true, .Leave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
+    case GhostMaps:              return { .Show = "MenuGhostEditor", .Game = kLocalGhost };
+    case Campaign:               return { .Show = "MenuCampaign_Show", .Game = kLocalCampaignMap, .HasCampaign = true };
+    case Maps:                   return { .Show = "MenuPlayChallenge", .Game = kLocalMap };
+    case MapSlots:               return { .Show = "MenuChallengeSlots" };
+    case Inputs:                 return { .Show = "MenuConfigureInputs",
+                                          .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
+                                          .Next = NoOther };
+    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // that others have driven
+    case LocalGames:             return { .Show = "MenuMultiLocal" };
+    case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };
+    case Home:                   return { .Show = "MenuHome", .Game = kLocalMap };
+    case Start:                  return { .Show = "MenuDrovaSphere_Show", .Next = NoOther };
+    case WebHome:                return { .Show = "HomePage_Open" };
+    case GroupCampaigns:         return { .Show = "MenuGroupCampaigns_Show" };
+    case GroupCampaign:          return { .Show = "MenuCampaign_ShowGroup", .Game = kLocalMap, .HasCampaign = true };
+    }
+    return {};
+}
+// clang-format on

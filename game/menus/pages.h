@@ -1,0 +1,104 @@
+#pragma once
+
+#include "platform/types.h"
+
+enum ELocalGame : u32;
+
+// The pages that come again after a game. Scripts of pages from the web know them by these numbers:
+// game/drovalink/script_handler_sphere.cpp
+enum class EMenuPage : u32 {
+    Main = 1,
+    HotSeat = 4,
+    SplitScreenControls = 5,
+    SplitScreenPlayers = 6,
+    SplitScreenCompetition = 7,
+    DeviceKeys = 8,
+    Replays = 9,
+    Servers = 10, // all of the session's
+    Editors = 11,
+    Profile = 12,
+    PlayerPage = 13,
+    SkinEditor = 14,
+    ProfileSkins = 15,
+    GhostMaps = 16,
+    Campaign = 17,
+    Maps = 18,
+    MapSlots = 19,
+    Inputs = 20,
+    Campaigns = 23,
+    LocalGames = 27,
+    CoopCampaigns = 29,
+    Home = 30,    // of a title
+    Start = 31,   // of the platform
+    WebHome = 32, // of a title that has its own
+    GroupCampaigns = 33,
+    GroupCampaign = 34,
+};
+constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || page == EMenuPage::Home; }
+
+// All that the others need to know of a page.
+struct SMenuPage {
+    const char* Show = nullptr; // the action that shows it again; null: nothing does
+    ELocalGame Game = {};       // what a map is for that is chosen there
+    bool HasCampaign = false;   // which goes along with the map
+    bool HasScene = false;      // of its own, in place of the start page's
+
+    // How it is left when the player is led elsewhere: by these actions, or cleaned with all others.
+    const char* Leave[2] = {};
+    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // later: when the menus run again
+};
+SMenuPage GetMenuPage(EMenuPage page);
+
+// What the player has chosen on a page, for the application: game/flow/menu_results.cpp. Scripts see the numbers, too.
+enum class EMenuResult : u32 {
+    None = 0, // the menus go on
+    PlayMap = 1,
+    MakeMap = 2,
+    WatchReplays = 3,
+    OpenReplay = 4,
+    EditAnimations = 5,
+    RaceReplay = 6,
+    TryScore = 7, // that another player has sent, or the map of a campaign
+    TryCampaign = 8,
+    Quit = 9,
+    SeatInHotSeat = 10,
+    SeatAtScreen = 11,
+    ChooseAvatar = 12,
+    ChooseHorn = 13,
+    EditProfile = 14,
+    ChooseSkins = 15,
+    EditSkins = 16,
+    PlayOn = 17,
+    AddBuddy = 26, // screens that list friends offer these; ours hide them
+    InviteByMail = 27,
+    JoinBuddy = 28, // whom SelectedName holds
+    RemoveBuddy = 29,
+    PlayOnInternet = 32,
+    PlayInLan = 33,
+    SearchLan = 34, // from here on for the session: game/session/rounds/menus.cpp
+    CreateServer = 35,
+    JoinServer = 36,
+    LeaveServers = 37,
+    ShowServer = 38,
+    PlayAsAsked = 39, // by a link, a tool or the command line
+    AddGroup = 40,
+    RemoveGroup = 41,
+    ManageGroup = 42,
+    ChooseZone = 43,
+    SaveProfile = 44,
+    ChangePassword = 45,
+    FetchReplay = 46, // of the record that SelectedName holds
+    RollingDemo = 54,
+    BindKey = 56,
+    RefreshServers = 57, // for the session
+    LeaveTitle = 60,     // those of titles: game/flow/titles/platform_flow.cpp
+    EditPacks = 61,
+    UseTitle = 62,
+    Solo = 63,
+    LocalGames = 64,
+    Online = 65,
+    Editors = 66,
+    Profile = 67,
+    AddCampaignGroup = 69,
+    ManageCampaignGroup = 70,
+};
