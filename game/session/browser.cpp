@@ -182,9 +182,8 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
     std::erase_if(shown, [](const auto& each) { return !each; });
     const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
     // Whom the player has joined from an older list may answer, too: the search finds him as another one.
-    const bool isKnown = std::ranges::find(m_Session.OnlinePlayers, &server, [](const auto& each) {
-                             return each.Get();
-                         }) != m_Session.OnlinePlayers.end();
+    const bool isKnown =
+        std::ranges::any_of(m_Session.OnlinePlayers, [&](const auto& each) { return each.Get() == &server; });
     const bool isReady = isKnown && m_Session.IsServerInfoReady(server);
     if (isReady && place == shown.end()) shown.push_back(&server);
     if (!isReady && place != shown.end()) shown.erase(place);

@@ -21,50 +21,36 @@ static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& ru
     return session.ErrorText.empty() ? ENext::GoOn : ENext::Leave;
 }
 
-namespace {
+static void Decide(CGameCtnNetwork& session, EInGameAction action)
+{
+    if (action == EInGameAction::RestartMap) session.RunVotedCommand("RestartMap", {});
+    if (action == EInGameAction::NextMap) session.RunVotedCommand("NextMap", {});
+    if (action == EInGameAction::BalanceTeams) session.RunVotedCommand("AutoTeamBalance", {});
+}
 
-// The player's menu, as often as he likes. The game goes on behind it, or still waits for others.
-class CRoundMenu {
-public:
-    explicit CRoundMenu(CGameCtnNetwork& session) : m_Session(session) {}
-
-    // Once a frame, without waiting. True: he leaves.
-    CMwRoutineOf<bool> Update()
-    {
-        if (!m_Menu && m_Session.NetPlayground && m_Session.NetPlayground->TakeMenuRequest())
-            m_Menu = UseInGameMenu(&m_Session);
-        if (!m_Menu || m_Menu.Resume()) co_return false;
-        const EInGameAction action = co_await std::exchange(m_Menu, {});
-        if (m_Session.IsHosting) Decide(action);
-        co_return action == EInGameAction::Leave;
+// The player's menu, as often as he likes, until he leaves. The game goes on behind it, or still waits for others.
+static CMwRoutine UseMenuUntilLeaving(CMwNodRef<CGameCtnNetwork> session)
+{
+    for (;; co_await NextFrame()) {
+        if (!session->NetPlayground || !session->NetPlayground->TakeMenuRequest()) continue;
+        const EInGameAction action = co_await UseInGameMenu(session);
+        if (action == EInGameAction::Leave) co_return;
+        if (session->IsHosting) Decide(*session, action);
     }
-
-private:
-    void Decide(EInGameAction action)
-    {
-        if (action == EInGameAction::RestartMap) m_Session.RunVotedCommand("RestartMap", {});
-        if (action == EInGameAction::NextMap) m_Session.RunVotedCommand("NextMap", {});
-        if (action == EInGameAction::BalanceTeams) m_Session.RunVotedCommand("AutoTeamBalance", {});
-    }
-
-    CGameCtnNetwork& m_Session;
-    CMwRoutineOf<EInGameAction> m_Menu;
-};
-
-} // namespace
+}
 
 CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules* rules)
 {
-    CRoundMenu menu(*session);
+    CMwRoutine menu = UseMenuUntilLeaving(session);
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame())
-        if (co_await menu.Update()) co_return ENext::Leave;
+        if (!menu.Resume()) co_return ENext::Leave;
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();
     for (; IsPlaying(*session); co_await NextFrame()) {
         if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
         if (!rules && (!IsServerStateIn(*session, kNetPlaying) || !IsOnServersMap(*session))) break;
-        if (co_await menu.Update()) co_return ENext::Leave;
+        if (!menu.Resume()) co_return ENext::Leave;
     }
     co_return ENext::GoOn;
 }
