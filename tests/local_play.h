@@ -69,6 +69,12 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     }
     ~SLocalPlay() override { MapInfoCache().ClearCache(); }
 
+    CMwNodRef<CGameCtnChallenge> NewMapForCar()
+    {
+        CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->VehicleIdentifier = Environment.Ident(CMwId("Car"));
+        return map;
+    }
     CSystemFid& SaveMap(const CMwNodRef<CGameCtnChallenge>& map)
     {
         EXPECT_TRUE(
@@ -79,11 +85,10 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);
-        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        const CMwNodRef<CGameCtnChallenge> map = NewMapForCar();
         map->CreateUid();
         CSystemFid& file = SaveMap(map);
         Open(std::move(results), false, [&] {
-            Game->Game.DefaultVehicle = Environment.Ident(CMwId("Car"));
             Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
             Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new CShortVisit); };
             Game->BasicDialogs->Dialogs =

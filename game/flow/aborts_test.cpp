@@ -36,7 +36,7 @@ struct Aborts : SLocalPlay {
     Aborts()
     {
         const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-        replay->SetChallenge(Environment.NewMap().Get());
+        replay->SetChallenge(NewMapForCar().Get());
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
