@@ -81,9 +81,10 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
     if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // from the page of a campaign
-    const CGameFlow::SOpponent opponent = menus.Part<CSoloScores>().TakeOpponent();
-    if (opponent.Time != kNoScore && IsPlayMode(page.Game)) {
-        app.Flow->OpponentResult = opponent;
+    const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
+    if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
+    if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {
+        app.Flow->OpponentResult = achieved.Best;
         app.LocalGame.Kind = kLocalScoreRequest;
     }
     if (page.Game != kLocalEditor) co_return EMenuNext::LocalPlay;
