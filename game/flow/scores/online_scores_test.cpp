@@ -315,6 +315,7 @@ TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
         <i><n>OfficialRecordsKeepTrainingTime</n><v>3</v></i></nv></c>)";
     Server.Answers["StartOfficialRecord"] = "<c><a>1</a></c>";
     Run(AskMasterServer(Client->Connect("")));
+    Client->IsConnected = true;
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->App = App.Get();
     menus->SystemDialogs = NewMenu("DialogConfirmOfficialRecord: Button ButtonCancel");
