@@ -43,7 +43,7 @@ void CGameTerminal::SetCameraSet(CGamePlayerCameraSet* set)
 void CGameTerminal::SetWantedCameraType(ESlot slot, u32 type)
 {
     const bool isChosenAgain = slot == kPlaying && type == kFreeCamType && m_Choices[slot].Type == type;
-    IsFreeCamHeld = !isChosenAgain || !IsFreeCamHeld;
+    IsFreeCamFlown = !isChosenAgain || !IsFreeCamFlown;
     m_Choices[slot] = { .Type = type };
     if (!CameraSet || type == kNoCamType) return;
     const auto found = std::ranges::find(CameraSet->CamTypes, type);
@@ -80,6 +80,12 @@ void CGameTerminal::IgnoreInputs(bool isIgnoring) const
     CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
     if (free && free->IsKindOf(ClassIdOf<CGameControlCameraFree>))
         static_cast<CGameControlCameraFree*>(free)->IgnoreInputs = isIgnoring;
+}
+
+bool CGameTerminal::IsFlying() const
+{
+    const CGameControlCamera* const current = CameraSet ? CameraSet->GetCurrentCam() : nullptr;
+    return IsFreeCamFlown && current && current->Id == kCameraFree;
 }
 
 bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)

@@ -23,6 +23,7 @@ class CGameTerminal : public CMwNod {
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
     void IgnoreInputs(bool isIgnoring) const; // the free camera, while the player does something else
+    bool IsFlying() const;                    // his keys move the free camera, and nothing else
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
 
     u32 GetWantedCamIndex(ESlot slot) const
@@ -50,7 +51,7 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
     u32 ForcedCamIndex = kNoCam; // whatever is chosen
-    bool IsFreeCamHeld = true;   // changes when the free camera is chosen again
+    bool IsFreeCamFlown = true;  // chosen again, the free camera stands still, and he drives before it
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
     u32 SpectatorTargetId = kNobody; // the first mobil of who is watched

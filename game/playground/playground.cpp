@@ -174,7 +174,8 @@ void CGamePlayground::Update()
     // Where no session runs, nobody else brings what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client)
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
-    for (const auto& screen : GameTerminals) screen->IgnoreInputs(IsOccupied());
+    for (const auto& screen : GameTerminals)
+        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || IsSpectating(*screen)));
     FollowSession();
     UpdateSpectatedPlayer();
     interface->Update();

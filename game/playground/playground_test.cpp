@@ -125,6 +125,32 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
     EXPECT_EQ(Running.GameTerminals[0]->CameraSet->GetCurrentCam()->Id, kCameraThirdPerson);
 }
 
+// The same keys drive and fly: one after the other, as the player chooses.
+TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
+{
+    const auto getWays = [&] { // of the car and of the view, while a key is held
+        const auto getPlaces = [&] {
+            return std::pair(Running.Car->GetLocationPtr()->Transl,
+                             Game->GameCamera->SceneCamera->GetLocation().Transl);
+        };
+        const auto before = getPlaces();
+        Key(SDL_SCANCODE_UP, true), Frames(100), Key(SDL_SCANCODE_UP, false), Frames(2);
+        const auto after = getPlaces();
+        return std::pair(Length(after.first - before.first), Length(after.second - before.second));
+    };
+    Frames(100); // until the car stands
+    Press(SDL_SCANCODE_7);
+    const auto flying = getWays();
+    EXPECT_LT(flying.first, 0.1f);
+    EXPECT_GT(flying.second, 1);
+    Press(SDL_SCANCODE_7);
+    const auto driving = getWays();
+    EXPECT_GT(driving.first, 0.5f);
+    EXPECT_EQ(driving.second, 0);
+    Press(SDL_SCANCODE_7);
+    EXPECT_GT(getWays().second, 1);
+}
+
 TEST_F(Playground, GameControllersFollowThePlayersSettings)
 {
     CInputDevice& device = *Game->InputPort->ConnectedDevices[0];

@@ -72,6 +72,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
+    if (peer.IsServer) IsRefused = false; // it has not been asked yet
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = NetTransferParams.DefaultSkipServerSource;

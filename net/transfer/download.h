@@ -76,6 +76,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool AcceptP2P = true, AcceptUrl = true;
     bool SkipServerSource;  // as long as others can be asked
     bool IsAwaited = false; // by the game, which cannot go on: the server is asked at once
+    bool IsRefused = false; // by the server
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
     bool IsActive = false, MayTransfer = false;

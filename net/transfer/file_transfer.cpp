@@ -417,12 +417,14 @@ bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
     WaitForDownload = false; // else it would wait for the game
-    if (std::exchange(download->IsAwaited, true)) return true;
-    download->SkipServerSource = false;
-    download->ActivationTime = 0;
-    for (const auto& peer : IPSources)
-        if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
-    return true;
+    if (!std::exchange(download->IsAwaited, true)) {
+        download->SkipServerSource = false;
+        download->ActivationTime = 0;
+        for (const auto& peer : IPSources)
+            if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
+    }
+    // Another player may have it.
+    return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 
 void CNetFileTransfer::ResetDownloadPriorities()

@@ -256,6 +256,8 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
     if (form.Reason == EReason::UnknownKey) Peer->ForceCancel = true;
     if (form.Reason == EReason::UploadsDisabled) Peer->IsUploadEnabled = false;
     if (form.Reason == EReason::Unreachable) Peer->CanBeConnectedBy = false;
+    Download.IsRefused |=
+        Peer->IsServer && (form.Reason == EReason::UploadsDisabled || form.Reason == EReason::UnknownPack);
     ForceCancel = true;
     DropConnection();
 }

@@ -750,6 +750,18 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
 }
 
+TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
+{
+    SPlayer &server = AddPlayer(), &player = AddPlayer();
+    const CSystemPackDesc& desc = player.Want(Content);
+    const auto isAwaited = [&] { return player.Transfer.HurryDownload(desc); };
+    EXPECT_TRUE(isAwaited());
+    player.Transfer.AddIPSource(
+        { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
+    EXPECT_TRUE(isAwaited());
+    EXPECT_TRUE(RunUntil([&] { return !isAwaited(); }, 100));
+}
+
 TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
 {
     for (const bool isNewer : { false, true }) {

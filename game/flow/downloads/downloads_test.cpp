@@ -206,6 +206,22 @@ TEST_F(FlowDownloads, OnlyPacksReplacePacks)
     EXPECT_TRUE(Files.Disk.Read("user/Packs/Horns.Pack.Kvz") == newPack);
 }
 
+TEST_F(FlowDownloads, PagesBringSkinsBesideThoseOfThePlayer)
+{
+    GetUserFile(u"Skins\\Ad.tga").WriteContent("own");
+    Packs.SetStdFolders(UserFolders());
+    Packs.GetPackDescForFid(GetUserFile(u"Skins\\Ad.tga"));
+    Server.Files["/ad"] = "new";
+    SDrovaCodeAction get = Act(SDrovaCodeAction::GetSkin);
+    get.FileName = u"Skins\\Ad.tga";
+    get.Url = GetUrl("/ad");
+    Do({ get, get }, { "ButtonOk" });
+    for (const char* const content : { "own", "new" }) {
+        const CSystemPackDesc* const skin = Packs.FindPackDescByChecksum(ComputeSha256(content), u"Skins\\Ad.tga");
+        EXPECT_TRUE(skin && skin->GetFid() && ComputeFidChecksum(*skin->GetFid()) == skin->Checksum) << content;
+    }
+}
+
 TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
 {
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));

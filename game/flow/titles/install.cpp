@@ -10,6 +10,7 @@
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/profile.h"
@@ -102,18 +103,27 @@ static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
     return list.IsEmpty() || list.HasGroup(group);
 }
 
+// Menus and catalogue then offer what stands in their place.
+static void WithdrawContent(const CGameDrovaSphere& app, std::span<CSystemFid* const> files)
+{
+    for (CSystemFid* const file : files) {
+        if (const CGameCtnChallengeInfo* const map = MapInfoCache().FindByFid(file))
+            MapInfoCache().RemoveFromCache(*map);
+        for (const auto& chapter : app.GlobalCatalog->Chapters)
+            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file)) {
+                article->CollectorFid = nullptr;
+                chapter->RemoveArticlesWithoutCollector();
+            }
+    }
+}
+
 static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
 {
     std::vector<CSystemFid*> files;
     for (const CGameDrovaTitle* each = &title; each; each = each->BaseTitle.Get())
         if (each->Pack.Fid) files.push_back(each->Pack.Fid.Get());
     if (!app.Packs.OpenTitle(files, GetAuthorIdentity(app).Login)) return false;
-    for (CSystemFid* const file : app.Packs.GetHiddenFiles())
-        for (const auto& chapter : app.GlobalCatalog->Chapters)
-            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file)) {
-                article->CollectorFid = nullptr;
-                chapter->RemoveArticlesWithoutCollector();
-            }
+    WithdrawContent(app, app.Packs.GetHiddenFiles());
     return true;
 }
 

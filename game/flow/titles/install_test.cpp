@@ -179,6 +179,7 @@ TEST_F(TitlePacks, MayHaveAnotherCampaign)
         SetStartupCampaign(*Platform, file);
         MakeTitleCurrent(*Platform, Title);
         EXPECT_EQ(played, cup) << isLoaded;
+        if (isLoaded) EXPECT_TRUE(cup->CampaignScores);
         SetStartupCampaign(*Platform, GetUserFile(u"Packs\\Old.Title.Pack.Kvz"));
         EXPECT_EQ(played, cup) << "which is no campaign";
         EXPECT_EQ(std::ranges::count(Platform->OfficialCampaigns, Title->GeneratedCampaign), 0);

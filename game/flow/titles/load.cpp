@@ -92,10 +92,13 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
 {
-    const auto campaign = file.Exists() ? LoadNodRefFromFid<CGameCtnCampaign>(file) : nullptr;
-    if (file.Exists() && !campaign) return;
+    const bool isThere = file.Exists();
+    const auto campaign = isThere ? LoadNodRefFromFid<CGameCtnCampaign>(file) : nullptr;
+    if (isThere && !campaign) return;
     app.StartupCampaign = campaign;
-    if (app.LoadedDrovaTitle) ChangeCampaign(app, app.LoadedDrovaTitle.Get());
+    if (!app.LoadedDrovaTitle) return;
+    ChangeCampaign(app, app.LoadedDrovaTitle.Get());
+    app.Scores->RefreshForTitle(); // its records, too
 }
 
 // Modes and map types go by the shortest names that lead to them.

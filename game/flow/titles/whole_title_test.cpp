@@ -457,11 +457,13 @@ TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
     lamp->Ident = Environment.Ident(CMwId("Lamp"));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
-    CSystemFid* const own = &lamp->Fid->GetMaster();
+    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\A.Map.Kvz", *map, &user));
+    CSystemFid *const own = &lamp->Fid->GetMaster(), *const ownMap = &map->Fid->GetMaster();
     CPlugFilePack pack;
     Title->Pack.Fid = user.GetOrCreateFidByPath(u"Packs\\A.Title.Pack.Kvz");
     ASSERT_TRUE(pack.OpenForWriting(*Title->Pack.Fid) && pack.AddFile(*own, u"Blocks\\Moon\\Lamp.ObjectInfo.kvz") &&
-                pack.CloseWriting());
+                pack.AddFile(*ownMap, u"Maps\\A.Map.Kvz") && pack.CloseWriting());
     Open();
     AddCollectors(*Game, { &own, 1 });
     const auto find = [&]() -> CSystemFid* {
@@ -469,12 +471,13 @@ TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
         return article ? article->CollectorFid.Get() : nullptr;
     };
     for (int i = 0; i < 2; ++i) {
-        ASSERT_EQ(find(), own);
         ASSERT_TRUE(Launch()) << GetState();
         EXPECT_TRUE(find() && find()->IsInContainer());
+        EXPECT_FALSE(MapInfoCache().FindByFid(ownMap)) << "maps are listed once";
         UnloadTitle(*Game);
+        EXPECT_EQ(find(), own);
+        EXPECT_TRUE(MapInfoCache().FindByFid(ownMap));
     }
-    EXPECT_EQ(find(), own);
 }
 
 TEST_F(WholeTitle, ObeysThePlayersOptions)

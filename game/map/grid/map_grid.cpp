@@ -7,6 +7,7 @@
 #include "scene/objects/mobil.h"
 
 #include <algorithm>
+#include <bitset>
 
 static SGameCtnGrid GetCellsOf(const CGameCtnCollection& collection, const CGameCtnDecorationSize& size)
 {
@@ -110,7 +111,12 @@ CMapGrid::CRemovals::CRemovals(CMapGrid& grid) : m_Grid(grid.m_Removals ? nullpt
 CMapGrid::CRemovals::~CRemovals()
 {
     if (!m_Grid) return;
-    std::erase_if(m_Grid->m_Map.Blocks, [&](const auto& block) { return m_Grid->m_Removals->contains(block.Get()); });
+    const auto& removed = *m_Grid->m_Removals;
+    std::bitset<1024> marks; // of their addresses: most blocks of a long list stay, and are seen to at once
+    const auto getMark = [&](const CGameCtnBlock* block) { return uintptr_t(block) / 16 % marks.size(); };
+    for (const CGameCtnBlock* const block : removed) marks.set(getMark(block));
+    std::erase_if(m_Grid->m_Map.Blocks,
+                  [&](const auto& block) { return marks[getMark(block.Get())] && removed.contains(block.Get()); });
     m_Grid->m_Removals.reset();
 }
 

@@ -25,6 +25,8 @@ private:
     CellKeys m_Known;
 };
 
+class CTerrainNodes;
+
 // What operations on the edited map remember from one to the next.
 struct SMapPlacement {
     struct SMemo { // the last question whether a block can be placed
@@ -34,6 +36,7 @@ struct SMapPlacement {
         SBlockPlacementCheck Answer;
     } Memo;
 
+    std::shared_ptr<CTerrainNodes> TerrainNodes; // of the searches for ground
     CDirtyCells DirtyCells;
     bool IsFixing = false; // or waits until somebody else has finished
     bool HaveWaypointsChanged = false;

@@ -181,7 +181,7 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
             wishes.push_back({ column, GetTerrainUnitTarget(*unit, placed, *base) });
     }
     AddWishesBesideClips(editor, placed, *base, wishes);
-    return SearchTerrainCells(grid, *editor.Challenge->Collection, wishes);
+    return SearchTerrainCells(editor, wishes);
 }
 
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
@@ -209,8 +209,7 @@ bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells,
             s32(cell.y) < std::max(column->TopHeight, 0) && known.insert(GetCellKey(place)).second)
             wishes.push_back({ place, target });
     }
-    return !wishes.empty() &&
-           ApplyColumnGenealogies(editor, SearchTerrainCells(grid, *editor.Challenge->Collection, wishes), false);
+    return !wishes.empty() && ApplyColumnGenealogies(editor, SearchTerrainCells(editor, wishes), false);
 }
 
 // Rectangles of ground.
@@ -338,7 +337,7 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
-    const auto targets = SearchTerrainRect(grid, collection, start, rect, wishes);
+    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
     const bool isPlaced =
         ChangesGround(grid, targets) &&
         ApplyColumnGenealogies(editor, targets, noDestruction || editor.HackForceTerrainBulldozeForbidden);
@@ -370,7 +369,7 @@ bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, cons
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
-    const auto targets = SearchTerrainRect(grid, *editor.Challenge->Collection, start, rect, wishes);
+    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
     const bool isRemoved = ChangesGround(grid, targets) && ApplyColumnGenealogies(editor, targets, false);
     FixTransitions(editor);
     return isRemoved;

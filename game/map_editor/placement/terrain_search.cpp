@@ -2,16 +2,14 @@
 
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
-#include "game/map/grid/map_grid.h"
 #include "game/map/patterns.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map/terrain/zone_transition.h"
+#include "game/map_editor/placement/placement.h"
 
 #include <algorithm>
 
-namespace {
-
-constexpr u32 kSlots = 9; // the eight neighbours of a column, and itself
+static constexpr u32 kSlots = 9; // the eight neighbours of a column, and itself
 
 // What a column can look like, with the ground at each of its nine points. Equal ones are the same object, and points
 // are numbers: they are compared all the time.
@@ -20,9 +18,18 @@ struct SNode {
     std::array<u16, kSlots> Points;
 };
 
-class CNodes {
+// All that searches on one map have asked for. Those who build much ask for the same again and again.
+class CTerrainNodes {
 public:
-    CNodes(const CGameCtnCollection& collection, s32 mapHeight) : m_Collection(collection), m_MapHeight(mapHeight) {}
+    explicit CTerrainNodes(const CGameCtnChallenge& map)
+        : m_Grid(map.Grid), m_Collection(*map.Collection), m_MapHeight(s32(map.Grid->GetSize().y))
+    {
+    }
+    bool IsOf(const CGameCtnChallenge& map) const
+    {
+        constexpr size_t kManyPoints = 10'000; // their numbers end at 65,535
+        return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
+    }
 
     const SNode& Get(const CGameCtnZoneGenealogy& column)
     {
@@ -138,6 +145,7 @@ private:
         return model && (!model->HasMobils() || model->GetMobil(index, 0));
     }
 
+    const std::weak_ptr<const CMapGrid> m_Grid;
     const CGameCtnCollection& m_Collection;
     const s32 m_MapHeight;
     std::map<std::vector<u64>, SNode> m_Nodes;
@@ -146,6 +154,15 @@ private:
     std::unordered_map<u32, u32> m_Distances;
     std::unordered_map<u16, std::vector<const SNode*>> m_Candidates;
 };
+
+static CTerrainNodes& GetNodes(const CGameCtnEditorCommon& editor)
+{
+    std::shared_ptr<CTerrainNodes>& nodes = editor.Placement->TerrainNodes;
+    if (!nodes || !nodes->IsOf(*editor.Challenge)) nodes = std::make_shared<CTerrainNodes>(*editor.Challenge);
+    return *nodes;
+}
+
+namespace {
 
 // The points of all columns of a rectangle: columns share those between them. Points that are fixed keep their ground,
 // others only tell what was there.
@@ -194,12 +211,12 @@ constexpr u32 kMaxSteps = 20100;
 
 class CSearch {
 public:
-    CSearch(const CMapGrid& grid, const CGameCtnCollection& collection, const SColumnRect& inner)
-        : m_Grid(grid), m_Inner(inner), m_Outer(Grow(inner, grid.GetSize())),
-          m_Nodes(collection, s32(grid.GetSize().y)), m_Lattice(m_Outer.Min, m_Outer.Max)
+    CSearch(const CGameCtnEditorCommon& editor, const SColumnRect& inner)
+        : m_Grid(GetGrid(editor)), m_Inner(inner), m_Outer(Grow(inner, m_Grid.GetSize())), m_Nodes(GetNodes(editor)),
+          m_Lattice(m_Outer.Min, m_Outer.Max)
     {
         ForEachColumn(m_Outer, [&](const GmNat3& column) {
-            if (const CGameCtnZoneGenealogy* const ground = grid.GetTerrainCell(column))
+            if (const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(column))
                 m_Lattice.Write(column, m_Nodes.Get(*ground), [](size_t, size_t) { return true; });
         });
         m_Lattice.FixBorderOnly();
@@ -244,7 +261,7 @@ private:
 
     const CMapGrid& m_Grid;
     const SColumnRect m_Inner, m_Outer;
-    CNodes m_Nodes;
+    CTerrainNodes& m_Nodes;
     CLattice m_Lattice;
     std::vector<GmNat3> m_Order; // in which columns get their ground
     struct SChosen {
@@ -366,18 +383,17 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 
 } // namespace
 
-std::optional<TerrainTargets> SearchTerrainRect(const CMapGrid& grid, const CGameCtnCollection& collection,
-                                                const GmNat3& start, const SColumnRect& inner,
-                                                const TerrainTargets& wishes)
+std::optional<TerrainTargets> SearchTerrainRect(const CGameCtnEditorCommon& editor, const GmNat3& start,
+                                                const SColumnRect& inner, const TerrainTargets& wishes)
 {
-    CSearch search(grid, collection, inner);
+    CSearch search(editor, inner);
     if (search.IsTooLarge()) return {};
     for (const auto& [column, ground] : wishes)
         search.Wish({ column.first, 0, column.second }, *ground, search.BetweenMiddles());
     return search.Run(start);
 }
 
-std::optional<TerrainTargets> SearchTerrainCells(const CMapGrid& grid, const CGameCtnCollection& collection,
+std::optional<TerrainTargets> SearchTerrainCells(const CGameCtnEditorCommon& editor,
                                                  std::span<const SColumnWish> wishes)
 {
     if (wishes.empty()) return TerrainTargets();
@@ -386,7 +402,7 @@ std::optional<TerrainTargets> SearchTerrainCells(const CMapGrid& grid, const CGa
         inner.Min = { std::min(inner.Min.x, coord.x), 0, std::min(inner.Min.z, coord.z) };
         inner.Max = { std::max(inner.Max.x, coord.x), 0, std::max(inner.Max.z, coord.z) };
     }
-    CSearch search(grid, collection, inner);
+    CSearch search(editor, inner);
     if (search.IsTooLarge()) return {};
     for (const auto& [coord, ground] : wishes) search.Wish(coord, *ground, [](size_t, size_t) { return true; });
     return search.Run(wishes[0].Coord);

@@ -1,7 +1,7 @@
 #include "game/map_editor/script/plugin_handler.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
-#include "tests/map_editor.h"
+#include "tests/map_placement.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>
@@ -35,3 +35,34 @@ static void WaitingPlugins(benchmark::State& state)
     }
 }
 BENCHMARK(WaitingPlugins)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();
+
+// One that builds 2,000 houses at once, each on a hill of its own. "limit" is its share of the time that scripts have.
+static void HousesOnHills(benchmark::State& state)
+{
+    for (auto _ : state) {
+        SPlacementStage stage({ 200, 20, 200 });
+        stage.Engines.RegisterEngine(std::make_unique<CScriptEngine>());
+        CGameCtnBlockInfo& house = *stage.Environment.House;
+        CGameCtnBlockInfoVariantGround& ground = *house.VariantBaseGround;
+        ground.AutoTerrainPlaceType = EAutoTerrainPlace::Force;
+        ground.AutoTerrains = { new CGameCtnAutoTerrain };
+        ground.AutoTerrains[0]->Offset = {};
+        ground.AutoTerrains[0]->CreateGenealogy(CMwId("Cliff"), 9, kNorth);
+        stage.Edit->SelectBlockModel(&house);
+        const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
+        script->Text = R"(#RequireContext CGameCtnEditorPluginScriptHandler
+            main() {
+                declare House <=> CursorBlockModel;
+                for (I, 0, 1999) {
+                    declare Ok = PlaceBlock(House, <2 + I % 45 * 3, 2, 2 + I / 45 * 3>,
+                                            CGameCtnEditorPluginScriptHandler::CardinalDirections::North);
+                }
+            })";
+        const auto& plugin = stage.Edit->EditorPlugins.emplace_back(new CGameCtnEditorPluginScriptHandler);
+        if (!plugin->Start(*stage.Edit, *script)) std::abort();
+        const double time = ProcessorTime([&] { stage.Frame(); });
+        state.SetIterationTime(time);
+        state.counters["limit"] = time * 1e9 / double(CScriptExecutionContext::s_MostTime);
+    }
+}
+BENCHMARK(HousesOnHills)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();
