@@ -318,6 +318,7 @@ TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
     Client->IsConnected = true;
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->App = App.Get();
+    menus->BasicDialogs = Dialogs;
     menus->SystemDialogs = NewMenu("DialogConfirmOfficialRecord: Button ButtonCancel");
     App->Menus = menus.Get();
     const auto isAsked = [&] {
