@@ -110,11 +110,10 @@ static void WithdrawContent(const CGameDrovaSphere& app, std::span<CSystemFid* c
         if (const CGameCtnChallengeInfo* const map = MapInfoCache().FindByFid(file))
             MapInfoCache().RemoveFromCache(*map);
         for (const auto& chapter : app.GlobalCatalog->Chapters)
-            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file)) {
+            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file))
                 article->CollectorFid = nullptr;
-                chapter->RemoveArticlesWithoutCollector();
-            }
     }
+    for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
 }
 
 static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
