@@ -1,5 +1,6 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/choices.h"
@@ -437,7 +438,10 @@ static constexpr struct SMenuTask {
 FNext RunMenuResult(CGameCtnApp& app, EMenuResult result)
 {
     const SMenuTask* const task = std::ranges::find(kMenuTasks, result, &SMenuTask::Result);
-    if (task == std::end(kMenuTasks)) co_return EMenuNext::MainMenu;
+    if (task == std::end(kMenuTasks)) {
+        Log(Format("Nothing is done for result %u of the menus.", u32(result)));
+        co_return EMenuNext::MainMenu;
+    }
     if (task->State != kStateMenus) app.Flow->SetGameState(task->State);
     co_return co_await task->Run(app);
 }
