@@ -382,5 +382,6 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
             if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + turn) % 4 + 1;
             editor.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
         }
+    FixTransitions(editor);
     return true;
 }

@@ -252,6 +252,18 @@ TEST_F(Placement, RectanglesAreOne)
     EXPECT_TRUE(Edit->RemoveBlock(*single, true));
 }
 
+TEST_F(Placement, RectanglesTakeTheClipsOfWhatTheyReplace)
+{
+    const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
+    const GmNat3 cell{ 5, 2, 5 }, beside = MoveBySide(cell, kNorth);
+    ASSERT_TRUE(Place(*Environment.House, cell));
+    ASSERT_TRUE(Grid().GetBlockAt(beside)->IsClip());
+    GmNat3 corner = MoveBySide(cell, kSouth);
+    ++corner.x;
+    ASSERT_TRUE(PlaceBlockRect(*Edit, *square, cell, corner));
+    EXPECT_FALSE(Grid().GetBlockAt(beside)->IsClip());
+}
+
 // Also pillars that are no pieces of a rectangle themselves.
 TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
 {

@@ -146,8 +146,9 @@ void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state);
     RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
-    const CScopedValue mixes(editor.HackMixMapping, true); // what did not fit there has stood all the same
-    FixTransitions(editor);
+    while (const auto cell = editor.Placement->DirtyCells.Pop()) // clips follow; roads have the shapes that they had
+        GetGrid(editor).FixCellClip(*cell);
+    KeepItemsInPlace(editor);
 }
 
 // Items.

@@ -152,6 +152,26 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     EXPECT_EQ(Describe(), both);
 }
 
+// Also one that leads nowhere, as macroblocks bring them.
+TEST_F(MapUndo, RoadsComeBackInTheirShape)
+{
+    const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
+    for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
+        for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
+    Edit->HackMixMapping = true;
+    CGameCtnBlock* const road =
+        Edit->PlaceBlockRaw(*Environment.Road, nullptr,
+                            { .Coord = { 4, 2, 4 }, .MobilIndex = 3, .VariantIndex = 0, .IsGround = true }, false);
+    Edit->HackMixMapping = false;
+    ASSERT_TRUE(road);
+    Edit->AutoSave();
+    const auto before = Describe();
+    ASSERT_TRUE(Edit->RemoveBlock(*road, true));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    EXPECT_EQ(Describe(), before);
+}
+
 // What is given to a block is a step like any other.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
