@@ -10,6 +10,7 @@
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
