@@ -19,7 +19,7 @@ void CGameApp::SetConfig(CSystemConfig* config)
     Config = config;
     CSystemConfig::s_Instance = config;
     CHmsLightMap::s_Display = config ? &config->ActiveDisplay() : nullptr;
-    Game.RefusesCustomData = config && config->ExtraOption;
+    Game.RefusesCustomData = config && config->RefusesCustomData;
     if (!config) return;
     if (AudioPort) AudioPort->ApplyConfig(*config);
     if (InputPort) InputPort->ApplyConfig(*config);

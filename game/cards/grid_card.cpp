@@ -385,7 +385,7 @@ void CGameControlGridCard::OnCardSelected()
     const u32 former = std::exchange(m_SelectedIndex, GetFocusedItemIndex());
     m_IsSelectionShown = false;
     m_SelectCallback();
-    if (m_SelectedIndex != former) Draw();
+    if (m_SelectedIndex != former) ShowSelection();
 }
 
 void CGameControlGridCard::OnCardFocusGained()

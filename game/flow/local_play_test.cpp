@@ -12,6 +12,7 @@
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
 #include "input/port.h"
+#include "tests/fixtures.h"
 #include "tests/local_play.h"
 #include "tests/members.h"
 #include "tests/tiny_picture.h"

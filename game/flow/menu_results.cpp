@@ -1,5 +1,6 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/choices.h"
@@ -81,9 +82,10 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
     if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // from the page of a campaign
-    const CGameFlow::SOpponent opponent = menus.Part<CSoloScores>().TakeOpponent();
-    if (opponent.Time != kNoScore && IsPlayMode(page.Game)) {
-        app.Flow->OpponentResult = opponent;
+    const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
+    if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
+    if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {
+        app.Flow->OpponentResult = achieved.Best;
         app.LocalGame.Kind = kLocalScoreRequest;
     }
     if (page.Game != kLocalEditor) co_return EMenuNext::LocalPlay;
@@ -436,7 +438,10 @@ static constexpr struct SMenuTask {
 FNext RunMenuResult(CGameCtnApp& app, EMenuResult result)
 {
     const SMenuTask* const task = std::ranges::find(kMenuTasks, result, &SMenuTask::Result);
-    if (task == std::end(kMenuTasks)) co_return EMenuNext::MainMenu;
+    if (task == std::end(kMenuTasks)) {
+        Log(Format("Nothing is done for result %u of the menus.", u32(result)));
+        co_return EMenuNext::MainMenu;
+    }
     if (task->State != kStateMenus) app.Flow->SetGameState(task->State);
     co_return co_await task->Run(app);
 }

@@ -369,7 +369,7 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
     EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
 
-    config->ExtraOption = true;
+    config->RefusesCustomData = true;
     Game->SetConfig(config.Get());
     Menus->RunAction("MenuProfileAdvanced");
     Press(Menus->Menus, "ButtonEnableChat");

@@ -1,6 +1,9 @@
 #include "game/online/official_record.h"
 
+#include "core/commands/clock.h"
 #include "game/online/master_server_request.h"
+
+#include <algorithm>
 
 MW_CLASS_TABLE(CGameOfficialRecord) = {
     .ClassId = 0x0311F000,
@@ -48,3 +51,5 @@ void CGameOfficialRecord::Reset()
         text->clear();
     Request = {};
 }
+
+u32 GetTimeIn(u32 seconds) { return u32(std::min<u64>(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNeverMs)); }

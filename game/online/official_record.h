@@ -33,13 +33,14 @@ class CGameOfficialRecord : public CMwNod {
     CMwNodRef<CGameMasterServerRequest> Request;
 };
 
+u32 GetTimeIn(u32 seconds); // from now on, in ms
+
 // When the player may start one, and where it counts.
 struct CGameOfficialRecorder {
     bool CustomEnabled = false;
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
-    u32 NextStart = 0;        // ms
-    u32 TrainingDeadline = 0; // ms: until then the player is not asked again
+    u32 NextStart = 0; // ms: until then the player trains, and is not asked
 
     // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
     std::array<u32, 4> MedalMoney = {};

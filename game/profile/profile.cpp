@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/class_registry.h"
+#include "game/local_game.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/editor_settings.h"
 #include "game/profile/chunks/game_scores.h"
@@ -292,13 +293,12 @@ void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> 
 
 void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
 {
-    constexpr u32 kHotSeat = 13, kSplitScreen = 14;
     TotalPlayTime = u32(std::min<u64>(u64(TotalPlayTime) + played.PlayTime + played.EditTime, 0xFFFFFFFF));
     if (!GameStats) return;
     SGamePlayTimes times{ .InEditChallenge = played.EditTime };
-    if (played.LocalGameKind == kSplitScreen)
+    if (played.LocalGameKind == kLocalSplitScreen)
         times.InSplitScreen = played.PlayTime;
-    else if (played.LocalGameKind == kHotSeat)
+    else if (played.LocalGameKind == kLocalPlaylist)
         times.InHotSeat = played.PlayTime;
     else
         times.InSolo = (played.IsRace ? times.InSoloRace : times.InSoloScript) = played.PlayTime;

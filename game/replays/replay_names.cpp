@@ -42,14 +42,12 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
         name += WidenLatin1(FormatPackedTimeSeparated(now, "-") + "_");
     }
     const bool hasPlayer = best && parts.WithPlayerName;
+    const CFastStringInt between = hasPlayer && parts.WithMapName ? u"_" : u"";
     const CFastStringInt time =
         best ? WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time)) : CFastStringInt();
     CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
     CFastStringInt player = hasPlayer ? StripStyleCodes(best->Driver.Nickname) : CFastStringInt();
-    const auto build = [&] {
-        const CFastStringInt between = hasPlayer && parts.WithMapName ? u"_" : u"";
-        return PathSanitize(StripStyleCodes(name + mapName + between + player + time), 0);
-    };
+    const auto build = [&] { return PathSanitize(name + mapName + between + player + time, 0); };
     // Disks take so many bytes, with the ending.
     constexpr size_t kMost = 255 - std::string_view(".Replay.Kvz").size();
     while (ToUtf8(build()).size() > kMost && !(mapName.empty() && player.empty()))

@@ -170,6 +170,8 @@ TEST(ReplayNames, SayWhatTheReplayIs)
     replay->SetChallenge(NewMap("$f00Hill").Get());
     AddGhost(*replay, 83456).Driver.Nickname = u"$oAnn";
     EXPECT_EQ(BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true }), u"Hill_Ann(01'23''45)");
+    replay->GetChallenge()->MapName = u"Hill $$ace"; // a dollar, and no colour
+    EXPECT_EQ(BuildReplayName(*replay, { .WithMapName = true }), u"Hill $ace(01'23''45)");
 
     replay->GetChallenge()->MapName = CFastStringInt(55, u'\u5C71'); // three bytes each
     replay->Ghosts[0]->Driver.Nickname = CFastStringInt(25, u'\u5C71');

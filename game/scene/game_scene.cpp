@@ -1,5 +1,6 @@
 #include "game/scene/game_scene.h"
 
+#include "game/map/document/challenge.h"
 #include "game/scene/stage/map_stage.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"

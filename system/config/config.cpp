@@ -425,6 +425,8 @@ CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(
 {
     DisplaySafe->InitSafe(640, 480);
     ResetToDefaults();
+    if (const CSystemEngine* const engine = CSystemEngine::s_Instance)
+        RefusesCustomData = engine->GetSettings().ReadIniString("RefuseCustomData") == "1";
 }
 
 void CSystemConfig::ReadLanguage()

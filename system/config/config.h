@@ -60,7 +60,8 @@ class CSystemConfig : public CMwNod {
     STransfer Transfers[kTransferCount];
     CFastString BlackListUrl, AntiCheatServerUrl;
     bool EnableCrashLogUpload = true;
-    bool ExtraOption = false; // the player is shown nothing that other players made
+    bool ExtraOption = false;
+    bool RefusesCustomData = false; // of other players: "RefuseCustomData=1" in the settings of the program
 
     bool AudioEnabled = true, AudioSoundHdr = true;
     float AudioSoundVolume = 0, AudioMusicVolume = 0;

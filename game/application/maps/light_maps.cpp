@@ -76,11 +76,10 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
     {
         const EHmsLightMapQuality wanted = quality;
         const u32 start = MwGetTime(EMwClock::Computer);
-        CFastStringInt text = DescribeProgress(out, *lightMap, wanted, quality, 0);
         const CShownDialog dialog(
-            *dialogs,
-            dialogs->DoWaitMessage(
-                { .Message = text, .HasProgress = quality > EHmsLightMapQuality::VeryFast, .Abort = u"Cancel" }));
+            *dialogs, dialogs->DoWaitMessage({ .Message = DescribeProgress(out, *lightMap, wanted, quality, 0),
+                                               .HasProgress = quality > EHmsLightMapQuality::VeryFast,
+                                               .Abort = u"Cancel" }));
         const CWhileComputing guard(*dialogs, scene.Get());
         lightMap->KeepsBounces = request.KeepsBounces;
         CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolids,
@@ -89,8 +88,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
             if (dialog.GetAnswer() == EDialogAnswer::Yes) quality = EHmsLightMapQuality::VeryFast;
             dialog.SetProgress(out.Progress);
             const u32 elapsedMs = MwGetTime(EMwClock::Computer) - start;
-            const CFastStringInt now = DescribeProgress(out, *lightMap, wanted, quality, elapsedMs);
-            if (now != text) dialog.SetMessage(text = now);
+            dialog.SetMessage(DescribeProgress(out, *lightMap, wanted, quality, elapsedMs));
             co_await NextFrame();
         }
         lightMap->KeepsBounces = false;

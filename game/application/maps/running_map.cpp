@@ -62,9 +62,9 @@ bool CRunningMap::HasChanged(CSystemPackDesc* content)
     if (!content) return false;
     const SSha256 now = content->GetFid() ? content->Checksum : SSha256();
     SShown& shown = m_Shown[content];
-    const bool isKnown = shown.Content.Get() == content, hasChanged = shown.Checksum != now;
+    if (shown.Content.Get() == content) return std::exchange(shown.Checksum, now) != now;
     shown = { content, now };
-    return isKnown && hasChanged;
+    return false;
 }
 
 void CRunningMap::ShowNewContent()

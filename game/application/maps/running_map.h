@@ -2,6 +2,7 @@
 
 #include "core/class_ids.h"
 #include "core/nod.h"
+#include "core/nod_link.h"
 #include "core/text/text.h"
 #include "system/crypto/digest.h"
 

@@ -33,7 +33,7 @@ static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
     const SGameNamedValue* const pause =
         server ? server->FindOnlineSetting("OfficialRecordsKeepTrainingTime") : nullptr;
     if (answer != CConfirmations::kProceed && pause)
-        app.Recorder->TrainingDeadline = MwGetTime(EMwClock::Computer) + pause->Value * 1000;
+        app.Recorder->NextStart = std::max(app.Recorder->NextStart, GetTimeIn(pause->Value));
     co_return answer == CConfirmations::kProceed;
 }
 

@@ -194,7 +194,8 @@ CMwRoutineOf<bool> Goto(SRun& run, const SDrovaCodeAction& action)
 
 CMwRoutineOf<bool> InstallPack(SRun& run, const SDrovaCodeAction& action)
 {
-    co_return run.Downloads->MountPack&& run.Downloads->MountPack(*action.File);
+    const auto& mount = run.Downloads->MountPack;
+    co_return mount ? mount(*action.File) : false;
 }
 
 constexpr struct SHandler {

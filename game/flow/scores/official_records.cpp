@@ -27,8 +27,7 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     const SGameNamedValue* const period = server ? server->FindOnlineSetting("OfficialRecordsPeriod") : nullptr;
-    if (!period) return;
-    app.Recorder->NextStart = u32(std::min<u64>(MwGetTime(EMwClock::Computer) + u64(period->Value) * 1000, kNeverMs));
+    if (period) app.Recorder->NextStart = GetTimeIn(period->Value);
 }
 
 // The start of a run.
@@ -96,7 +95,8 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.BasicDialogs->EndDialogs();
         app.CloseMenus();
     }
-    if (isCustom ? app.Recorder->CustomEnabled : IsOfferedOnline("OfficialRecords"))
+    const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
+    if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
 

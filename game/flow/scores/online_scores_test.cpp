@@ -277,12 +277,6 @@ TEST_F(OnlineScores, FollowTheNewestScript)
 
 TEST_F(OnlineScores, EarnMoneyAtTimes)
 {
-    Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><nv><i><n>OfficialRecordsPeriod</n><v>60</v></i></nv></c>";
-    Run(AskMasterServer(Client->Connect("")));
-    const u32 now = Core->GetComputerTime();
-    UpdateOfficialRecordsPeriod(*App);
-    EXPECT_EQ(App->Recorder->NextStart, now + 60000);
-
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->App = App.Get();
     menus->BasicDialogs = Dialogs;
@@ -311,6 +305,43 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
     EXPECT_FALSE(end.Resume());
     Run(OnOfficialRecordEnded(*App, map, true));
     EXPECT_EQ(Account.OnlineQuenzars, 7u);
+}
+
+TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
+{
+    Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv>
+        <i><n>OfficialRecords</n><v>1</v></i>
+        <i><n>OfficialRecordsPeriod</n><v>2</v></i>
+        <i><n>OfficialRecordsKeepTrainingTime</n><v>3</v></i></nv></c>)";
+    Server.Answers["StartOfficialRecord"] = "<c><a>1</a></c>";
+    Run(AskMasterServer(Client->Connect("")));
+    Client->IsConnected = true;
+    const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
+    menus->App = App.Get();
+    menus->BasicDialogs = Dialogs;
+    menus->SystemDialogs = NewMenu("DialogConfirmOfficialRecord: Button ButtonCancel");
+    App->Menus = menus.Get();
+    const auto isAsked = [&] {
+        bool isAsked = false;
+        CMwRoutine start = StartOfficialRecordAttempt(*App, false);
+        FramesUntil([&] {
+            if (menus->SystemDialogs->IsDisplayed) {
+                isAsked = true;
+                menus->RunAction("DialogConfirmOfficialRecord_OnKeepTraining");
+            }
+            return !start.Resume();
+        });
+        return isAsked;
+    };
+    EXPECT_TRUE(isAsked());
+    EXPECT_FALSE(isAsked());
+    Frames(310); // 10 ms each
+    EXPECT_TRUE(isAsked());
+    Frames(310);
+    UpdateOfficialRecordsPeriod(*App); // as in another title
+    EXPECT_FALSE(isAsked());
+    Frames(210);
+    EXPECT_TRUE(isAsked());
 }
 
 TEST_F(OnlineScores, AreOfTheZoneThatThePlayerHasChosen)

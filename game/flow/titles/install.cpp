@@ -10,6 +10,7 @@
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -110,11 +111,10 @@ static void WithdrawContent(const CGameDrovaSphere& app, std::span<CSystemFid* c
         if (const CGameCtnChallengeInfo* const map = MapInfoCache().FindByFid(file))
             MapInfoCache().RemoveFromCache(*map);
         for (const auto& chapter : app.GlobalCatalog->Chapters)
-            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file)) {
+            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file))
                 article->CollectorFid = nullptr;
-                chapter->RemoveArticlesWithoutCollector();
-            }
     }
+    for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
 }
 
 static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)

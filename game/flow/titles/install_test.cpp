@@ -9,6 +9,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
 #include "game/session/start.h"

@@ -2,6 +2,7 @@
 #include "control/editors/script_editor.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/mode_play.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/vehicles_settings.h"

@@ -8,7 +8,7 @@
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/outlines.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 
 #include <algorithm>
 
@@ -346,12 +346,12 @@ bool CBlockEditor::RemoveFootprint()
 template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorCommon& editor, const char16_t* message)
 {
     CGameDialogs* const dialogs = editor.App ? editor.App->BasicDialogs.Get() : nullptr;
-    const auto wait = dialogs ? dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }) : nullptr;
+    std::optional<CShownDialog> wait;
+    if (dialogs) wait.emplace(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
     CBlockEditor::FModels models;
     for (const auto& article : editor.Challenge->Collection->ArticleBlockInfoList)
         if (CMwNod* const model = article->IsCollectorOfClass(ClassIdOf<T>) ? article->GetCollector() : nullptr)
             models.push_back(AsBlockInfo(model));
-    if (dialogs) dialogs->HideDialog(wait);
     return models;
 }
 

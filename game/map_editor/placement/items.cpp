@@ -109,8 +109,9 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
-    std::optional<CLooseChange> change;
-    if (HasWays(*editor.Challenge)) change.emplace(editor); // some may go
+    if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
+    std::optional<CLooseChange> change; // which takes its time
+    if (HasWays(*editor.Challenge)) change.emplace(editor);
     const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;

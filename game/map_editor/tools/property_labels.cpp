@@ -1,11 +1,13 @@
 #include "game/map_editor/tools/property_labels.h"
 
 #include "game/application/ctn_app.h"
+#include "game/cameras/game_camera.h"
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "plug/font/font.h"
+#include "scene/scene3d.h"
 
 #include <algorithm>
 

@@ -31,10 +31,7 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    bool IsForOpponent() const
-    {
-        return Menus.CurrentPage == EMenuPage::LocalGames;
-    } // asked for by the page of local games
+    bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; } // which asked for one
     CGameControlGridCard* FindGrid(const char* name) const;
 
     bool MenuReplay_Flatten = false;

@@ -255,25 +255,31 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
     Game->Scores->CampaignsScoresManager->General->List.Zones.emplace_back().BestPlayers = { record };
     AddCardType("SkillRanking", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
     AddCardType("Achievement", ClassIdOf<CGameControlCardLadderRanking>, { "ButtonSelection" });
-    const auto ladder = CreateControl<CControlFrame>();
-    ladder->Id = CMwId("FrameLadderSkillPoints");
-    Menus->FindPage("FrameSolo")->AddControl(*ladder);
-    CGameControlGridCard& players = AddGrid(ladder.Get(), "GridLadder");
-    CGameControlGridCard& achievements = AddGrid(ladder.Get(), "GridSoloAchievements");
     Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
     Server.Answers["GetRankings"] = "<c><n>1</n><i><i><n>0</n></i></i></c>";
-    Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), CCampaignPage::EForm::Solo);
-    PressOnCard(players, 0);
+    for (const char* const page : { "FrameSoloCampaign", "FrameSolo" }) {
+        SCOPED_TRACE(page);
+        const auto ladder = CreateControl<CControlFrame>();
+        ladder->Id = CMwId("FrameLadderSkillPoints");
+        Menus->FindPage(page)->AddControl(*ladder);
+        CGameControlGridCard& players = AddGrid(ladder.Get(), "GridLadder");
+        CGameControlGridCard& achievements = AddGrid(ladder.Get(), "GridSoloAchievements");
+        Menus->ShowPage(EMenuPage::Campaigns);
+        if (CFastString(page) == "FrameSolo") PressOnCard(*Campaigns, 0);
+        PressOnCard(players, 0);
 
-    FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-    WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as screens have it
-    achievements.GetCard(0)->SetSelectionEnabled(true);
-    PressOnCard(achievements, 0);
-    ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
-    EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
-    EXPECT_EQ(Game->LocalGame.Kind, kLocalScoreRequest);
-    EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
-    EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
+        FramesUntil([&] { return achievements.GetNodToDisplay(0); });
+        WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as screens have it
+        achievements.GetCard(0)->SetSelectionEnabled(true);
+        PressOnCard(achievements, 0);
+        ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
+        EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)),
+                  CGameFlow::EMenuNext::LocalPlay);
+        EXPECT_EQ(Game->LocalGame.Kind, kLocalScoreRequest);
+        EXPECT_EQ(Game->LocalGame.Campaign, Campaign) << "its rules hold";
+        EXPECT_EQ(Game->Flow->OpponentResult.Name, u"Bob");
+        EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
+    }
 
     Menus->SelectedChallengeInfo = &map; // as by any other way
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);

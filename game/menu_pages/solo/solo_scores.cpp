@@ -295,11 +295,13 @@ void CSoloScores::MenuSolo_OnAchievementSelected()
     const CMwNod* const picked = GetPicked(FindAchievements());
     if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !Menus.App) return;
     const CFastStringInt& name = static_cast<const CGameLadderRanking*>(picked)->Name;
-    const CMwNodRef<CGameCtnChallengeInfo> map =
-        CGameCtnCampaign::FindMapByName(Menus.App->Scores->CollectCampaigns(), name);
+    const auto campaigns = Menus.App->Scores->CollectCampaigns();
+    const CMwNodRef<CGameCtnChallengeInfo> map = CGameCtnCampaign::FindMapByName(campaigns, name);
     if (!map || !map->Unlocked) return;
+    const auto ofMap =
+        std::ranges::find_if(campaigns, [&](const auto& each) { return each->FindGroupOfMap(map.Get()) >= 0; });
     Menus.CleanAllPages();
-    m_Opponent = { m_AchieverName, FindRecord(*map, m_AchieverLogin) };
+    m_Achievement = { *ofMap, { m_AchieverName, FindRecord(*map, m_AchieverLogin) } };
     Menus.SelectedChallengeInfo = map;
     Menus.MenuResult = EMenuResult::PlayMap;
 }

@@ -16,8 +16,12 @@ class CSoloScores : public CGameMenusPart {
     void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
     void ToggleLadder(bool showsLadders);               // medals or skill points
 
-    // Whose achievement the player wants to beat, with the map that he has chosen; without a time: nobody's.
-    CGameFlow::SOpponent TakeOpponent() { return std::exchange(m_Opponent, {}); }
+    // That the player wants to beat, with the map that he has chosen.
+    struct SAchievement {
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // of that map; null: there is none
+        CGameFlow::SOpponent Best = {};
+    };
+    SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }
 
     // Of the list of campaigns, which has no others.
     void ShowSkillsAlone(CGameMenuFrame* page);
@@ -41,7 +45,7 @@ private:
     bool m_IsSkillsAlone = false;
     CFastString m_AchieverLogin; // whose achievements are listed
     CFastStringInt m_AchieverName;
-    CGameFlow::SOpponent m_Opponent;
+    SAchievement m_Achievement;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };

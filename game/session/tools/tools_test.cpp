@@ -2,6 +2,7 @@
 #include "game/session/listener.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/sending.h"
+#include "game/session/server_lists.h"
 #include "game/session/tools/general.h"
 #include "game/session/visit.h"
 #include "system/file.h"
