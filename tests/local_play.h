@@ -4,7 +4,6 @@
 #include "game/editors/editor.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/map/object_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
@@ -65,16 +64,10 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     SLocalPlay()
     {
         CreateUserFolders();
-        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+        Environment.AddVehicle(*Car);
     }
     ~SLocalPlay() override { MapInfoCache().ClearCache(); }
 
-    CMwNodRef<CGameCtnChallenge> NewMapForCar()
-    {
-        CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-        map->VehicleIdentifier = Environment.Ident(CMwId("Car"));
-        return map;
-    }
     CSystemFid& SaveMap(const CMwNodRef<CGameCtnChallenge>& map)
     {
         EXPECT_TRUE(
@@ -85,9 +78,10 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);
-        const CMwNodRef<CGameCtnChallenge> map = NewMapForCar();
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->CreateUid();
         CSystemFid& file = SaveMap(map);
+        Environment.Save();
         Open(std::move(results), false, [&] {
             Game->MakeEditor = [this] { return CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
             Game->MakePlayground = [] { return CMwNodRef<CGamePlaygroundModule>(new CShortVisit); };
@@ -96,7 +90,6 @@ struct SLocalPlay : testing::Test, SScriptedGame {
                         "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
             Menus->CurrentPage = EMenuPage::Editors;
             Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(file);
-            Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
         });
     }
     template <class F> bool FramesUntil(F isDone, u32 frames = 1000)

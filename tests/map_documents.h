@@ -2,9 +2,9 @@
 
 #include "control/label.h"
 #include "control/lookup.h"
+#include "game/application/content/catalog.h"
 #include "game/application/ctn_app.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/map/object_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/user_folders.h"
@@ -37,9 +37,9 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     MapDocuments()
     {
         CreateUserFolders();
-        App->GlobalCatalog->Chapters.push_back(Chapter);
-        AddArticle(*Car, Ident(CMwId("Car")));
-        App->Game.DefaultVehicle = Ident(CMwId("Car"));
+        AddVehicle(*Car);
+        Save();
+        BuildCatalog(*App);
         App->BasicDialogs->MenuContext = &Context;
         App->BasicDialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk

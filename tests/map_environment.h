@@ -6,7 +6,9 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
+#include "game/map/object_info.h"
 #include "scene/objects/mobil.h"
+#include "system/archive_nod.h"
 #include "tests/environment.h"
 #include "tests/installation.h"
 
@@ -79,7 +81,7 @@ struct SMapEnvironment {
         Decoration->Ident = Ident(CMwId("Day"));
         SetSize({ 8, 16, 8 });
         AddArticle(*Decoration, Decoration->Ident);
-        Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
+        Chapter->CollectionFid = Files->GetDataFolder()->GetOrCreateFidByPath(u"Collections\\Moon.Collection.Kvz");
         Chapter->CollectionFid->AttachNod(*Ground.Collection);
         Catalog->Chapters.push_back(Chapter);
         CurrentGame().Catalog = Catalog.Get();
@@ -135,10 +137,26 @@ struct SMapEnvironment {
     {
         const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
         article->Ident = ident;
-        article->CollectorFid = &Files->GetDataFolder()->AddFid(FromUtf8(ident.Id.GetText()) + u".Kvz");
+        article->CollectorFid = &GetFolder().AddFid(FromUtf8(ident.Id.GetText()) + u".Kvz");
         article->CollectorFid->AttachNod(collector);
         Chapter->AddArticleSorted(*article);
         return article;
+    }
+    // Drives on all maps that name no other.
+    void AddVehicle(CGameCtnObjectInfo& car) const
+    {
+        car.Ident = Ground.Collection->VehicleIdent = Ident(CMwId("Car"));
+        AddArticle(car, car.Ident);
+    }
+    // Where a game looks for it when it starts.
+    void Save() const
+    {
+        Ground.Collection->FolderBlockInfo = &GetFolder();
+        const auto save = [](CSystemFid& file) {
+            if (!CSystemArchiveNod::SaveNodToFid(file, *file.Nod)) throw std::runtime_error(ToUtf8(file.FileName));
+        };
+        for (const auto& article : Chapter->GetArticles()) save(*article->CollectorFid);
+        save(*Chapter->CollectionFid);
     }
 
     CInstallation Files;
@@ -153,5 +171,7 @@ struct SMapEnvironment {
     CMwNodRef<CGameCtnBlockInfoClassic> Tower; // two cells high, and one more to the West
 
 private:
+    CSystemFids& GetFolder() const { return Files->GetDataFolder()->GetOrCreateFolderByPath(u"Moon\\"); }
+
     std::vector<CMwNodRef<CGameCtnBlockInfo>> m_Models;
 };

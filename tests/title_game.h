@@ -7,8 +7,6 @@
 #include "game/application/drova_sphere.h"
 #include "game/application/switcher.h"
 #include "game/application/title_core.h"
-#include "game/flow/titles/stations.h"
-#include "game/map/object_info.h"
 #include "game/profile/profile.h"
 #include "tests/application.h"
 #include "tests/menus.h"
@@ -122,13 +120,14 @@ struct STitleProgram : SGameProgram {
 struct STitleGame : STitleProgram {
     explicit STitleGame(CMwNodRef<CGameDrovaTitleCore> core) : Core(std::move(core))
     {
-        Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
+        Environment.AddVehicle(*Car);
         Title->Id = CMwId("Racing");
         Title->Name = u"Racing";
         Title->RootTitleIdText = "Racing";
         Title->TitleCoreFid = Attach(*Core, u"Racing.TitleCore.Kvz");
-        Title->CollectionFids.emplace_back().Set(Environment.Ground.Collection.Get());
-        Title->VehicleIdent = Environment.Ident(CMwId("Car"));
+        Title->CollectionFids.emplace_back(Environment.Chapter->CollectionFid.Get());
+        Title->VehicleIdent = Car->Ident;
+        TitlesFolder = &Environment.Files->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     }
     ~STitleGame() { Close(); }
     CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
@@ -141,13 +140,10 @@ struct STitleGame : STitleProgram {
 
     void Open()
     {
+        Environment.Save();
+        if (!CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *Title, TitlesFolder.Get()))
+            throw std::runtime_error("the title is not saved");
         STitleProgram::Open();
-        // As if all of it lay in the folders of the game.
-        Game->GlobalCatalog->Chapters.push_back(Environment.Chapter);
-        Game->DrovaTitles.push_back(Title);
-        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
-                                                                                                   0);
-        Game->RefreshStations();
     }
     bool Launch() { return STitleProgram::Launch(Title); }
 

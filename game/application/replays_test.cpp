@@ -23,7 +23,7 @@ struct Replays : MapDocuments {
             CGameCtnGhost& ghost = *replay->Ghosts.emplace_back(new CGameCtnGhost);
             ghost.GhostFormat = format;
             ghost.Result.RaceTime = raceTime;
-            ghost.Driver.Vehicle = App->Game.DefaultVehicle;
+            ghost.Driver.Vehicle = Car->Ident;
         }
         return replay;
     }

@@ -36,7 +36,7 @@ struct Aborts : SLocalPlay {
     Aborts()
     {
         const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-        replay->SetChallenge(NewMapForCar().Get());
+        replay->SetChallenge(Environment.NewMap().Get());
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
@@ -54,7 +54,6 @@ struct Aborts : SLocalPlay {
         m_FormerFlow = Game->Flow; // the main loop has begun with it
         Game->Flow = std::make_shared<CReplayFlow>(*Game);
         Frames(60); // until the player sits before the menus
-        Game->GlobalCatalog->Chapters = { Environment.Chapter };
     }
 
     std::string GetTraces() const

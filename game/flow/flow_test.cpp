@@ -140,7 +140,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     playground->ReplayRecord->Ghosts = { new CGameCtnGhost, new CGameCtnGhost };
     playground->ReplayRecord->Ghosts[1]->Driver.Login = "ann";
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;
-    playground->ReplayRecord->Ghosts[1]->Driver.Vehicle = App->Game.DefaultVehicle;
+    playground->ReplayRecord->Ghosts[1]->Driver.Vehicle = Car->Ident;
 
     const auto load = [&](std::vector<const char*> buttons = {}) {
         const auto ghost = Run(QuickLoadPlayerBestGhost(*App), std::move(buttons));

@@ -208,12 +208,12 @@ TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
             replay->SetChallenge(Environment.NewMap().Get());
             CSystemArchiveNod::SaveNodToFile(name, *replay, CSystemEngine::s_Instance->GetUserFolder());
         }
+        Environment.Save();
         Open({}, false, [&, &replays = replays] {
             Game->Flow = std::make_shared<CShootingFlow>(*Game);
             Flow = static_cast<CLoggingFlow*>(Game->Flow.get());
             Flow->Replays = replays;
             Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
-            Flow->OnStarted = [this] { Game->GlobalCatalog->Chapters = { Environment.Chapter }; };
         });
         EXPECT_EQ(ReadUntil([&] { return Game->TerminateCount != 0; }), message);
         EXPECT_EQ(Flow->States, states);

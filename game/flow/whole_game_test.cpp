@@ -8,7 +8,6 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
-#include "game/map/object_info.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/online/advertising/advertising.h"
 #include "game/profile/chunks/game_scores.h"
@@ -110,6 +109,9 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
         CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
     CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
 
+    Environment.AddVehicle(*Car);
+    Environment.Save();
+
     Game->Start();
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     ASSERT_TRUE(Game->Game.Profile);
@@ -117,10 +119,6 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     EXPECT_TRUE(Game->Advertising->IsInitialised());
     EXPECT_EQ(GetAdvertisingZone(), "Menus");
     Game->Game.Profile->BindTitle("T1");
-
-    Game->GlobalCatalog->Chapters.push_back(Environment.Chapter); // as if it lay in the folder of the game
-    Environment.AddArticle(*Car, Environment.Ident(CMwId("Car")));
-    Game->Game.DefaultVehicle = Environment.Ident(CMwId("Car"));
 
     // As the pages of maps and replays do it.
     Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(*file);

@@ -377,7 +377,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     for (const char16_t* const type : { u"Melee", u"Battle" }) {
-        const CMwNodRef<CGameCtnChallenge> map = NewMapForCar();
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = map->Comments = type;
         map->HashedPassword[0] = 1;
         map->CreatedWithEditorSimple = true;

@@ -25,25 +25,16 @@ struct SPackedFiles {
         SStagedEnvironment environment;
         CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
         CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-        CSystemFids& folder = data.GetOrCreateFolderByPath(u"Moon\\");
+        environment.Save();
 
         CPlugFilePack blocks;
         EXPECT_TRUE(blocks.OpenForWriting(*user.GetOrCreateFidByPath(u"Racing.pak")));
         EXPECT_TRUE(blocks.AddFile(*data.GetFidByPath(u"Day.Scene3d.Kvz"), u"GameData\\Day.Scene3d.Kvz"));
-        std::vector<CMwNodRef<CMwNod>> nods;
         for (const auto& article : environment.Chapter->GetArticles()) {
-            nods.emplace_back(article->GetCollector(true));
-            folder.AddFid(Widen(article->Ident.Id.GetText()) + u".Kvz").AttachNod(*nods.back());
-        }
-        for (const auto& nod : nods) { // they name each other's files
-            CSystemFid& file = *nod->Fid;
-            EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *nod));
+            CSystemFid& file = *article->CollectorFid;
             EXPECT_TRUE(blocks.AddFile(file, u"GameData\\Moon\\" + file.FileName));
         }
         EXPECT_TRUE(blocks.CloseWriting());
-        CGameCtnCollection& collection = *environment.Ground.Collection;
-        collection.FolderBlockInfo = collection.FolderDecoration = &folder;
-        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(*collection.Fid, collection));
 
         const CMwNodRef<CGameCtnObjectInfo> car = new CGameCtnObjectInfo;
         car->Ident = SMapEnvironment::Ident(CMwId("Car"));
@@ -72,7 +63,8 @@ struct SPackedFiles {
                         pack.AddFile(*map->Fid, u"Maps\\" + desc.Name + u"\\A\\Bay.Map.Kvz") && pack.CloseWriting());
         }
         const CTemporaryFolder& disk = environment.Files.Disk;
-        Files = { { "app/GameData/Moon.Collection.Kvz", disk.Read("app/GameData/Moon.Collection.Kvz") },
+        const char* const collection = "app/GameData/Collections/Moon.Collection.Kvz";
+        Files = { { collection, disk.Read(collection) },
                   { "app/Packs/Racing.pak", disk.Read("user/Racing.pak") },
                   { "user/Packs/Desert.Title.Pack.Kvz", disk.Read("user/Desert.pak") },
                   { "user/Packs/Oasis.Title.Pack.Kvz", disk.Read("user/Oasis.pak") },
@@ -92,7 +84,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         title->TitleCoreFid = CoreFile.Get();
         title->VehicleIdent = SMapEnvironment::Ident(CMwId("Car"));
         data.Browse(true);
-        title->CollectionFids.emplace_back(data.GetFidByPath(u"Moon.Collection.Kvz"));
+        title->CollectionFids.emplace_back(data.GetFidByPath(u"Collections\\Moon.Collection.Kvz"));
         TitlesFolder = &data.GetOrCreateFolderByPath(u"Titles\\");
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *title, TitlesFolder.Get()));
     }
