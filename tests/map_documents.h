@@ -38,8 +38,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     {
         CreateUserFolders();
         AddVehicle(*Car);
-        Save();
-        BuildCatalog(*App);
+        FindModels();
         App->BasicDialogs->MenuContext = &Context;
         App->BasicDialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
@@ -53,6 +52,12 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     }
     ~MapDocuments() override { MapInfoCache().ClearCache(); }
 
+    void FindModels() // after each that is added
+    {
+        Save();
+        App->GlobalCatalog->Chapters.clear();
+        BuildCatalog(*App);
+    }
     CSystemFid* WriteMap(const std::string& name, std::span<const u8> content)
     {
         Files.Disk.Write("user/Maps/" + name, { reinterpret_cast<const char*>(content.data()), content.size() });

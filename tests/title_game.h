@@ -5,8 +5,11 @@
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "game/application/drova_sphere.h"
+#include "game/application/links.h"
 #include "game/application/switcher.h"
 #include "game/application/title_core.h"
+#include "game/flow/titles/stations.h"
+#include "game/map/lists/challenge_info.h"
 #include "game/profile/profile.h"
 #include "tests/application.h"
 #include "tests/menus.h"
@@ -62,7 +65,25 @@ struct STitleProgram : SGameProgram {
         return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
     }
     CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
-    void Choose(EMenuResult result) // as the pages do
+    void Do(const char* action) // as a button of the pages does
+    {
+        Frames(10);
+        if (!Game->Menus->RunAction(action)) throw std::runtime_error(CFastString("no action ") + action);
+        Frames(10);
+    }
+    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map) // that is marked in the list of maps
+    {
+        Game->Menus->SelectedChallengeInfo = map;
+        Do("MenuChooseChallenge_OnOk");
+    }
+    void OpenFile(const CSystemFid& file) { Game->Links->PendingWideLink = file.GetFullFileName(); } // with the game
+    bool Quit()
+    {
+        Do("MenuDrovaSphere_AskQuit");
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        return RunUntil([&] { return End->IsSet; });
+    }
+    void Choose(EMenuResult result) // as pages do whose scenes and lists tests don't have
     {
         Frames(10);
         Game->Menus->MenuResult = result;
@@ -141,9 +162,16 @@ struct STitleGame : STitleProgram {
     void Open()
     {
         Environment.Save();
-        if (!CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *Title, TitlesFolder.Get()))
-            throw std::runtime_error("the title is not saved");
+        const CMwNodRef<CGameDrovaTitle> other = new CGameDrovaTitle; // the game would begin with an only one
+        other->Id = CMwId("Other");
+        if (!CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *Title, TitlesFolder.Get()) ||
+            !CSystemArchiveNod::SaveNodToFile(u"Other.Title.Kvz", *other, TitlesFolder.Get()))
+            throw std::runtime_error("the titles are not saved");
         STitleProgram::Open();
+        // As the master server tells it.
+        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
+                                                                                                   0);
+        Game->RefreshStations();
     }
     bool Launch() { return STitleProgram::Launch(Title); }
 

@@ -48,7 +48,7 @@ public:
         co_await QuickSavePlayerBestGhost(App, false, false);
         co_return played;
     }
-    CMwRoutineOf<u32> DialogReplayLoaded() override { co_return kWatch; }
+    CMwRoutineOf<u32> DialogViewReplay() override { co_return kWatch; }
 };
 
 struct WholeGame : testing::Test, SGameProgram {
@@ -120,9 +120,8 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     EXPECT_EQ(GetAdvertisingZone(), "Menus");
     Game->Game.Profile->BindTitle("T1");
 
-    // As the pages of maps and replays do it.
     Menus->SelectedChallengeInfo = MapInfoCache().GetOrCreateForFid(*file);
-    Menus->MenuResult = EMenuResult::PlayMap;
+    Menus->RunAction("MenuChooseChallenge_OnOk");
     ASSERT_TRUE(RunUntil([&] { return Game->Switcher->GetMode() == CGameSwitcher::EMode::Playground; })) << GetState();
     Frames(5);
     EXPECT_EQ(GetAdvertisingZone(), ToUtf8(Game->GetChallenge()->Collection->DisplayName));
@@ -142,9 +141,10 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
-    Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
-    EXPECT_GT(Menus->ChosenReplays[0]->Summary.BestTime, 500u);
-    Menus->MenuResult = EMenuResult::OpenReplay;
+    CGameCtnReplayRecordInfo& record = ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false);
+    EXPECT_GT(record.Summary.BestTime, 500u);
+    record.Selected = true;
+    Menus->RunAction("MenuReplay_OnOk");
     SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);

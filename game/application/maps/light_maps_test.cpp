@@ -57,11 +57,8 @@ TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
         decoration->Ident = Ident(name);
         if (isLit) decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
         if (isLit) decoration->DecoMood->HmsLightMap.Nod->Param.IsHdr = isHdr;
-        const std::vector<u8> file = SaveFile(*decoration);
-        const CFastString path = name.GetText() + ".Decoration.Kvz";
-        Files.Disk.Write("user/" + path, { reinterpret_cast<const char*>(file.data()), file.size() });
-        AddArticle(*decoration, decoration->Ident)->CollectorFid =
-            CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(Widen(path));
+        AddArticle(*decoration, decoration->Ident);
+        FindModels();
         return IsMapLightMapUsable(decoration->Ident);
     };
     EXPECT_FALSE(isUsable(CMwId("Dark"), false, false));

@@ -368,8 +368,7 @@ void HostMode(u16 port, int guest)
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
-    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
-    game.Choose(EMenuResult::PlayMap);
+    game.PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
     EXPECT_TRUE(game.ReadsMode("Bay")) << "who has hosted a game plays alone";
 }
 

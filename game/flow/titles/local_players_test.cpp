@@ -72,9 +72,8 @@ struct LocalPlayers : testing::Test, STitleGame {
         Ann->HotSeat.Mode = mode;
         Ann->HotSeat.Rounds = 2;
         Ann->HotSeat.Time = 8000;
-        Game->Menus->SelectedChallengeInfo = Map;
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
-        Choose(EMenuResult::PlayMap);
+        PlayMap(Map);
     }
     CPadRace& ShareScreen()
     {

@@ -47,11 +47,10 @@ struct ShownMode : testing::Test, STitleGame {
         return MapInfoCache().GetOrCreateForFid(
             *UserFolders().FindFid(kMapsFolder, CFastStringInt(u"Cup\\A\\") + name + u".Map.Kvz"));
     }
-    void Play(EMenuPage page, EMenuResult result = EMenuResult::PlayMap)
+    void Play(EMenuPage page)
     {
-        Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
         Game->Menus->CurrentPage = page;
-        Choose(result);
+        PlayMap(FindMap(u"Oasis"));
     }
     bool IsPlayed()
     {
@@ -116,7 +115,7 @@ TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
     Title->GeneratedCampaign->ModeScriptName = u"Cup";
     Start();
     Title->MenuMainDrovalinkUrl = "file://Home.xml";
-    Choose(EMenuResult::Solo);
+    Do("MenuDrovaSphere_OnCardSolo");
     ASSERT_EQ(GetPage(), "FrameSolo");
     Answer(Game->Menus->Menus, "CardBack");
     ASSERT_EQ(GetPage(), "FrameMenuCustom");
@@ -219,9 +218,8 @@ TEST_F(ShownMode, ChoosesTheNextMap)
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
         CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     Start(kScript);
-    Choose(EMenuResult::Solo);
-    Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(1);
-    Choose(EMenuResult::PlayMap);
+    Do("MenuDrovaSphere_OnCardSolo");
+    PlayMap(Game->CurrentCampaign->GetMapByGlobalIndex(1));
     for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" })
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
             << ReadScreen(*this, *Screen) << GetState();

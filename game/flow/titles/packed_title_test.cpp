@@ -106,8 +106,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         ASSERT_TRUE(car);
         EXPECT_EQ(car->SkinPackDescs.size(), 1u);
         ASSERT_TRUE(Game->TitleCampaign && Game->TitleCampaign->GetMapCount() == 1);
-        Game->Menus->SelectedChallengeInfo = Game->TitleCampaign->GetMapByGlobalIndex(0);
-        Choose(EMenuResult::PlayMap);
+        PlayMap(Game->TitleCampaign->GetMapByGlobalIndex(0));
         EXPECT_TRUE(Drive()) << GetState();
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         Choose(EMenuResult::LeaveTitle);

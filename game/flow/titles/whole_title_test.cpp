@@ -1,7 +1,6 @@
 // A title as its player has it, from the first start of the program to the second.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
-#include "game/application/content/catalog.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
@@ -59,6 +58,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
     map->MapName = u"Oasis";
     map->ChallengeParameters->MapType = u"Race";
+    map->TitleId = Title->Id;
     map->CreateUid();
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\A\\Oasis.Map.Kvz", *map, user));
@@ -66,14 +66,13 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     ASSERT_TRUE(Launch()) << GetState();
     EXPECT_EQ(Game->LoadedCore.Nod(), Core.Nod());
-    Choose(EMenuResult::Solo);
+    Do("MenuDrovaSphere_OnCardSolo");
     ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameSolo"; })) << GetState();
     ASSERT_TRUE(Game->TitleCampaign);
     ASSERT_TRUE(Game->CurrentCampaign);
     ASSERT_EQ(Game->CurrentCampaign->GetMapCount(), 1u);
 
-    Game->Menus->SelectedChallengeInfo = Game->CurrentCampaign->GetMapByGlobalIndex(0);
-    Choose(EMenuResult::PlayMap);
+    PlayMap(Game->CurrentCampaign->GetMapByGlobalIndex(0));
     ASSERT_TRUE(Drive()) << GetState();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     const auto findScore = [&] {
@@ -86,16 +85,14 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
-    Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false) };
-    Choose(EMenuResult::OpenReplay);
+    OpenFile(*replay);
     ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
     Answer(Game->Menus->Dialogs, "ButtonWatch");
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(20);
     Press(SDL_SCANCODE_ESCAPE);
     ASSERT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
-    Choose(EMenuResult::Quit);
-    ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
+    ASSERT_TRUE(Quit()) << GetState();
 
     Open();
     ASSERT_EQ(Game->PlayerProfiles.size(), 1u);
@@ -166,7 +163,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Open();
     Game->GlobalCatalog->Chapters.push_back(common);
     ASSERT_TRUE(Launch()) << GetState();
-    Choose(EMenuResult::MakeMap);
+    Do("MenuCreateChallenge_OnAdvanced");
     ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
     Frames(10);
     {
@@ -200,8 +197,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByStrippedName(u"Built");
     ASSERT_TRUE(info);
     EXPECT_EQ(info->TitleId, Title->Id);
-    Game->Menus->SelectedChallengeInfo = info;
-    Choose(EMenuResult::PlayMap);
+    PlayMap(info);
     EXPECT_TRUE(Drive()) << GetState();
 }
 
@@ -213,9 +209,8 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     const auto choose = [&](EMenuPage page) {
-        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Hill");
         Game->Menus->CurrentPage = page;
-        Choose(EMenuResult::PlayMap);
+        PlayMap(MapInfoCache().FindByStrippedName(u"Hill"));
     };
     const auto countShown = [&] {
         Frames(10);
@@ -224,7 +219,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
     for (int visit = 0; visit < 4; ++visit) {
         SCOPED_TRACE(visit);
-        visit == 0 ? Choose(EMenuResult::MakeMap) : choose(EMenuPage::Editors);
+        visit == 0 ? Do("MenuCreateChallenge_OnAdvanced") : choose(EMenuPage::Editors);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
@@ -369,6 +364,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *map, user));
     }
     Open();
+    MakeTitleCurrent(*Game, Title);
     CMwRoutine start =
         StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, user->GetFidByPath(u"Maps\\Lit.Map.Kvz")).Map, false,
                               { .MayCompute = false });
@@ -387,6 +383,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*description);
     ASSERT_TRUE(stored.Close(*Game->CacheFolder->GetOrCreateFidByPath(name)));
     Game->UnloadChallenge();
+    UnloadTitle(*Game);
 
     Game->CommandLine.Options.push_back({ "/user", u"" });
     SGameProgram::Core->SetFixedStep(true, 100);
@@ -415,21 +412,22 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
 
 TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
 {
-    CGameCtnArticle* const car = Environment.Chapter->FindArticle(Environment.Ident(CMwId("Car")));
-    ASSERT_TRUE(car);
-    car->GameSkin = new CPlugGameSkin;
-    car->GameSkin->DirName = "Vehicles\\Car";
-    car->GameSkin->CustomizableClassIds = { ClassIdOf<CPlugFileImg> };
+    Car->Skin = new CPlugGameSkin;
+    Car->Skin->DirName = "Vehicles\\Car";
+    Car->Skin->AddEntry(nullptr, "Diffuse", ClassIdOf<CPlugFileImg>);
     CSystemFid& skin =
         *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Vehicles\\Car\\Red.tga");
     ASSERT_TRUE(skin.WriteContent("red"));
     Open();
-    const CMwNodRef<CGameCtnChapter> other = CGameCtnChapter::CreateForCollectionId(CMwId("Moon"));
+    const CMwNodRef<CGameCtnChapter> other = CGameCtnChapter::CreateForCollectionId(CMwId("Desert"));
     other->CollectionFid = &skin;
     Game->GlobalCatalog->Chapters.push_back(other);
     ASSERT_TRUE(Launch()) << GetState();
+    const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
+    const CMwNodRef<CGameCtnArticle> car = chapter ? chapter->FindArticle(Car->Ident) : nullptr;
+    ASSERT_TRUE(car);
     EXPECT_EQ(car->SkinPackDescs.size(), 1u);
-    EXPECT_TRUE(Environment.Chapter->Unlocked);
+    EXPECT_TRUE(chapter->Unlocked);
     EXPECT_FALSE(other->Unlocked);
 
     // Skins of a pack go with it.
@@ -465,7 +463,6 @@ TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
     ASSERT_TRUE(pack.OpenForWriting(*Title->Pack.Fid) && pack.AddFile(*own, u"Blocks\\Moon\\Lamp.ObjectInfo.kvz") &&
                 pack.AddFile(*ownMap, u"Maps\\A.Map.Kvz") && pack.CloseWriting());
     Open();
-    AddCollectors(*Game, { &own, 1 });
     const auto find = [&]() -> CSystemFid* {
         const CGameCtnArticle* const article = Game->GlobalCatalog->FindArticle(lamp->Ident);
         return article ? article->CollectorFid.Get() : nullptr;
@@ -490,8 +487,7 @@ TEST_F(WholeTitle, ObeysThePlayersOptions)
     Answer(Game->Menus->Menus, "ButtonEnableChat");
     Game->Game.Profile->GetGameSettings().StereoscopyStrength01 = 0.6f;
     EXPECT_FALSE(CanDisplayChat(*Game));
-    Choose(EMenuResult::Quit);
-    ASSERT_TRUE(RunUntil([&] { return End->IsSet; })) << GetState();
+    ASSERT_TRUE(Quit()) << GetState();
 
     Open();
     EXPECT_TRUE(CanDisplayChat(*Game)) << "in this title alone";
