@@ -28,11 +28,11 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         *message += source.FileName + WidenLatin1(why);
         return false;
     };
-    const CMwNodRef<CPlugFileImg> image = ReadImage(source);
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        if (!image) Note("no .dds picture: " + HostPath(source.GetFullFileName()));
+        if (!CPlugFileDds::IsWhole(source)) Note("no .dds picture: " + HostPath(source.GetFullFileName()));
         return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
     }
+    const CMwNodRef<CPlugFileImg> image = ReadImage(source);
     if (!image) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/links.h"
 #include "game/menus/ctn_menus.h"
 #include "game/online/master_server.h"

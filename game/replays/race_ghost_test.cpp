@@ -6,6 +6,7 @@
 #include "game/clips/clip_viewer.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
+#include "scene/pocs/sound_source.h"
 #include "system/packs/pack_manager.h"
 #include "tests/car_scene.h"
 #include "tests/chunk_words.h"

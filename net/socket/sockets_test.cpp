@@ -1,3 +1,4 @@
+#include "net/socket/address.h"
 #include "net/socket/sockets.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,7 @@
 #include "plug/file/file_dds.h"
 
+#include "system/fid.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -82,16 +84,15 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     return true;
 }
 
-} // namespace
-
-bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
+// What the pixels are, and which byte of each is blue, green, red and alpha.
+bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 {
     u32 magic = 0;
     SDdsHeader header;
     if (!buffer.ReadAll(&magic, sizeof magic) || magic != kMagic || !buffer.ReadAll(&header, sizeof header))
         return false;
 
-    SPlugImgLayout layout{ .Format = EPlugImgFormat::Bgra, .Width = header.Width, .Height = header.Height };
+    layout = { .Format = EPlugImgFormat::Bgra, .Width = header.Width, .Height = header.Height };
     if (header.Flags & kHasMips) layout.MipCount = std::max(header.MipCount, 1u);
     if (header.Caps2 & kVolume) {
         layout.Shape = SPlugImgLayout::Volume;
@@ -100,7 +101,6 @@ bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
         if ((header.Caps2 & kCubeFaces) != kCubeFaces) return false;
         layout.Shape = SPlugImgLayout::Cube;
     }
-    u32 bytes[4] = { 0, 1, 2, 3 };
     if (header.Format.Flags & kFourCC) {
         const auto* code = std::ranges::find(kCodes, header.Format.FourCC, &SCode::Code);
         if (code == std::end(kCodes)) return false;
@@ -108,8 +108,25 @@ bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
         layout.NbComp = code->NbComp;
     } else if (!FindBytes(header, &layout.NbComp, bytes))
         return false;
-    if (!layout.IsValid()) return false;
+    return layout.IsValid();
+}
 
+} // namespace
+
+bool CPlugFileDds::IsWhole(const CSystemFid& file)
+{
+    const std::unique_ptr<CClassicBuffer> buffer = file.OpenForReading();
+    SPlugImgLayout layout;
+    u32 bytes[4];
+    return buffer && ReadHead(*buffer, layout, bytes) &&
+           file.GetSize() >= sizeof kMagic + sizeof(SDdsHeader) + layout.ByteCount();
+}
+
+bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
+{
+    SPlugImgLayout layout;
+    u32 bytes[4] = { 0, 1, 2, 3 };
+    if (!ReadHead(buffer, layout, bytes)) return false;
     std::vector<u8> pixels = buffer.ReadRest();
     if (pixels.size() < layout.ByteCount()) return false;
     const bool isInOrder = std::ranges::equal(bytes, std::array{ 0u, 1u, 2u, 3u });

@@ -71,6 +71,17 @@ void KeepAddress(CSystemPackDesc& desc, const CFastString& url)
     desc.SetUrl(url);
 }
 
+CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
+{
+    const bool isOfPlayer =
+        named.GetFid() && named.Url.empty() && !named.HasMarkerChecksum() && !named.IsPreferred && !url.empty();
+    if (!isOfPlayer) return named;
+    CSystemPackDesc& desc = CSystemPackManager::s_Instance->FindOrCreatePackDesc({}, named.Name, nullptr);
+    desc.Folder = app.CacheFolder;
+    desc.SetUrl(url);
+    return desc;
+}
+
 // Single files.
 
 bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, CSystemPackDesc** added)

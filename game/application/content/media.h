@@ -27,6 +27,8 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
 // A locator beside the file tells the content's address. Null for one whose file is here: that one counts.
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
 void KeepAddress(CSystemPackDesc& desc, const CFastString& url); // in a small file where its own is or belongs
+// The same content, or one for what the address has where the player has a file of his own under that name.
+CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
 // What choosers of skins offer, by the end of its name.

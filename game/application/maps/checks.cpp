@@ -61,7 +61,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
         return u'\n' + FormatArgs(Translated(u"You don't have the collection:\n'%1'"),
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
-    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(true);
+    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
     for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
     const CFastStringInt error = CheckVehicle(app, map.GetEffectiveVehicle());

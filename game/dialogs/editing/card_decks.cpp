@@ -138,7 +138,6 @@ void CCardDecks::DialogSelectCardEventsDeck_OnAddCheckName()
     GetDecks()->push_back({ CMwId(DialogSelectCardEventsDeck_DeckName), {} });
     MarkMapAsModified();
     m_SelectedDeck = u32(GetDecks()->size() - 1);
-    Menus.BasicDialogs->HideDialogs();
     DialogSelectCardEventsDeck_OnEdit();
 }
 
@@ -156,7 +155,6 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRenameCheckName()
     if (!deck) return;
     deck->Name = CMwId(DialogSelectCardEventsDeck_DeckName);
     MarkMapAsModified();
-    Menus.BasicDialogs->HideDialogs();
     ShowNames();
 }
 

@@ -145,13 +145,13 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
 
     CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!root || !packs) co_return;
-    const CMwNodRef<CSystemPackDesc> skin =
-        &packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder));
+    if (!root || !packs || !Menus.App) co_return;
+    const CMwNodRef<CSystemPackDesc> skin = &GetThatOfAddress(
+        *Menus.App, packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder)), url);
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
-    if (const auto downloads = Menus.App ? GetDownloads(*Menus.App) : nullptr)
+    if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }
 

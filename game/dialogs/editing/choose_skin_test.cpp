@@ -151,6 +151,10 @@ TEST_F(ChooseSkin, NewOnesComeFromTheWeb)
     ASSERT_EQ(Car->SkinPackDescs.size(), 4u);
     EXPECT_EQ(Car->SkinPackDescs[3]->Name, u"Skins\\Vehicles\\Car\\New.zip");
     EXPECT_EQ(Looks.back(), 3);
+    EXPECT_EQ(add(u"http://x/Red.zip"), u""); // and not the player's own
+    ASSERT_EQ(Car->SkinPackDescs.size(), 5u);
+    EXPECT_FALSE(Car->SkinPackDescs[4]->GetFid());
+    EXPECT_EQ(Car->SkinPackDescs[4]->Url, "http://x/Red.zip");
 }
 
 TEST_F(ChooseSkin, OnlyArchivesAreAdded)

@@ -416,7 +416,6 @@ void CScriptEditorDialog::DialogEditScript_Find_Ok()
     CFastStringInt text = DialogEditScript_TempSearchText;
     std::erase(text, u'\r');
     if (m_Editor) m_Editor->Find(text, false, true);
-    Menus.BasicDialogs->HideDialogs();
 }
 
 // Saving under another name.

@@ -9,6 +9,7 @@
 #include "hms/lightmap/quality.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
+#include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
 #include "tests/pages.h"

@@ -146,13 +146,8 @@ template <EPending Kind> CMwRoutineOf<bool> ShowReplay(SRun& run, const SDrovaCo
 CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
-    CMwNodRef<CSystemPackDesc> desc = &packs.GetPackDescForNameAndUrl(action.FileName, action.Url);
-    const bool isOfPlayer = desc->Url.empty() && !desc->HasMarkerChecksum() && !desc->IsPreferred;
-    if (desc->GetFid() && isOfPlayer && !action.Url.empty()) { // the page's maps want another one of that name
-        desc = &packs.FindOrCreatePackDesc({}, action.FileName, nullptr);
-        desc->Folder = run.App.CacheFolder;
-        desc->SetUrl(action.Url);
-    }
+    const CMwNodRef<CSystemPackDesc> desc =
+        &GetThatOfAddress(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
     const SGameDownloadEnd end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
     if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc, action.Url);

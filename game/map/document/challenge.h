@@ -131,8 +131,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
-    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
-    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
+    // What cannot be shown here: "<collection>" alone when that is all.
+    std::vector<SGameCtnIdentifier> CollectMissingModels() const;
     static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
 
     // Light maps: those in its file, and those that this machine has computed.

@@ -52,14 +52,13 @@ private:
 
 } // namespace
 
-std::vector<SGameCtnIdentifier> CGameCtnChallenge::CollectMissingModels(bool allowAll) const
+std::vector<SGameCtnIdentifier> CGameCtnChallenge::CollectMissingModels() const
 {
     if (!GetChapter()) return { { CMwId("<collection>"), {}, {} } };
     CMissingModels blocks, items;
     for (const auto& block : Blocks)
-        blocks.Check(block->Identifier, [&](const CGameCtnArticle& article) {
-            return (article.IsBlockInfo() || article.IsMacroBlock()) && (allowAll || article.IsAvailableForLoadedTile);
-        });
+        blocks.Check(block->Identifier,
+                     [](const CGameCtnArticle& article) { return article.IsBlockInfo() || article.IsMacroBlock(); });
     for (const auto& item : AnchoredObjects)
         items.Check(item->Identifier, [](const CGameCtnArticle& article) { return article.IsPlaceableItem(); });
     for (const SGameCtnIdentifier& item : items.Missing)

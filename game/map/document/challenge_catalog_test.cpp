@@ -75,11 +75,10 @@ TEST_F(MapAndCatalogue, MissingModelsAreNamedOnce)
     const CMwNodRef<CGameCtnChallenge> map = NewMap({ "Road", "Loop", "Loop", "Lamp" });
     for (const char* name : { "Lamp", "Road", "Tree" })
         map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = Ident(name);
-    EXPECT_EQ(map->CollectMissingModels(true),
-              (std::vector{ Ident("Loop"), Ident("Lamp"), Ident("Road"), Ident("Tree") }));
+    EXPECT_EQ(map->CollectMissingModels(), (std::vector{ Ident("Loop"), Ident("Lamp"), Ident("Road"), Ident("Tree") }));
     map->Identifier.Collection = CMwId("Mars");
-    EXPECT_EQ(map->CollectMissingModels(true)[0].Id.GetText(), "<collection>");
-    EXPECT_TRUE(NewMap({ "Road" })->CollectMissingModels(false).empty());
+    EXPECT_EQ(map->CollectMissingModels()[0].Id.GetText(), "<collection>");
+    EXPECT_TRUE(NewMap({ "Road" })->CollectMissingModels().empty());
 }
 
 TEST_F(MapAndCatalogue, LayoutsAreComparedWithoutTheGround)

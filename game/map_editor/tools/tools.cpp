@@ -18,8 +18,6 @@
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/tools/property_labels.h"
 #include "game/menus/dialogs.h"
-#include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"
 #include "plug/character/char_phy_special_property.h"
@@ -127,8 +125,7 @@ void UpdateBases(CGameCtnEditorCommon& editor)
 
 void RefreshBases(CGameCtnEditorCommon& editor)
 {
-    CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
-    const bool isWrong = stage ? stage->UpdateBases() : GetGrid(editor).Bases.Update(*editor.Challenge);
+    const bool isWrong = GetGrid(editor).Bases.Update(*editor.Challenge);
     if (isWrong && !editor.Placement->IsBaseWrong)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
     editor.Placement->IsBaseWrong = isWrong;

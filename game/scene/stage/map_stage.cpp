@@ -80,7 +80,7 @@ void CMapStage::UpdateChallengeBlockMobils()
     }
     if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateNewStatic();
     if (!hasChanged) return;
-    if (std::exchange(m_HaveBasesChanged, false) || m_HasColours) UpdateBases();
+    if (std::exchange(m_HaveColoursChanged, false) || m_HasColours) UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
 }
@@ -93,10 +93,10 @@ static bool SetColour(CSceneMobil& mobil, u32 colour)
     return hasChanged;
 }
 
-bool CMapStage::UpdateBases()
+void CMapStage::UpdateBases()
 {
     CMapBases& bases = m_Map->Grid->Bases;
-    const bool haveSeveralGenerators = bases.Update(*m_Map);
+    bases.Update(*m_Map);
     const auto colours = bases.GetColourIndexes(*m_Map);
     bool hasChanged = false;
     if (std::exchange(m_HasColours, !colours.empty()) || m_HasColours)
@@ -111,7 +111,6 @@ bool CMapStage::UpdateBases()
     std::vector<CSceneMobil*> poles;
     for (const CMapBases::SMember& pole : bases.GetWaypointBlocks()) poles.push_back(pole.Block->GetFirstMobil());
     m_Game.UpdateMapColoringBases(u32(bases.GetBases().size()), poles);
-    return haveSeveralGenerators;
 }
 
 // Pylons stand around their cell: which way says their direction.
@@ -159,7 +158,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     block.SceneIndex = s32(m_Blocks.size());
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
-    m_HaveBasesChanged |= ConcernsBases(block);
+    m_HaveColoursChanged |= ConcernsBases(block);
     MarkFog(block);
     const CGameCtnCollection& collection = *m_Map->Collection;
     const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
@@ -239,7 +238,7 @@ void CMapStage::Hide(const SBlock& shown)
 {
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
-    m_HaveBasesChanged |= ConcernsBases(block);
+    m_HaveColoursChanged |= ConcernsBases(block);
     MarkFog(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
     for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);

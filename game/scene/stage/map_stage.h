@@ -24,8 +24,7 @@ public:
     // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
     // touched.
     void UpdateChallengeBlockMobils();
-    // The map's bases, and the colours of their blocks. Whether one of them has more than one generator.
-    bool UpdateBases();
+    void UpdateBases(); // of the map, and the colours of their blocks
 
     // Items are not queued: whoever adds or removes one on the map tells it here.
     void AddAnchoredObjects(); // all of the map that are ornaments
@@ -84,5 +83,5 @@ private:
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
     std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
-    bool m_HasNewSurfaces = false, m_HaveBasesChanged = false, m_HasColours = false;
+    bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

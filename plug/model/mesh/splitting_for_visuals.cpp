@@ -32,20 +32,20 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
     : m_Mesh(MakeCleanMesh(source, params, enlargement)), m_Splitter(*m_Mesh)
 {
     for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
-        for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial))
+        for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial)) {
+            m_PolygonsLeft += selection.Polygons.size();
             m_Selections.push_back(std::move(selection));
+        }
 }
 
 // The visuals of a large mesh take the room of its polygons that they show.
 void CMeshPartsForVisuals::DropFormerParts()
 {
     const u32 count = m_Mesh->GetPolyCount();
-    size_t left = 0;
-    for (const SMeshSelection& selection : m_Selections) left += selection.Polygons.size();
-    if (3 * left > 2 * count || !left) return;
+    if (3 * m_PolygonsLeft > 2 * count || !m_PolygonsLeft) return;
 
     std::vector<u32> kept, places(count);
-    kept.reserve(left);
+    kept.reserve(m_PolygonsLeft);
     for (const SMeshSelection& selection : m_Selections)
         for (const u32 polygon : selection.Polygons) places[polygon] = 1;
     for (u32 polygon = 0; polygon < count; ++polygon)
@@ -62,7 +62,9 @@ CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
 {
     if (m_Next == m_Selections.size()) return {};
     DropFormerParts();
-    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(std::exchange(m_Selections[m_Next++], {}));
+    const SMeshSelection next = std::exchange(m_Selections[m_Next++], {});
+    m_PolygonsLeft -= next.Polygons.size();
+    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(next);
     CompactInfluences(*part);
     return part;
 }

@@ -17,5 +17,5 @@ private:
     const CMwNodRef<CPlugModelMesh> m_Mesh;
     CMeshSplitter m_Splitter;
     std::vector<SMeshSelection> m_Selections;
-    size_t m_Next = 0;
+    size_t m_Next = 0, m_PolygonsLeft = 0; // of what is still to come
 };
