@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/flow/editing/tasks.h"
@@ -54,6 +55,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
+    replay->Author = GetAuthorIdentity(app);
+    replay->TitleId = app.GetCurrentTitleId();
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file =
         UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);

@@ -368,7 +368,8 @@ void HostMode(u16 port, int guest)
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
-    game.PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+    game.Choose(EMenuResult::PlayMap);
     EXPECT_TRUE(game.ReadsMode("Bay")) << "who has hosted a game plays alone";
 }
 

@@ -58,7 +58,6 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
     map->MapName = u"Oasis";
     map->ChallengeParameters->MapType = u"Race";
-    map->TitleId = Title->Id;
     map->CreateUid();
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\A\\Oasis.Map.Kvz", *map, user));
