@@ -51,8 +51,9 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
 TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
 {
     EXPECT_TRUE(IsMapLightMapUsable(Ident(CMwId("Nowhere"))));
+    std::vector<CMwNodRef<CGameCtnDecoration>> held;
     const auto isUsable = [&](CMwId name, bool isLit, bool isHdr) {
-        const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+        const CMwNodRef<CGameCtnDecoration> decoration = held.emplace_back(new CGameCtnDecoration);
         decoration->OnCreate();
         decoration->Ident = Ident(name);
         if (isLit) decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;

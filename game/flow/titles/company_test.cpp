@@ -498,6 +498,7 @@ struct SMaker : SCompany {
     {
         Address = SockAddrFromOctets(127, 0, 0, place);
         OpenNetwork();
+        AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get()); // as after an earlier visit
         // Houses have a sign, and towers wear the look that the title has for its environment.
         GiveSkin(*Environment.House, Environment.House->Ident, u"Wall.Solid.kvz");
         GiveSkin(*Environment.Tower, Environment.Decoration->Ident, u"Plank.Solid.kvz");
