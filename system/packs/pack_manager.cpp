@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/fid_container.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
 
@@ -299,8 +300,11 @@ static SSha256 GetPackedChecksum(CSystemFid& file)
         SSha256 Checksum = {};
     };
     static std::unordered_map<const CSystemFid*, SKnown> s_Known;
+    static u32 s_UninstallCount = 0;
+    const u32 count = CSystemFidContainer::s_UninstallCount;
+    if (std::exchange(s_UninstallCount, count) != count) s_Known.clear();
     SKnown& known = s_Known[&file];
-    if (known.File.Get() != &file) known = { &file, ComputeFidChecksum(file) };
+    if (known.File.Get() != &file || known.Checksum == SSha256()) known = { &file, ComputeFidChecksum(file) };
     return known.Checksum;
 }
 

@@ -189,6 +189,33 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     EXPECT_TRUE(load());
 }
 
+TEST_F(MapAndCatalogue, SignsOfAnExchangedPackAreTheNewOnes)
+{
+    CreateUserFolders();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    packs.SetStdFolders(UserFolders());
+    CSystemFids& user = *Files->GetUserFolder();
+    CMwNodRef<CSystemFid> held;
+    for (const char* content : { "old", "new" }) {
+        Files.Disk.Write("user/Ads.zip", ZipOf({ { "Skins/Ad.txt", content } }));
+        user.Browse(true);
+        const auto pack = LoadNodRefFromFid<CPlugFileZip>(*user.GetFidByPath(u"Ads.zip"));
+        ASSERT_TRUE(pack && pack->Install(&user, false));
+        held = user.GetFidByPath(u"Skins\\Ad.txt");
+
+        CClassicBufferMemory form;
+        CClassicArchive sent(form, CClassicArchive::Writes), received(form, CClassicArchive::Reads);
+        CMwNodRef<CSystemPackDesc> sign =
+            new CSystemPackDesc(ComputeSha256(content), u"Skins\\Ad.txt", nullptr, nullptr);
+        CSystemPackManager::ArchivePackDescRef(sent, &sign, false);
+        form.SetPosition(0);
+        CSystemPackManager::ArchivePackDescRef(received, &sign, false);
+        EXPECT_TRUE(sign && sign->GetFid() == held) << content;
+        packs.ClearPackDescs();
+        pack->UninstallAndDeleteFids();
+    }
+}
+
 TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
 {
     CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
