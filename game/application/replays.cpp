@@ -100,13 +100,18 @@ SProposal ProposeFile(const CGameCtnReplayRecord& replay, bool isNew)
 
 } // namespace
 
+void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay)
+{
+    replay.Author = GetAuthorIdentity(app);
+    replay.TitleId = app.GetCurrentTitleId();
+}
+
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay, CFastStringInt message,
                                                bool proposesNewName)
 {
     if (!replay || !replay->GetChallenge()) co_return {};
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    replay->Author = GetAuthorIdentity(app);
-    replay->TitleId = app.GetCurrentTitleId();
+    SetReplayOrigin(app, *replay);
     if (const CMwNod* const playground = app.CurrentPlayground.Nod())
         for (const auto& ghost : replay->Ghosts)
             ghost->Events.RaceSettings = "<id>" + playground->GetId().GetText() + "</id>";

@@ -13,6 +13,9 @@ CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,
                                                                std::vector<CMwNodRef<CGameCtnReplayRecordInfo>> infos);
 CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay); // empty: it can be played
 
+// Who makes it, and in which title: only there it can be opened by its file.
+void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
+
 // The player chooses its name. Null when nothing was saved.
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
                                                CFastStringInt message, bool proposesNewName = false);

@@ -2,9 +2,9 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
+#include "game/application/replays.h"
 #include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"
 #include "game/map/document/challenge.h"
@@ -55,8 +55,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
-    replay->Author = GetAuthorIdentity(app);
-    replay->TitleId = app.GetCurrentTitleId();
+    SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file =
         UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);

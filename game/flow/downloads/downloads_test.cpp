@@ -11,6 +11,7 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/titles/packs.h"
+#include "game/titles/title.h"
 #include "hms/lightmap/cache/container.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
@@ -114,6 +115,9 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
     EXPECT_TRUE(Messages.empty()) << "nobody has its map";
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->Id = CMwId("Racing");
+    App->Game.Title = title.Get();
     for (int time = 0; time < 2; ++time) {
         Messages.clear();
         Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
@@ -121,7 +125,11 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
         EXPECT_TRUE(Messages[0].starts_with("A new replay was successfully downloaded.")) << Messages[0];
     }
     const auto& replays = ReplayRecordInfos().GetInfos();
-    EXPECT_EQ(std::ranges::count_if(replays, [](const auto& info) { return !info->IsFolder(); }), 1);
+    const auto isFile = [](const auto& info) { return !info->IsFolder(); };
+    ASSERT_EQ(std::ranges::count_if(replays, isFile), 1);
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*(*std::ranges::find_if(replays, isFile))->GetFid());
+    ASSERT_TRUE(replay);
+    EXPECT_EQ(replay->TitleId, title->Id) << "else the game does not open it";
     ReplayRecordInfos().DeleteAll();
 
     Messages.clear();

@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/replays.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -14,7 +15,7 @@
 using FFiles = std::vector<SDownloadedData>;
 
 // Of the record there may only be the ghost: with the map that it was driven on it is a replay.
-static bool MakeReplay(CSystemFid& file, CMwId mapId)
+static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
 {
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
     file.UnlinkNod();
@@ -27,6 +28,7 @@ static bool MakeReplay(CSystemFid& file, CMwId mapId)
     if (!map) return false;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map.Get());
+    SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(&ghost);
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, *replay);
     file.UnlinkNod();
@@ -51,7 +53,7 @@ static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downl
                 data.File, { data.Url, data.Checksum }, {}, 0, { .IsQuiet = true });
             if (fetched.IsStuck) break;
         }
-        if (!data.IsPresent() || !MakeReplay(*data.File, map)) continue;
+        if (!data.IsPresent() || !MakeReplay(downloads->App, *data.File, map)) continue;
         ReplayRecordInfos().UpdateReplayInfos(std::array{ data.File });
         hasReplay = true;
     }

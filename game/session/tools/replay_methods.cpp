@@ -1,7 +1,7 @@
 #include "game/session/tools/server_methods.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/load.h"
+#include "game/application/replays.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
@@ -62,8 +62,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     const CMwNodRef<CGameCtnReplayRecord> replay =
         session.NetPlayground && session.App ? session.NetPlayground->MakeReplay(false) : nullptr;
     if (!replay || replay->IsNothingToSave()) return kNothingToSave;
-    replay->Author = GetAuthorIdentity(*session.App);
-    replay->TitleId = session.App->GetCurrentTitleId();
+    SetReplayOrigin(*session.App, *replay);
     CFastStringInt name =
         !asked.empty()
             ? PathSanitize(asked, kPathSeparators | kPathDrive | kPathClimbs)
