@@ -98,16 +98,6 @@ bool FitsOneVisual(CEntries entries, CFastString& messages)
     return false;
 }
 
-// A piece turns, and comes loose, about its joint: artists may have scaled or mirrored the tree, but not that.
-GmIso4 GetJointPlace(const GmIso4& tree)
-{
-    if (tree.IsOrthonormal() && !tree.IsMirroring()) return tree;
-    GmIso4 place = tree;
-    place.SetFromAxes(tree.GetAxisX() * (tree.IsMirroring() ? -1.f : 1.f), tree.GetAxisY(), tree.GetAxisZ());
-    place.Transpose().Orthonormalize().Transpose();
-    return place;
-}
-
 GmVec3 TurnNormal(GmVec3 normal, const GmMat3& forNormals)
 {
     normal.MultMat3(forNormals).Normalize();
@@ -127,7 +117,7 @@ void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& ent
     CPlugSkel& skel = *record.Solid->Skel;
     u16 joint = skel.GetJointIndex(entry.PieceName);
     if (joint == kNoJoint) {
-        joint = skel.AddJoint(entry.PieceName, kNoJoint, GetJointPlace(entry.Location));
+        joint = skel.AddJoint(entry.PieceName, kNoJoint, GetPlaceWithoutScale(entry.Location));
         record.JointBoxes.emplace_back();
     }
     GmBoxAligned& box = record.JointBoxes[joint];

@@ -165,12 +165,14 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
 }
 
 // Modellers make a right door by mirroring the left one, and often leave a scale to the node.
-TEST_F(VehicleBody, JointsHaveNoScale)
+TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
 {
     GmIso4 place;
     place.SetDiagTrans({ -0.5f, 4, 10 }, {}).RotateY(1);
     place.Transl = { -1, 1, 0 };
-    ASSERT_TRUE(Build({ { "sRDoor", MakePiece(), place }, { "@sRDoor", MakePiece(), place } }));
+    ASSERT_TRUE(
+        Build({ { "sRDoor", MakePiece(), place }, { "@sRDoor", MakePiece(), place }, { "Exhaust1", {}, place } }));
+    EXPECT_NEARLY(Body.ExhaustLocations.at(0), At(-1, 1, 0, 1));
     EXPECT_NEARLY(Body.Solid->Skel->RefGlobalJoints.at(0), At(-1, 1, 0, 1));
     EXPECT_NEARLY(Body.JointBoxes[0].HalfDiag, (GmVec3{ 0.05f, 0.4f, 1 }));
     const CPlugVisual& loose = *Body.PartSolids[kVehicleRDoor]->ShadedGeoms.at(0).Visual;
