@@ -195,9 +195,8 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
     std::ranges::replace(meter, ',', '.');
-    std::string_view text = meter;
     float value = 0;
-    if (TakeNumber(&text, &value) && std::isfinite(value) && value > 0) m_Unit = value;
+    if (ReadNumbers(meter, { &value, 1 }) && std::isfinite(value) && value > 0) m_Unit = value;
 }
 
 const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
@@ -231,11 +230,10 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
         return {};
     }
 
-    std::string_view numbers = m_Document.GetNumbers(list);
+    const std::string_view numbers = m_Document.GetNumbers(list);
     if (u32(count) > numbers.size()) return {};
     vectors.Numbers.resize(u32(count));
-    for (float& number : vectors.Numbers)
-        if (!TakeNumber(&numbers, &number)) return {};
+    if (!ReadNumbers(numbers, vectors.Numbers)) return {};
     vectors.Count = u32(count) / vectors.Stride;
     return vectors;
 }
@@ -400,9 +398,8 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
 template <size_t Count>
 bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const
 {
-    std::string_view list = m_Document.GetNumbers(element);
-    return std::ranges::all_of(*numbers,
-                               [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
+    return ReadNumbers(m_Document.GetNumbers(element), *numbers) &&
+           std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 
 // What other programs would do to the meshes in a node, and this reader does not.

@@ -56,8 +56,10 @@ template <class T, class Number> T Convert(Number number)
 
 template <class Number, class T> void AppendNumbers(std::string_view bytes, bool isBigEndian, std::vector<T>& list)
 {
-    for (; bytes.size() >= sizeof(Number); bytes.remove_prefix(sizeof(Number)))
-        list.push_back(Convert<T>(LoadFbx<Number>(bytes.data(), isBigEndian)));
+    const size_t first = list.size(), count = bytes.size() / sizeof(Number);
+    list.resize(first + count);
+    for (size_t i = 0; i < count; ++i)
+        list[first + i] = Convert<T>(LoadFbx<Number>(bytes.data() + i * sizeof(Number), isBigEndian));
 }
 
 // Unpacks piece by piece, so that the array is never in memory as the file has it.
@@ -67,6 +69,7 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
         SStream() : z_stream{}
         {
             if (inflateInit(this) != Z_OK) throw std::bad_alloc();
+            inflateValidate(this, 0); // all numbers of an array are enough, their sum would cost a tenth more
         }
         ~SStream() { inflateEnd(this); }
     } stream;

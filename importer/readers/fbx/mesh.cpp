@@ -17,6 +17,7 @@ struct SPlace {
 // Normals, colours or texture coordinates, and where those of a corner stand.
 struct SElement {
     enum EMapping { None, ByVertex, ByCorner, ByPolygon, AllSame };
+    static constexpr u32 kNowhere = ~0u;
 
     EMapping Mapping = None;
     u32 Size = 0; // numbers for each corner
@@ -27,7 +28,8 @@ struct SElement {
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
 
-    s64 Map(const SPlace& place) const
+    // Beyond all lists where the file says nothing.
+    u32 Map(const SPlace& place) const
     {
         switch (Mapping) {
         case ByVertex:
@@ -39,15 +41,14 @@ struct SElement {
         case AllSame:
             return 0;
         default:
-            return -1;
+            return kNowhere;
         }
     }
-    // Null where the file says nothing.
-    const float* Find(const SPlace& place) const
+    u32 Find(const SPlace& place) const
     {
-        s64 index = Map(place);
-        if (IsIndexed) index = index >= 0 && index < s64(Indices.size()) ? Indices[index] : -1;
-        return index >= 0 && (index + 1) * Size <= s64(Values.size()) ? &Values[index * Size] : nullptr;
+        const u32 index = Map(place);
+        if (!IsIndexed) return index;
+        return index < Indices.size() ? u32(Indices[index]) : kNowhere;
     }
 };
 
@@ -160,7 +161,7 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal{ normals.Values[i], normals.Values[i + 1], normals.Values[i + 2] };
-        if (!IsUsable(normal) || !normal.Normalize()) normal = {};
+        if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }
     return normals;
@@ -217,6 +218,7 @@ void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
     const std::vector<s32> indices = m_Record.ReadList<s32>("PolygonVertexIndex");
     const u32 maxCount = CountTriangles(indices);
     mesh.AddPolygons(3, maxCount);
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
     m_Polygons.reserve(maxCount);
     m_Corners.reserve(3 * size_t(maxCount));
 
@@ -233,12 +235,12 @@ void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
         for (const std::array<u32, 3>& triangle : triangles) {
             const u32 place = u32(m_Polygons.size());
             if (mesh.PolyFormat.IsMaterialIndex) {
-                const s64 index = materials.Map({ GetVertex(indices[first]), polygon, first });
-                const u32 material = index >= 0 && index < s64(materials.Indices.size()) ? materials.Indices[index] : 0;
+                const u32 index = materials.Map({ GetVertex(indices[first]), polygon, first });
+                const u32 material = index < materials.Indices.size() ? materials.Indices[index] : 0;
                 mesh.PolyMaterialIndices[place] = material < mesh.Materials.size() ? material : 0;
             }
             for (u32 i = 0; i < 3; ++i) {
-                mesh.PolyGroups[0].VertexIndices[3 * place + i] = GetVertex(indices[first + triangle[i]]);
+                lists.VertexIndices[3 * place + i] = GetVertex(indices[first + triangle[i]]);
                 m_Corners.push_back(first + triangle[i]);
             }
             m_Polygons.push_back(polygon);
@@ -255,10 +257,12 @@ void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh
                              size_t layer, size_t layerCount) const
 {
     list.resize(m_Corners.size() * layerCount);
+    const std::span<const u32> vertices = mesh.PolyGroups[0].VertexIndices;
+    const size_t valueCount = element.Values.size() / element.Size;
     for (size_t i = 0; i < m_Corners.size(); ++i) {
-        const float* const values =
-            element.Find({ mesh.PolyGroups[0].VertexIndices[i], m_Polygons[i / 3], m_Corners[i] });
-        if (values) std::memcpy(&list[i * layerCount + layer], values, sizeof(Vector));
+        const u32 index = element.Find({ vertices[i], m_Polygons[i / 3], m_Corners[i] });
+        if (index < valueCount)
+            std::memcpy(&list[i * layerCount + layer], &element.Values[size_t(index) * element.Size], sizeof(Vector));
     }
 }
 
