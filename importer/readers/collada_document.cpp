@@ -53,8 +53,8 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     return TakeNumber(&place, &index) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
-// Nearly all of a file is read here: plain loops, as the general conversions take twice the time. What follows a list
-// in the text is no digit, so that nothing has to look for its end between them.
+// Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
+// follows a list, which is no digit.
 static const char* ReadDigits(const char* at, u64* number)
 {
     for (u64 digit; (digit = u64(*at) - '0') < 10; ++at) *number = *number * 10 + digit;

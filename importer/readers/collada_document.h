@@ -17,5 +17,5 @@ private:
 };
 
 // Lists are parts of a text: what follows one has to be there, and no digit.
-bool TakeNumber(std::string_view* list, u32* number);            // the next one off it; false when there is none
+bool TakeNumber(std::string_view* list, u32* number);              // the next one off it; false when there is none
 bool ReadNumbers(std::string_view list, std::span<float> numbers); // its first ones; false when there are fewer

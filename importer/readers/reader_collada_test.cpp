@@ -96,11 +96,11 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
 
 TEST(ReaderCollada, NumbersOfAllForms)
 {
-    const std::vector<float> expected{ 1.5f, -0.000001f,  3,  .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,
+    const std::vector<float> expected{ 1.5f,     -0.000001f, 3, .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,
                                        INFINITY, -INFINITY };
     std::vector<float> numbers(expected.size());
-    EXPECT_TRUE(ReadNumbers(
-        " 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf", numbers));
+    EXPECT_TRUE(
+        ReadNumbers(" 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf", numbers));
     EXPECT_EQ(numbers, expected);
     for (const char* wrong : { "", " ", ".", "-", "1x", "1,5", "1e999" }) {
         float number;

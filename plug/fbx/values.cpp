@@ -69,13 +69,13 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
         SStream() : z_stream{}
         {
             if (inflateInit(this) != Z_OK) throw std::bad_alloc();
-            inflateValidate(this, 0); // all numbers of an array are enough, their sum would cost a tenth more
+            inflateValidate(this, 0); // a wrong sum refuses no file, and adding it up takes time
         }
         ~SStream() { inflateEnd(this); }
     } stream;
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
     stream.avail_in = u32(packed.size());
-    char piece[1 << 15];
+    char piece[1 << 16];
     while (size) {
         const u32 wanted = u32(std::min<u64>(size, sizeof piece));
         stream.next_out = reinterpret_cast<Bytef*>(piece);
