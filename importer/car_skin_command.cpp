@@ -83,6 +83,7 @@ static void CheckWheels(const CPlugSolid& solid)
     }
 }
 
+// Tells of what the game will not read.
 static void CheckFile(CSystemFid& file)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
