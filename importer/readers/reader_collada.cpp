@@ -104,7 +104,7 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
     std::fill_n(&lists.Normals[place], 3, flat);
 }
 
-void NoteLeftOut(std::string_view name, std::string_view advice = "apply transforms, instances and skeletons")
+void NoteLeftOut(std::string_view name, std::string_view advice = "apply rotations, scales, instances and skeletons")
 {
     Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice) + " before the export.");
 }
