@@ -50,7 +50,7 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     u32 index = 0;
     if (*text != kListMark) return place;
     place.remove_prefix(1);
-    return TakeNumbers(&place, std::span(&index, 1)) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
+    return TakeNumbers(&place, { &index, 1 }) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
 // Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
@@ -95,7 +95,7 @@ static const char* ReadNumber(const char* at, const char* end, float* number)
     return after;
 }
 
-template <class T> bool TakeNumbers(std::string_view* list, std::span<T> numbers)
+template <class T> static bool Take(std::string_view* list, std::span<T> numbers)
 {
     const char *at = list->data(), *const end = at + list->size();
     for (T& number : numbers) {
@@ -105,5 +105,5 @@ template <class T> bool TakeNumbers(std::string_view* list, std::span<T> numbers
     *list = { at, end };
     return true;
 }
-template bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
-template bool TakeNumbers(std::string_view* list, std::span<float> numbers);
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers) { return Take(list, numbers); }
+bool TakeNumbers(std::string_view* list, std::span<float> numbers) { return Take(list, numbers); }

@@ -16,6 +16,7 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Takes the next numbers off a list; false when there are fewer. For u32 and float. What follows the list in its text
-// has to be there, and no digit.
-template <class T> bool TakeNumbers(std::string_view* list, std::span<T> numbers);
+// Take the next numbers off a list; false when there are fewer. What follows the list in its text has to be there, and
+// no digit.
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
+bool TakeNumbers(std::string_view* list, std::span<float> numbers);

@@ -186,7 +186,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     std::ranges::replace(meter, ',', '.');
     std::string_view text = meter;
     float value = 0;
-    if (TakeNumbers(&text, std::span(&value, 1)) && std::isfinite(value) && value > 0) m_Unit = value;
+    if (TakeNumbers(&text, { &value, 1 }) && std::isfinite(value) && value > 0) m_Unit = value;
 }
 
 const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
@@ -223,7 +223,7 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
     std::string_view numbers = m_Document.GetNumbers(list);
     if (u32(count) > numbers.size()) return {};
     vectors.Numbers.resize(u32(count));
-    if (!TakeNumbers(&numbers, std::span(vectors.Numbers))) return {};
+    if (!TakeNumbers(&numbers, vectors.Numbers)) return {};
     vectors.Count = u32(count) / vectors.Stride;
     return vectors;
 }
@@ -282,7 +282,7 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
         const TiXmlElement* const list = primitives.Element->FirstChildElement("vcount");
         if (!list) Fail("No vcount elem for polylist");
         std::string_view numbers = m_Document.GetNumbers(list);
-        for (u32 count; TakeNumbers(&numbers, std::span(&count, 1));) counts.push_back(count);
+        for (u32 count; TakeNumbers(&numbers, { &count, 1 });) counts.push_back(count);
         if (numbers.find_first_not_of(" \t\r\n") != numbers.npos) Fail("failed to read vcount");
         if (counts.size() != primitives.PolyCount) Fail("PolyVertexCount != PolyCount");
         std::erase(counts, 0);
@@ -311,7 +311,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
         std::string_view numbers = m_Document.GetNumbers(list);
         for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
             if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly] * perCorner);
-            if (!TakeNumbers(&numbers, std::span(corners))) Fail(kBadCorners);
+            if (!TakeNumbers(&numbers, corners)) Fail(kBadCorners);
             positions.clear();
             for (size_t corner = 0; corner < corners.size(); corner += perCorner) {
                 const u32* const ofCorner = &corners[corner];
@@ -392,7 +392,7 @@ template <size_t Count>
 bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const
 {
     std::string_view list = m_Document.GetNumbers(element);
-    return TakeNumbers(&list, std::span<float>(*numbers)) &&
+    return TakeNumbers(&list, *numbers) &&
            std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 

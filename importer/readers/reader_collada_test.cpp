@@ -100,17 +100,17 @@ TEST(ReaderCollada, NumbersOfAllForms)
                                        INFINITY, -INFINITY };
     std::vector<float> numbers(expected.size());
     std::string_view list = " 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf";
-    EXPECT_TRUE(TakeNumbers(&list, std::span(numbers)));
+    EXPECT_TRUE(TakeNumbers(&list, numbers));
     EXPECT_EQ(numbers, expected);
     for (std::string_view wrong : { "", " ", ".", "-", "1x", "1,5", "1e999", "1e3x" }) {
         float number;
-        EXPECT_FALSE(TakeNumbers(&wrong, std::span(&number, 1))) << wrong;
+        EXPECT_FALSE(TakeNumbers(&wrong, { &number, 1 })) << wrong;
     }
     u32 indices[2];
     list = "007 4294967295 4294967296";
-    EXPECT_TRUE(TakeNumbers(&list, std::span(indices)));
+    EXPECT_TRUE(TakeNumbers(&list, indices));
     EXPECT_EQ(indices[1], 4294967295u);
-    EXPECT_FALSE(TakeNumbers(&list, std::span(indices, 1)));
+    EXPECT_FALSE(TakeNumbers(&list, { indices, 1 }));
 }
 
 TEST(ReaderCollada, SaysWhyAFileFails)
