@@ -152,7 +152,8 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
         if (normals.Values.size() == 3 * size_t(vertexCount)) normals.Mapping = SElement::ByVertex;
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
-        GmVec3 normal{ normals.Values[i], normals.Values[i + 1], normals.Values[i + 2] };
+        GmVec3 normal;
+        std::copy_n(&normals.Values[i], 3, &normal.x); // number by number, the next step waits for all three
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }
