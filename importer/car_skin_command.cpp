@@ -69,6 +69,20 @@ static bool CheckBody(const CPlugSolid& solid)
     return bool(faults);
 }
 
+// They turn about the x axes of their nodes.
+static void CheckWheels(const CPlugSolid& solid)
+{
+    for (const auto& tree : solid.GetTree()->GetChilds()) {
+        if (!CFastString(tree->Name.GetText()).ends_with("Wheel")) continue;
+        const GmVec3 offset = Abs(tree->Location.Transl - tree->BBox.Center), half = tree->BBox.HalfDiag;
+        GmVec3 axis = tree->Location.GetAxisX();
+        axis.Normalize();
+        if (offset.y > half.y / 4 || offset.z > half.z / 4 || std::fabs(axis.x) < 0.9f)
+            Note(ToUtf8(solid.Fid->FileName) + " : \"" + tree->Name.GetText() +
+                 "\" does not turn about its middle: set its origin there, and apply its rotation, not its location.");
+    }
+}
+
 static void CheckFile(CSystemFid& file)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
@@ -106,7 +120,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             const CMwNodRef<CPlugSolid> solid = ImportSolid(*file, temp, false, run, &error);
             if (!solid) throw SCarSkinError{ error };
             hasMesh = true;
-            hasBody |= CheckBody(*solid);
+            if (CheckBody(*solid)) {
+                CheckWheels(*solid);
+                hasBody = true;
+            }
             file = solid->Fid;
             content = PackSolid(*solid);
         } else {
