@@ -3,6 +3,7 @@
 #include "importer/command.h"
 #include "importer/import_solid.h"
 #include "importer/notes.h"
+#include "importer/texture_conversion.h"
 #include "platform/files.h"
 #include "plug/geometry/solid.h"
 #include "plug/vehicle/vehicle_body.h"
@@ -49,15 +50,34 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
     return bytes;
 }
 
-// False for a solid that no car takes for its body.
-static bool CheckBody(CSystemFid& file)
+// Not what stands in "Temp": another skin that is packed at this moment has its own body there, under the same name.
+static std::vector<u8> PackSolid(CPlugSolid& solid)
 {
-    const CMwNodRef<CPlugSolid> solid = LoadNodRefFromFid<CPlugSolid>(file);
-    const auto faults = solid ? FindVehicleBodyFaults(PathStripAllExtensions(file.FileName), *solid) : std::nullopt;
+    CClassicBufferMemory file;
+    if (!CSystemArchiveNod::SaveNodToBuffer(file, solid, kSaveCompressed | kSaveForReading, solid.Fid->Folder))
+        Fail(u"Failed to add \"%1\"", solid.Fid->FileName);
+    return std::move(file.Bytes);
+}
+
+// False for a solid that no car takes for its body.
+static bool CheckBody(const CPlugSolid& solid)
+{
+    const CFastStringInt& name = solid.Fid->FileName;
+    const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
     if (faults && !faults->empty())
-        Note(ToUtf8(file.FileName) + " : " + *faults +
-             " The game shows its own car: see the README, \"Packing a car skin\".");
+        Note(ToUtf8(name) + " : " + *faults + " The game shows its own car: see the README, \"Packing a car skin\".");
     return bool(faults);
+}
+
+static void CheckFile(CSystemFid& file)
+{
+    constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
+    const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
+    if (std::ranges::any_of(kPictures, isOf))
+        CheckPicture(file);
+    else if (std::ranges::none_of(kOthers, isOf))
+        Note(HostPath(file.GetFullFileName()) +
+             " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }
 
 // Packs the files of a folder into one archive, meshes as solids.
@@ -80,17 +100,22 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     for (CMwNodRef<CSystemFid> file : files) {
         if (!file->Exists()) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
+        std::vector<u8> content;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
             CFastStringInt error;
-            file = ImportSolid(*file, temp, false, run, &error);
-            if (!file) throw SCarSkinError{ error };
+            const CMwNodRef<CPlugSolid> solid = ImportSolid(*file, temp, false, run, &error);
+            if (!solid) throw SCarSkinError{ error };
             hasMesh = true;
-            hasBody |= CheckBody(*file);
-        } else if (StringIntEndsWithNoCase(file->FileName, ".fbx"))
-            Note(ToUtf8(fullName) + " is packed as it is: only .3ds and .DAE become solids.");
+            hasBody |= CheckBody(*solid);
+            file = solid->Fid;
+            content = PackSolid(*solid);
+        } else {
+            CheckFile(*file);
+            content = ReadWholeFile(*file);
+        }
         const CFastString entry = ToNarrow(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
-        if (!zip.AddFile(entry, ReadWholeFile(*file))) Fail(u"Failed to add \"%1\"", fullName);
+        if (!zip.AddFile(entry, content)) Fail(u"Failed to add \"%1\"", fullName);
     }
 
     if (hasMesh && !hasBody) Note("none of the meshes is named MainBody, so that the game shows its own car.");

@@ -53,8 +53,8 @@ TEST(CarSkinCommand, PacksAFolder)
     SSkinFolders program;
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
-    for (const char* note :
-         { "Src/More/ is left out", "Src/x.fbx is packed as it is", "none of the meshes is named MainBody" })
+    for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is, and no game reads it",
+                              "no .tga picture: ", "none of the meshes is named MainBody" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);
     ASSERT_EQ(entries.size(), 4u);
@@ -65,6 +65,15 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(entries[3], std::pair(std::string("\xE9t\xE9.txt"), std::string("summer")));
 }
 
+// All skins have a body of the same name, and several may be packed at once.
+TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
+{
+    SSkinFolders program;
+    create_symlink("/dev/null", program.User / "Temp/body.solid.kvz");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
+}
+
 TEST(CarSkinCommand, TellsWhatNoCarWears)
 {
     const std::pair<const char*, const char*> cases[] = {
@@ -73,7 +82,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     };
     for (const auto& [name, note] : cases) {
         SSkinFolders program;
-        for (const char* other : { "body.3ds", "x.fbx" }) remove(program.User / "Src" / other);
+        for (const char* other : { "body.3ds", "x.fbx", "icon.tga" }) remove(program.User / "Src" / other);
         remove(program.User / "Src/More/left.out"), remove(program.User / "Src/More");
         const std::vector<u8> box = Write3ds({ Make3dsBox(name, { 0, 0, 0 }, { 1, 1, 1 }) }, { { .Name = name } });
         program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });

@@ -155,7 +155,9 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);
     const char* const suffix = kTextureSuffixes[u32(kind)];
     CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
-    if (!source) source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
+    CSystemFid* const unpacked = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
+    if (source && unpacked) Note(HostPath(source->GetFullFileName()) + " counts, not the .tga beside it.");
+    if (!source) source = unpacked;
     if (!source)
         return Note("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
                     HostPath(m_Work->GetFullDirName() + folder));
@@ -241,8 +243,8 @@ void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 
 void CObjectImport::Run()
 {
-    const size_t end = m_Path.find(u'\\');
-    const CFastStringInt collection = m_Path.substr(0, end == m_Path.npos ? 0 : end);
+    const size_t end = m_Stem.find(u'\\');
+    const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
         Note("The first folder is a collection: " + ListNames(EnumOf<EGameCollection>.Values));
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");

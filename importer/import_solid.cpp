@@ -23,16 +23,16 @@ static std::set<u32> FindShown(CPlugModelTree& model)
     return names;
 }
 
-// False, with the reason unless the reader has given it already.
-static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
-                      CFastStringInt* error, CFastStringInt* why)
+// Null, with the reason unless the reader has given it already.
+static CMwNodRef<CPlugSolid> MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
+                                       CFastStringInt* error, CFastStringInt* why)
 {
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
-    if (!model) return false;
+    if (!model) return {};
     const std::set<u32> shown = FindShown(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
-    if (!why->empty()) return false;
+    if (!why->empty()) return {};
     const auto trees = solid->GetTree()->GetHierarchy();
     if (shown.empty())
         Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
@@ -45,10 +45,10 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
             Note(kNothingToShow);
         }
     solid->SetVisualFlags(true);
-    return why->empty() && run.Save(*solid, target, why);
+    return why->empty() && run.Save(*solid, target, why) ? solid : nullptr;
 }
 
-CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+CMwNodRef<CPlugSolid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
                                   CFastStringInt* error)
 {
     const CFastString path = HostPath(source.GetFullFileName());
@@ -58,7 +58,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;
     try {
-        if (MakeSolid(source, *target, withMaterials, run, error, &why)) return target;
+        if (const auto solid = MakeSolid(source, *target, withMaterials, run, error, &why)) return solid;
     } catch (...) {
         why = DescribeException();
     }

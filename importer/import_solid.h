@@ -3,7 +3,9 @@
 #include "importer/import_run.h"
 #include "system/fids.h"
 
+class CPlugSolid;
+
 // Makes the solid of an artist's mesh and writes it into the folder, under the mesh's name. Null, and why, when that
 // fails.
-CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+CMwNodRef<CPlugSolid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
                                   CFastStringInt* error);

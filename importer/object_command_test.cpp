@@ -227,7 +227,12 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
     for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
         artist.Write(std::string("Kyrel/") + picture, "\x89PNG");
+    artist.Write("Kyrel/Texture/Sign_D.tga", "");
     artist.Write("Kyrel/Sign.fbx", SArtist::MakeRock({ "_TDSN_Sign" }));
+    artist.Write("Kyrel/Sign.xml", "<Item><Pivots Gen='All'/><Pivot Pos='0 0 0'/><GridSnap Hstep='1'/></Item>");
+    SFbxTestNode cutter = part("Cutter", 3);
+    cutter.Properties = { { "Visibility", { 0 } } };
+    write("Kyrel/Wall.fbx", { part("Wall"), cutter });
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -241,7 +246,13 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
-        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture: " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture of the kinds " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds counts, not the .tga beside it" },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivots Gen is left out" },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out: see " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : GridSnap Hstep is left out: it can have HStep VStep " },
+        { { "Object", "./Kyrel/Wall.fbx" }, 0, "Wall.fbx : Nodes that are hidden in it are shown" },
+        { { "Object", "Kyrel/Wall.fbx" }, 0, "Wall.fbx : Only the first 2 UV sets of a mesh are taken" },
         { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },

@@ -6,6 +6,8 @@
 #include "plug/geometry/solid2_model.h"
 #include "system/xml_values.h"
 
+#include <algorithm>
+
 // False; what is there, but cannot be read, changes nothing.
 static bool NoteUnread(const TiXmlElement& element, const char* name)
 {
@@ -13,6 +15,20 @@ static bool NoteUnread(const TiXmlElement& element, const char* name)
         Note(element.ValueStr() + " " + name + "=\"" + text +
              "\" is left out: write numbers with blanks between them.");
     return false;
+}
+
+// Names count with their case.
+static void NoteUnknown(const TiXmlElement& element)
+{
+    constexpr std::pair<const char*, std::string_view> kKnown[] = { { "Pivots", "Gen" },
+                                                                    { "Cube", "Center Size" },
+                                                                    { "GridSnap", "HStep VStep HOffset VOffset" } };
+    const auto known = std::ranges::find(kKnown, element.ValueStr(), &std::pair<const char*, std::string_view>::first);
+    if (known == std::end(kKnown)) return Note(element.ValueStr() + " is left out: see samples/Kyrel/Crate.xml.");
+    for (const TiXmlAttribute* each = element.FirstAttribute(); each; each = each->Next())
+        if (std::ranges::count(Split(known->second, " ", true), each->NameTStr()) == 0)
+            Note(element.ValueStr() + " " + each->Name() + " is left out: it can have " + CFastString(known->second) +
+                 ".");
 }
 
 static bool ReadFloat(const TiXmlElement& element, const char* name, float* value)
@@ -35,7 +51,10 @@ static void AddBoxPivots(CGameCtnObjectInfo& item)
 static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
 {
     const char* const gen = pivots.Attribute("Gen");
-    if (gen && std::string_view(gen) == "FromBoxFaceCenters") AddBoxPivots(item);
+    if (gen && std::string_view(gen) == "FromBoxFaceCenters")
+        AddBoxPivots(item);
+    else if (gen)
+        Note("Pivots Gen is left out: it can be FromBoxFaceCenters.");
     for (const TiXmlElement* pivot = pivots.FirstChildElement("Pivot"); pivot;
          pivot = pivot->NextSiblingElement("Pivot")) {
         GmVec3 position;
@@ -62,6 +81,7 @@ bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastString
     const TiXmlElement& root = *document.RootElement();
     for (const TiXmlElement* element = root.FirstChildElement(); element; element = element->NextSiblingElement()) {
         const std::string_view name = element->Value();
+        NoteUnknown(*element);
         if (name == "Pivots" && !ReadPivots(*element, item)) {
             *message += u"\r\nFailed to parse Pivot.\r\n";
             return false;

@@ -3,6 +3,7 @@
 #include "importer/import_solid.h"
 #include "importer/notes.h"
 #include "platform/files.h"
+#include "plug/geometry/solid.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/machine/known_folders.h"
@@ -17,7 +18,10 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     CFastStringInt folder = PathGetFolder(pattern);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
     const auto names = ListFiles(folder, PathGetFileName(pattern));
-    if (!names || names->empty()) return result.Fail(u"Error : no file found.");
+    if (!names || names->empty()) {
+        Note("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
+        return result.Fail(u"Error : no file found.");
+    }
 
     CImportRun run;
     for (const CFastStringInt& name : *names) {
@@ -28,7 +32,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
         } else if (const auto solid = ImportSolid(*source, *source->Folder, true, run, &error))
-            result.Say(FormatArgs("Saved %1", { solid->FileName }));
+            result.Say(FormatArgs("Saved %1", { solid->Fid->FileName }));
         else
             result.Fail(error);
     }

@@ -21,6 +21,15 @@ static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
     return {};
 }
 
+void CheckPicture(CSystemFid& file)
+{
+    const CFastString path = HostPath(file.GetFullFileName());
+    if (!StringIntEndsWithNoCase(file.FileName, ".dds")) {
+        if (!ReadImage(file)) Note("no .tga picture: " + path);
+    } else if (!CPlugFileDds::IsWhole(file))
+        Note("no .dds picture of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " + path);
+}
+
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                          CFastStringInt* message)
 {
@@ -29,7 +38,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        if (!CPlugFileDds::IsWhole(source)) Note("no .dds picture: " + HostPath(source.GetFullFileName()));
+        CheckPicture(source);
         return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
     }
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);

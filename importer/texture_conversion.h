@@ -11,6 +11,9 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
+// Tells of a .dds or .tga file that the game cannot show.
+void CheckPicture(CSystemFid& file);
+
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                          CFastStringInt* message);

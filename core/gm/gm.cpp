@@ -83,7 +83,13 @@ GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
     const float largest = std::max({ size.x, size.y, size.z });
     const GmMat3 m = GmMat3(ofPoints).Scale(largest > 0 ? 1 / largest : 0);
     const GmVec3 x = m.GetAxisX(), y = m.GetAxisY(), z = m.GetAxisZ();
-    return SetFromAxes(Cross(y, z), Cross(z, x), Cross(x, y)).Scale(m.IsMirroring() ? -1.f : 1.f);
+    const std::array axes{ Cross(y, z), Cross(z, x), Cross(x, y) };
+    // At the ends of a long pole, normals would get too short to have a direction. A power of two keeps all digits.
+    float shortest = 1;
+    for (const GmVec3& axis : axes)
+        if (const float length = Length(axis); length > 0) shortest = std::min(shortest, length);
+    const float scale = std::ldexp(1.f, std::min(-std::ilogb(shortest), 50));
+    return SetFromAxes(axes[0], axes[1], axes[2]).Scale(m.IsMirroring() ? -scale : scale);
 }
 
 GmMat3& GmMat3::SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z)

@@ -49,6 +49,21 @@ TEST(Places, OneAfterTheOther)
     EXPECT_NEARLY(GmIso4(kPlace).MultLeftInverse(kPlace), GmIso4());
 }
 
+// Also at the ends of a long pole.
+TEST(Places, NormalsPointOutwards)
+{
+    for (const GmVec3 size : { GmVec3{ 1, 1, 1 }, { 0.01f, 0.01f, 10 }, { 0.001f, 1, 1000 }, { -5000, 0.1f, 0.1f } }) {
+        GmMat3 ofPoints;
+        ofPoints.SetFromAxes({ size.x, 0, 0 }, { 0, size.y, 0 }, { 0, 0, size.z });
+        for (const GmVec3 normal : { GmVec3{ 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 } }) {
+            GmVec3 turned = normal, outwards = GmVec3(normal).MultMat3(ofPoints);
+            turned.MultMat3(GmMat3().SetForNormals(ofPoints));
+            EXPECT_TRUE(turned.Normalize());
+            EXPECT_NEARLY(turned, outwards / Length(outwards));
+        }
+    }
+}
+
 TEST(Places, TurnCounterClockwise)
 {
     const float quarter = kPi / 2;

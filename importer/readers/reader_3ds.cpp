@@ -223,12 +223,15 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups;
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
-    std::vector<bool> isVertexUsable;
-    mesh->Positions.reserve(vertexCount);
+    std::vector<u8> isVertexUsable(vertexCount);
+    std::vector<GmVec2> uvs(hasUvs ? vertexCount : 0);
+    mesh->Positions.resize(vertexCount);
     for (u32 vertex = 0; vertex < vertexCount; ++vertex) {
         const GmVec3 position = ToEngineAxes(object.Vertices[vertex]).MultIso4(movement);
-        isVertexUsable.push_back(IsUsable(position));
-        mesh->Positions.push_back(isVertexUsable.back() ? position : GmVec3());
+        isVertexUsable[vertex] = IsUsable(position);
+        if (isVertexUsable[vertex]) mesh->Positions[vertex] = position;
+        const GmVec2 uv = hasUvs ? object.Uvs[vertex] : GmVec2();
+        if (hasUvs && std::isfinite(uv.x) && std::isfinite(uv.y)) uvs[vertex] = uv;
     }
 
     std::vector<u32> materials(object.Faces.size());
@@ -255,8 +258,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
         u32 corner = 3 * count++;
         for (const u32 vertex : { isMirrored ? c : a, b, isMirrored ? a : c }) {
             triangles.VertexIndices[corner] = vertex;
-            const GmVec2 uv = hasUvs ? object.Uvs[vertex] : GmVec2();
-            if (hasUvs && std::isfinite(uv.x) && std::isfinite(uv.y)) triangles.Uvs[corner] = uv;
+            if (hasUvs) triangles.Uvs[corner] = uvs[vertex];
             ++corner;
         }
     }

@@ -277,7 +277,8 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVerte
         } else if (semantic == "TEXCOORD" && primitives.UvLayers.size() < kMaxUvLayers) {
             const SVectors* const uvs = ReadSharedVectors(input, 2);
             if (uvs->Count > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
-        }
+        } else if (semantic == "COLOR")
+            Note("Its vertex colours are left out: export as FBX.");
     });
     if (!hasVertices) Fail("Vertex offset not defined");
     ReadCornerCounts(primitives);

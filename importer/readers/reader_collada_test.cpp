@@ -157,9 +157,11 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     CFastStringInt error;
     std::string file = MakeFile(kTriangles, "<node><instance_controller/></node>");
     file.insert(file.find("</asset>"), "<up_axis>Z_UP</up_axis>");
+    file.insert(file.find("<input semantic=\"VERTEX\""), "<input semantic=\"COLOR\" offset=\"0\"/>");
     EXPECT_FALSE(ReadColladaModel(file, &error));
     EXPECT_NE(log.Text.find("\"instance_controller\": apply transforms"), std::string::npos);
     EXPECT_NE(log.Text.find("z is up"), std::string::npos);
+    EXPECT_NE(log.Text.find("vertex colours are left out"), std::string::npos);
 
     // Exporters turn cameras and lights in several steps.
     const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";

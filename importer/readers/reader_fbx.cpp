@@ -86,6 +86,9 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
     const auto [known, isNew] = m_Meshes.try_emplace({ record, std::move(names) });
     CMwNodRef<CPlugModelMesh>& mesh = known->second;
     if (!isNew) return mesh;
+    if (std::ranges::count(record->Records, "LayerElementUV", &CFbxRecord::Name) > m_Params.MaxUvLayerCount)
+        Note(Format("Only the first %u UV sets of a mesh are taken: delete those that are not for the game.",
+                    m_Params.MaxUvLayerCount));
     mesh = ReadFbxMesh(m_Scene.GetDocument(), *record, materials, m_Params.MaxUvLayerCount);
     if (!mesh || !ReadSkin(object, *mesh)) return mesh = nullptr;
     if (m_Params.Scale != 1) ScaleMesh(*mesh, m_Params.Scale);
@@ -108,7 +111,10 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     for (const auto& [child, property] : object.Children)
         if (child->Class == "Model" && property.empty() && ++m_Places[child] <= kMaxPlaces)
             tree->AddChild(ReadNode(*child, place.PlaceChild(m_Scene.GetTransform(*child)), depth + 1).Get());
-    return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
+    if (tree->LodMeshes.empty() && tree->Childs.empty()) return {};
+    if (m_Scene.GetNumber(object, "Visibility", 1) == 0)
+        Note("Nodes that are hidden in it are shown: leave them out of the export.");
+    return tree;
 }
 
 bool IsMoving(const SFbxObject& object)

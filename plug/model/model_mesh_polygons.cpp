@@ -65,10 +65,33 @@ static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span
     const size_t first = list.size();
     list.resize(first + places.size() * perItem);
     T* item = list.data() + first;
-    for (size_t i = 0; i < places.size();) { // items that stood together go together
-        const size_t start = i++;
-        while (i < places.size() && places[i] == places[i - 1] + 1) ++i;
-        item = std::copy_n(from.data() + places[start] * perItem, (i - start) * perItem, item);
+    for (const u32 place : places)
+        for (size_t i = 0; i < perItem; ++i) *item++ = from[place * perItem + i];
+}
+
+// Items that stand together.
+struct SRun {
+    u32 First, Count;
+};
+static std::vector<SRun> FindRuns(std::span<const u32> places)
+{
+    std::vector<SRun> runs;
+    for (const u32 place : places)
+        if (runs.empty() || place != runs.back().First + runs.back().Count)
+            runs.push_back({ place, 1 });
+        else
+            ++runs.back().Count;
+    return runs;
+}
+template <class T>
+static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span<const SRun> runs, size_t perItem = 1)
+{
+    size_t count = 0;
+    for (const SRun& run : runs) count += run.Count * perItem;
+    if (list.empty()) list.reserve(count);
+    for (const SRun& run : runs) {
+        const auto first = from.begin() + run.First * perItem;
+        list.insert(list.end(), first, first + run.Count * perItem);
     }
 }
 
@@ -104,16 +127,28 @@ u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
 
 void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32> polygons)
 {
+    if (polygons.empty()) return;
+    const std::vector<SRun> runs = FindRuns(polygons);
+    if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, runs);
+    if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, runs);
+
+    const auto addCorners = [&](u32 groupIndex, const SPlugModelMeshPolyGroup& source, std::span<const SRun> ofGroup) {
+        SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
+        ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) {
+            AddItems(group.*list, source.*list, ofGroup, perCorner * source.CornerCount);
+        });
+    };
+    if (from.PolyMap.empty() && PolyMap.empty()) {
+        const u32 group = FindOrAddPolyGroup(from.PolyGroups[0].CornerCount);
+        if (!group) return addCorners(group, from.PolyGroups[0], runs);
+    }
+
+    FillPolyMap();
     struct SAdded {
         u32 Group = 0, First = 0;
         std::vector<u32> Places; // in the group of the other mesh
     };
-    if (polygons.empty()) return;
-    const bool isOneGroup = from.PolyMap.empty() && PolyMap.empty() &&
-                            (PolyGroups.empty() || PolyGroups[0].CornerCount == from.PolyGroups[0].CornerCount);
-    if (!isOneGroup) FillPolyMap();
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
-    if (isOneGroup) addedByGroup[0].Places.reserve(polygons.size());
     for (const u32 polygon : polygons) {
         const auto [group, place] = from.GetPolyPlace(polygon);
         SAdded& added = addedByGroup[group];
@@ -121,21 +156,12 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
             added.Group = FindOrAddPolyGroup(from.PolyGroups[group].CornerCount);
             added.First = PolyGroups[added.Group].PolyCount();
         }
-        if (!isOneGroup) PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
+        PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
         added.Places.push_back(place);
     }
-    if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, polygons);
-    if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, polygons);
-
-    for (u32 i = 0; i < addedByGroup.size(); ++i) {
-        const auto& [groupIndex, first, places] = addedByGroup[i];
-        if (places.empty()) continue;
-        const SPlugModelMeshPolyGroup& source = from.PolyGroups[i];
-        SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
-        ForCornerLists(PolyFormat, [&, &places = places](auto list, u32 perCorner) {
-            AddItems(group.*list, source.*list, places, perCorner * source.CornerCount);
-        });
-    }
+    for (u32 i = 0; i < addedByGroup.size(); ++i)
+        if (const SAdded& added = addedByGroup[i]; !added.Places.empty())
+            addCorners(added.Group, from.PolyGroups[i], FindRuns(added.Places));
 }
 
 void CPlugModelMesh::KeepPolygons(u32 count)
@@ -156,9 +182,9 @@ void CPlugModelMesh::KeepPolygons(std::span<const u32> polygons)
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    const auto keep = [&](auto& list, size_t perItem) { // in a list of its own size
+    const auto keep = [&, runs = FindRuns(polygons)](auto& list, size_t perItem) { // in a list of its own size
         std::decay_t<decltype(list)> kept;
-        AddItems(kept, list, polygons, perItem);
+        AddItems(kept, list, runs, perItem);
         list = std::move(kept);
     };
     if (PolyFormat.IsSmoothingGroup) keep(PolySmoothingGroups, 1);

@@ -22,7 +22,7 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
     const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // squared, too
     const float longest = std::max({ squaredAb, squaredAc, squaredBc });
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
-    return std::sqrt(longest) * 1e-5f <= std::sqrt(shortest) && squaredArea > 1e-10f * squaredAb * squaredAc &&
+    return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
 }
 
@@ -80,7 +80,8 @@ void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances,
     CompactMaterials(mesh);
     RemoveUnusedVertices(mesh);
     RemoveDegeneratePolygons(mesh, areaTolerance);
-    if (WeldVertices(mesh, tolerances.PositionTolerance, enlargement)) RemoveDegeneratePolygons(mesh, areaTolerance);
+    const std::vector<bool> joined = WeldVertices(mesh, tolerances.PositionTolerance, enlargement);
+    if (!joined.empty()) RemoveDegeneratePolygons(mesh, areaTolerance, joined);
 }
 
 float GetEnlargement(const GmMat3& location)
@@ -107,13 +108,15 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
     mesh.SetVertices(mesh, used);
 }
 
-void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance, const std::vector<bool>& atVertices)
 {
     if (HasSpritesOrLines(mesh)) return;
     std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
     const auto isSound = [&](u32 polygon) {
         const auto poly = mesh.GetPoly(polygon);
         const std::span corners(poly.Lists.VertexIndices.data() + poly.First, poly.End - poly.First);
+        if (!atVertices.empty() && std::ranges::none_of(corners, [&](u32 vertex) { return atVertices[vertex]; }))
+            return true;
         for (const u32 vertex : corners)
             if (std::exchange(lastUsers[vertex], polygon) == polygon) return false;
         for (u32 i = 2; i < corners.size(); ++i)
@@ -129,10 +132,10 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
     if (kept.size() != mesh.GetPolyCount()) mesh.KeepPolygons(kept);
 }
 
-bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
+std::vector<bool> WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
 {
     const float squaredReach = (tolerance * tolerance + 1e-5f) / (enlargement * enlargement);
-    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return false;
+    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return {};
 
     const std::vector<u32> order = OrderByX(mesh.Positions);
     std::vector<GmVec3> positions;
@@ -141,16 +144,20 @@ bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
     const std::vector<u32> anchors = FindAnchors(positions, tolerance / enlargement, squaredReach);
 
     std::vector<u32> kept, newIndices(order.size());
+    std::vector<bool> areJoined(order.size());
     for (u32 place = 0; place < order.size(); ++place) {
         if (anchors[place] == place) {
             newIndices[order[place]] = u32(kept.size());
             kept.push_back(order[place]);
             mesh.Positions[order[place]] = positions[place];
-        } else
-            newIndices[order[place]] = newIndices[order[anchors[place]]];
+        } else {
+            const u32 joined = newIndices[order[anchors[place]]];
+            newIndices[order[place]] = joined;
+            areJoined[joined] = true;
+        }
     }
-    if (kept.size() == order.size()) return false;
+    if (kept.size() == order.size()) return {};
     mesh.SetVertices(mesh, kept);
     mesh.ForVertexIndices([&](u32& vertex) { vertex = newIndices[vertex]; });
-    return true;
+    return areJoined;
 }

@@ -15,5 +15,6 @@ float GetEnlargement(const GmMat3& location);
 
 // The steps. They leave meshes alone whose sprites, lines or blend shapes use vertices too.
 void RemoveUnusedVertices(CPlugModelMesh& mesh);
-void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance);
-bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement = 1); // false when nothing was near
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance, const std::vector<bool>& atVertices = {});
+// For each vertex that is left whether others joined it; empty when nothing was near.
+std::vector<bool> WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement = 1);

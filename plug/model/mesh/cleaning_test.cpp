@@ -97,7 +97,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
             std::iota(mesh->PolyGroups[0].VertexIndices.begin(), mesh->PolyGroups[0].VertexIndices.end(), 0);
 
             const SWelded expected = WeldPlainly(points, 1e-5f);
-            if (WeldVertices(*mesh, 1e-5f)) {
+            if (!WeldVertices(*mesh, 1e-5f).empty()) {
                 EXPECT_EQ(mesh->PolyGroups[0].VertexIndices, expected.NewIndices);
             }
             EXPECT_EQ(mesh->Positions, expected.Positions) << size.x << ' ' << size.y << ' ' << place;

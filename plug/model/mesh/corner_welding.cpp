@@ -8,8 +8,8 @@ namespace {
 class CCornerWelder {
 public:
     CCornerWelder(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
-        : m_Mesh(mesh), m_Format(mesh.PolyFormat), m_LayerCount(mesh.PolyFormat.UvLayerCount()),
-          m_HasTangents(withTangents && mesh.PolyFormat.IsVertexTangent),
+        : m_Mesh(mesh), m_LayerCount(mesh.PolyFormat.UvLayerCount()), m_HasNormals(mesh.PolyFormat.IsVertexNormal),
+          m_HasColors(mesh.PolyFormat.IsVertexColor), m_HasTangents(withTangents && mesh.PolyFormat.IsVertexTangent),
           m_MinCosine(std::cos(tolerances.NormalAngleTolerance / 100 * kPi + 1e-5f)),
           m_MaxSquaredUv(tolerances.UvTolerance * tolerances.UvTolerance + 1e-5f),
           m_MaxSquaredColor(tolerances.ColorTolerance * 4 / 100 + 1e-5f), m_Positions(mesh.GetVertexCount())
@@ -54,15 +54,14 @@ private:
         return { position, line(uv.x), line(uv.y) };
     }
     bool Matches(const SCorner& a, const SCorner& b) const;
-    template <class F> void ForCandidates(u32 position, const SCorner& corner, F test);
+    const u32* FindNear(u32 position, const SCorner& corner);
     u32 AddVertex(u32 position, const SCorner& corner);
     void AddCorner(u32 vertex, const SCorner& corner);
     void Average();
 
     const CPlugModelMesh& m_Mesh;
-    const SPlugModelMeshPolyFormat& m_Format;
     const u32 m_LayerCount;
-    const bool m_HasTangents;
+    const bool m_HasNormals, m_HasColors, m_HasTangents;
     const float m_MinCosine, m_MaxSquaredUv, m_MaxSquaredColor;
 
     SWeldedCorners m_Result;
@@ -74,11 +73,11 @@ private:
 
 bool CCornerWelder::Matches(const SCorner& a, const SCorner& b) const
 {
-    if (m_Format.IsVertexNormal) {
+    if (m_HasNormals) {
         const GmVec3 &normalA = a.Lists->Normals[a.Place], &normalB = b.Lists->Normals[b.Place];
         if (!(Dot(normalA, normalB) * 0.99999f >= m_MinCosine)) return false;
     }
-    if (m_Format.IsVertexColor) {
+    if (m_HasColors) {
         const GmVec4 &colorA = a.Lists->Colors[a.Place], &colorB = b.Lists->Colors[b.Place];
         const float x = colorA.x - colorB.x, y = colorA.y - colorB.y, z = colorA.z - colorB.z, w = colorA.w - colorB.w;
         if (!(x * x + y * y + z * z + w * w <= m_MaxSquaredColor)) return false;
@@ -99,12 +98,9 @@ bool CCornerWelder::Matches(const SCorner& a, const SCorner& b) const
     return true;
 }
 
-template <class F> void CCornerWelder::ForCandidates(u32 position, const SCorner& corner, F test)
+// The vertices in the cells around the corner, in the order of their making; kNoVertex ends them.
+const u32* CCornerWelder::FindNear(u32 position, const SCorner& corner)
 {
-    if (m_Positions[position].Count <= kMaxCountWithoutCells || !m_LayerCount) {
-        for (u32 i = m_Positions[position].First; i != kNoVertex; i = m_Candidates[i].Next) test(i);
-        return;
-    }
     const SCell center = CellOf(position, corner);
     m_Near.clear();
     for (s64 u = -1; u <= 1; ++u)
@@ -112,7 +108,8 @@ template <class F> void CCornerWelder::ForCandidates(u32 position, const SCorner
             if (const auto cell = m_Cells.find({ position, center.U + u, center.V + v }); cell != m_Cells.end())
                 m_Near.insert(m_Near.end(), cell->second.begin(), cell->second.end());
     std::ranges::sort(m_Near);
-    std::ranges::for_each(m_Near, test);
+    m_Near.push_back(kNoVertex);
+    return m_Near.data();
 }
 
 u32 CCornerWelder::AddVertex(u32 position, const SCorner& corner)
@@ -122,7 +119,7 @@ u32 CCornerWelder::AddVertex(u32 position, const SCorner& corner)
     m_Result.Uvs.resize(m_Result.Uvs.size() + m_LayerCount);
     m_Candidates.push_back({ corner });
     // Nothing is like a corner without a direction.
-    if (m_Format.IsVertexNormal && SquaredLength(corner.Lists->Normals[corner.Place]) < 1e-10f) return vertex;
+    if (m_HasNormals && SquaredLength(corner.Lists->Normals[corner.Place]) < 1e-10f) return vertex;
 
     SPosition& made = m_Positions[position];
     (made.Last == kNoVertex ? made.First : m_Candidates[made.Last].Next) = vertex;
@@ -139,8 +136,8 @@ u32 CCornerWelder::AddVertex(u32 position, const SCorner& corner)
 void CCornerWelder::AddCorner(u32 vertex, const SCorner& corner)
 {
     SWeldedCorners::SVertex& sum = m_Result.Vertices[vertex];
-    if (m_Format.IsVertexNormal) sum.Normal += corner.Lists->Normals[corner.Place];
-    if (m_Format.IsVertexColor) sum.Color = sum.Color + corner.Lists->Colors[corner.Place];
+    if (m_HasNormals) sum.Normal += corner.Lists->Normals[corner.Place];
+    if (m_HasColors) sum.Color = sum.Color + corner.Lists->Colors[corner.Place];
     for (u32 layer = 0; layer < m_LayerCount; ++layer) {
         GmVec2& uv = m_Result.Uvs[size_t(vertex) * m_LayerCount + layer];
         uv = uv + corner.Lists->Uvs[size_t(corner.Place) * m_LayerCount + layer];
@@ -176,12 +173,14 @@ SWeldedCorners CCornerWelder::Weld()
         for (u32 place = polygon.First; place < polygon.End; ++place) {
             const SCorner corner{ &polygon.Lists, place };
             const u32 position = polygon.Lists.VertexIndices[place];
+            const SPosition& made = m_Positions[position];
+            const u32* near = made.Count > kMaxCountWithoutCells && m_LayerCount ? FindNear(position, corner) : nullptr;
             u32 vertex = kNoVertex;
-            ForCandidates(position, corner, [&](u32 candidate) {
-                if (!Matches(m_Candidates[candidate].Corner, corner)) return;
-                AddCorner(candidate, corner);
-                vertex = candidate;
-            });
+            for (u32 i = near ? *near : made.First; i != kNoVertex; i = near ? *++near : m_Candidates[i].Next) {
+                if (!Matches(m_Candidates[i].Corner, corner)) continue;
+                AddCorner(i, corner);
+                vertex = i;
+            }
             if (vertex == kNoVertex) {
                 vertex = AddVertex(position, corner);
                 AddCorner(vertex, corner);

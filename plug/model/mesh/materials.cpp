@@ -38,5 +38,7 @@ void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMateri
             newIndex = places.try_emplace({ material.Nod(), material ? 0 : name.Value }, newIndex).first->second;
         if (newIndex == mesh.Materials.size()) mesh.Materials.push_back(slots[slot]);
     }
-    mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
+    bool isNew = false;
+    for (u32 slot = 0; slot < slots.size(); ++slot) isNew |= newIndices[slot] != kNoMaterial && newIndices[slot] != slot;
+    if (isNew) mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
 }

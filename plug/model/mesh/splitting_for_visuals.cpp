@@ -41,8 +41,9 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
 // The visuals of a large mesh take the room of its polygons that they show.
 void CMeshPartsForVisuals::DropFormerParts()
 {
+    constexpr u32 kLarge = 100'000;
     const u32 count = m_Mesh->GetPolyCount();
-    if (3 * m_PolygonsLeft > 2 * count || !m_PolygonsLeft) return;
+    if (count < kLarge || 3 * m_PolygonsLeft > 2 * count || !m_PolygonsLeft) return;
 
     std::vector<u32> kept, places(count);
     kept.reserve(m_PolygonsLeft);
