@@ -360,7 +360,9 @@ TEST_F(Painter, PicksColorsFromTheModel)
 {
     ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0x80336699))));
     PointAt({ 0.4f, 0.6f });
-    for (GmVec2& uv : static_cast<CPlugVisual3D&>(*Device.Picker->Result.Tree->Visual).FindVertexData<GmVec2>(TexCoordUsage(0))) uv = uv - GmVec2{ 3.2f, 3.2f };
+    for (GmVec2& uv :
+         static_cast<CPlugVisual3D&>(*Device.Picker->Result.Tree->Visual).FindVertexData<GmVec2>(TexCoordUsage(0)))
+        uv = uv - GmVec2{ 3.2f, 3.2f };
     WriteMember(*Painted, "ButtonColorPickerModeSelected", true);
     Press("_MouseButLeft");
     EXPECT_FALSE(Member<bool>(*Painted, "ButtonColorPickerModeSelected"));
