@@ -86,16 +86,15 @@ void CSystemFid::SetLoader(std::unique_ptr<CSystemLoader> loader)
 
 CSystemFid& CSystemFid::GetFidOnDisk()
 {
-    CSystemFid& master = GetMaster();
-    CSystemFid* const container = master.m_Loader ? master.m_Loader->GetContainerFid() : nullptr;
-    return container ? container->GetFidOnDisk() : master;
+    CSystemFid* const container = IsInContainer() ? GetLoader()->GetContainerFid() : nullptr;
+    return container ? container->GetFidOnDisk() : GetMaster();
 }
 
 bool CSystemFid::Exists() const { return IsInContainer() || FileExists(GetMaster().GetFullFileName()); }
 
 u64 CSystemFid::GetSize() const
 {
-    return IsInContainer() ? GetMaster().m_Loader->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
+    return IsInContainer() ? GetLoader()->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
 }
 
 bool CSystemFid::CanWrite()
@@ -113,7 +112,7 @@ bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
 
 std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 {
-    if (IsInContainer()) return GetMaster().m_Loader->Open();
+    if (IsInContainer()) return GetLoader()->Open();
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
     return file->IsOpen() ? std::move(file) : nullptr;
 }
@@ -151,7 +150,7 @@ bool CSystemFid::CopyContentTo(CSystemFid& target) const
 
 const CSystemFid::SHeader& CSystemFid::GetHeader()
 {
-    const SFileStatus status = GetFileStatus(GetMaster().GetFullFileName());
+    const SFileStatus status = IsInContainer() ? SFileStatus() : GetFileStatus(GetMaster().GetFullFileName());
     if (m_Header && m_Header->Size == status.Size && m_Header->Time == status.LastWriteTime) return *m_Header;
     m_Header = std::make_unique<SHeader>(SHeader{ status.Size, status.LastWriteTime });
     if (const auto file = OpenForReading())

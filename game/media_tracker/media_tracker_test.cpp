@@ -1,7 +1,9 @@
 #include "control/editors/script_editor.h"
+#include "core/class_registry.h"
 #include "core/text/format.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/block_kinds.h"
 #include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/sound.h"
@@ -131,6 +133,42 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
         EXPECT_FLOAT_EQ(Member<float>(*Editor, name), read) << name;
     }
     EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
+}
+
+// Who adds a kind of block has rows to write in several places.
+TEST_F(MediaTracker, EachValueIsKeptByTheKeysOfSomeBlock)
+{
+    Open();
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> blocks;
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        const CMwNodRef<CMwNod> block = kind.Panel.HasKeys ? CreateNodByClassId(kind.ClassId) : nullptr;
+        if (!block) continue;
+        blocks.emplace_back(static_cast<CGameCtnMediaBlock*>(block.Get()));
+        blocks.back()->OnCreate();
+    }
+    const SMwMemberInfo* const first = Editor->GetClassInfo().FindMember("TextPosX");
+    ASSERT_TRUE(first);
+    for (const SMwMemberInfo& member : first->Owner->FindPartOf(*first)->Members) {
+        SCOPED_TRACE(member.Name);
+        const auto isKept = [&](const auto& block) {
+            Editor->Values->LoadKey(*block, 0);
+            switch (member.Type) {
+            case EMwParam::Real:
+                WriteMember(*Editor, member.Name, Member<float>(*Editor, member.Name) == 0.5f ? 0.75f : 0.5f);
+                break;
+            case EMwParam::Bool:
+                WriteMember(*Editor, member.Name, !Member<bool>(*Editor, member.Name));
+                break;
+            case EMwParam::Vec3:
+                WriteMember(*Editor, member.Name, GmVec3{ 1, 2, 3 });
+                break;
+            default:
+                WriteMember(*Editor, member.Name, Member<u32>(*Editor, member.Name) + 1);
+            }
+            return Editor->Values->StoreKey(*block, 0);
+        };
+        EXPECT_EQ(std::ranges::count_if(blocks, isKept), 1);
+    }
 }
 
 TEST_F(MediaTracker, TheTimeLineZoomsAlone)

@@ -50,60 +50,60 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     u32 index = 0;
     if (*text != kListMark) return place;
     place.remove_prefix(1);
-    return TakeNumber(&place, &index) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
+    return TakeNumbers(&place, { &index, 1 }) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
-// Nearly all of a file is read here: plain loops, as the general conversions take twice the time.
-static const char* ReadDigits(const char* at, const char* end, u64* number)
+// Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
+// follows a list, which is no digit.
+static const char* ReadDigits(const char* at, u64* number)
 {
-    for (; at != end && u8(*at - '0') < 10; ++at) *number = *number * 10 + u8(*at - '0');
+    for (u64 digit; (digit = u64(*at) - '0') < 10; ++at) *number = *number * 10 + digit;
     return at;
 }
 
-static std::string_view SkipBlanks(std::string_view list)
-{
-    while (!list.empty() && u8(list[0]) <= ' ') list.remove_prefix(1);
-    return list;
-}
+static bool IsAfterNumber(const char* at, const char* end) { return u8(*at) <= ' ' || at == end; }
 
-static bool TakeUntil(const char* end, std::string_view* list)
+// Both give what follows the number; null: there is none.
+static const char* ReadNumber(const char* at, const char* end, u32* number)
 {
-    list->remove_prefix(size_t(end - list->data()));
-    return list->empty() || u8(list->front()) <= ' ';
-}
-
-bool TakeNumber(std::string_view* list, u32* number)
-{
-    std::string_view text = SkipBlanks(*list);
-    if (text.starts_with('+')) text.remove_prefix(1);
+    at += *at == '+';
     u64 value = 0;
-    const char* const after = ReadDigits(text.data(), text.data() + text.size(), &value);
-    if (after == text.data() || after - text.data() > 10 || value >> 32) return false;
+    const char* const after = ReadDigits(at, &value);
+    if (after == at || after - at > 10 || value >> 32 || !IsAfterNumber(after, end)) return nullptr;
     *number = u32(value);
-    return TakeUntil(after, list);
+    return after;
 }
 
-bool TakeNumber(std::string_view* list, float* number)
+static const char* ReadNumber(const char* at, const char* end, float* number)
 {
     constexpr double kPowers[] = { 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15 };
-    const std::string_view text = SkipBlanks(*list);
-    const bool isNegative = text.starts_with('-');
-    const char* const first = text.data() + (isNegative || text.starts_with('+'));
-    const char* const end = text.data() + text.size();
-
+    const bool isNegative = *at == '-';
+    const char* const first = at + (isNegative || *at == '+');
     u64 digits = 0;
-    const char* const point = ReadDigits(first, end, &digits);
-    const bool hasPoint = point != end && *point == '.';
-    const char* after = hasPoint ? ReadDigits(point + 1, end, &digits) : point;
-    const bool isPlain = point != first && after - first <= 16 && (after == end || u8(*after) <= ' ');
+    const char* const point = ReadDigits(first, &digits);
+    const char* const fraction = point + (*point == '.');
+    const char* after = ReadDigits(fraction, &digits);
     double value;
-    if (isPlain)
-        value = double(digits) / kPowers[hasPoint ? after - point - 1 : 0]; // both exact, so the result is too
+    if (point != first && after - first <= 16 && IsAfterNumber(after, end))
+        value = double(s64(digits)) / kPowers[after - fraction]; // both exact, so the result is too
     else {
         const auto [rest, error] = std::from_chars(first, end, value);
-        if (error != std::errc()) return false;
+        if (error != std::errc() || !IsAfterNumber(rest, end)) return nullptr;
         after = rest;
     }
     *number = float(isNegative ? -value : value);
-    return TakeUntil(after, list);
+    return after;
 }
+
+template <class T> static bool Take(std::string_view* list, std::span<T> numbers)
+{
+    const char *at = list->data(), *const end = at + list->size();
+    for (T& number : numbers) {
+        while (at != end && u8(*at) <= ' ') ++at;
+        if (at == end || !(at = ReadNumber(at, end, &number))) return false;
+    }
+    *list = { at, end };
+    return true;
+}
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers) { return Take(list, numbers); }
+bool TakeNumbers(std::string_view* list, std::span<float> numbers) { return Take(list, numbers); }

@@ -16,6 +16,7 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Take the next number off a list; false when there is none.
-bool TakeNumber(std::string_view* list, u32* number);
-bool TakeNumber(std::string_view* list, float* number);
+// Take the next numbers off a list; false when there are fewer. What follows the list in its text has to be there, and
+// no digit.
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
+bool TakeNumbers(std::string_view* list, std::span<float> numbers);

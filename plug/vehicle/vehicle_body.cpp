@@ -98,6 +98,12 @@ bool FitsOneVisual(CEntries entries, CFastString& messages)
     return false;
 }
 
+GmVec3 TurnNormal(GmVec3 normal, const GmMat3& forNormals)
+{
+    normal.MultMat3(forNormals).Normalize();
+    return normal;
+}
+
 // A piece has its joint where the first of its trees stands. Nothing for a tree that stands there too.
 std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehicleGeomEntry& entry)
 {
@@ -111,7 +117,7 @@ void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& ent
     CPlugSkel& skel = *record.Solid->Skel;
     u16 joint = skel.GetJointIndex(entry.PieceName);
     if (joint == kNoJoint) {
-        joint = skel.AddJoint(entry.PieceName, kNoJoint, entry.Location);
+        joint = skel.AddJoint(entry.PieceName, kNoJoint, GetPlaceWithoutScale(entry.Location));
         record.JointBoxes.emplace_back();
     }
     GmBoxAligned& box = record.JointBoxes[joint];
@@ -137,9 +143,10 @@ void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry
     CPlugVisualIndexedTriangles& visual = AddGeometry<SPartVertex>(*solid, slot, source.Damaged.size());
     const std::span<SPartVertex> rows = RowsOf<SPartVertex>(visual);
     const GmIso4 location = GetLocationInJoint(*record.Solid->Skel, entry).value_or(GmIso4());
+    const GmMat3 forNormals = GmMat3().SetForNormals(location);
     for (u32 i = 0; i < rows.size(); ++i) {
         const SPlugVisual3DVertex& vertex = source.Damaged[i];
-        rows[i] = { GmVec3(vertex.Pos).MultIso4(location), GmVec3(vertex.Normal).MultMat3(location), source.GetUv(i) };
+        rows[i] = { GmVec3(vertex.Pos).MultIso4(location), TurnNormal(vertex.Normal, forNormals), source.GetUv(i) };
     }
     visual.GetIndices().assign(source.Indices.begin(), source.Indices.end());
     visual.ComputeBBox();
@@ -147,15 +154,16 @@ void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry
 
 template <class Vertex> void WriteVertices(const SSource source, const GmIso4 location, u8 entry, Vertex* rows)
 {
+    const GmMat3 forNormals = GmMat3().SetForNormals(location);
     for (u32 i = 0; i < source.Intact.size(); ++i) {
         Vertex& row = rows[i];
         row.Pos = GmVec3(source.Intact[i].Pos).MultIso4(location);
-        row.Normal = GmVec3(source.Intact[i].Normal).MultMat3(location);
+        row.Normal = TurnNormal(source.Intact[i].Normal, forNormals);
         row.Uv = source.GetUv(i);
         row.Entry = entry;
         if constexpr (std::is_same_v<Vertex, SPlugVehicleDamageVertex>) {
             row.DamageOffset = GmVec3(source.Damaged[i].Pos).MultIso4(location) - row.Pos;
-            row.DamagedNormal = GmVec3(source.Damaged[i].Normal).MultMat3(location);
+            row.DamagedNormal = TurnNormal(source.Damaged[i].Normal, forNormals);
         }
     }
 }

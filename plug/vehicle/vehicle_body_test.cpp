@@ -164,6 +164,22 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
     EXPECT_NEAR(Body.JointBoxes[0].Max().x, 0.5f + 0.1f * (std::sin(1.f) + std::cos(1.f)), 1e-6f);
 }
 
+// Modellers make a right door by mirroring the left one, and often leave a scale to the node.
+TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
+{
+    GmIso4 place;
+    place.SetDiagTrans({ -0.5f, 4, 10 }, {}).RotateY(1);
+    place.Transl = { -1, 1, 0 };
+    ASSERT_TRUE(
+        Build({ { "sRDoor", MakePiece(), place }, { "@sRDoor", MakePiece(), place }, { "Exhaust1", {}, place } }));
+    EXPECT_NEARLY(Body.ExhaustLocations.at(0), At(-1, 1, 0, 1));
+    EXPECT_NEARLY(Body.Solid->Skel->RefGlobalJoints.at(0), At(-1, 1, 0, 1));
+    EXPECT_NEARLY(Body.JointBoxes[0].HalfDiag, (GmVec3{ 0.05f, 0.4f, 1 }));
+    const CPlugVisual& loose = *Body.PartSolids[kVehicleRDoor]->ShadedGeoms.at(0).Visual;
+    EXPECT_NEARLY(loose.GetBBox().HalfDiag, (GmVec3{ 0.05f, 0.4f, 1 }));
+    EXPECT_NEARLY(Read<GmVec3>(0, 0, 36), (GmVec3{ -1, 0, 0 }).MultMat3(At(0, 0, 0, 1)));
+}
+
 TEST_F(VehicleBody, ASecondFrameIsTheDamagedShape)
 {
     const auto visual = MakePiece({ {}, { 1, 1, 1 } }, 16);

@@ -70,6 +70,15 @@ template <class List> typename List::value_type& PlaceByName(List& list, CMwId n
 
 } // namespace
 
+GmIso4 GetPlaceWithoutScale(const GmIso4& tree)
+{
+    if (tree.IsOrthonormal() && !tree.IsMirroring()) return tree;
+    GmIso4 place = tree;
+    place.SetFromAxes(tree.GetAxisX() * (tree.IsMirroring() ? -1.f : 1.f), tree.GetAxisY(), tree.GetAxisZ());
+    place.Transpose().Orthonormalize().Transpose();
+    return place;
+}
+
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual)
 {
     if (HasDamageFrame(visual)) return visual.GetFrames()[0];
@@ -109,7 +118,8 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
 
     if (text == "Exhaust1" || text == "Exhaust2") {
         constexpr size_t kMost = 8; // trees may have the same name
-        if (m_Record.ExhaustLocations.size() < kMost) m_Record.ExhaustLocations.push_back(tree.Location);
+        if (m_Record.ExhaustLocations.size() < kMost)
+            m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
         WheelMinHeight = tree.Location.Transl.y;
     else
@@ -129,7 +139,8 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
     case ELight::FrontSmall: // the projector shines for all front lights
         break;
     case ELight::Rear:
-        if (m_Look.LightRear) PlaceByName(m_Record.Solid->Locators, name).Location = tree.Location;
+        if (m_Look.LightRear)
+            PlaceByName(m_Record.Solid->Locators, name).Location = GetPlaceWithoutScale(tree.Location);
         break;
     case ELight::Projector:
         m_Projector = AddLight(name, tree.Location, m_Look.ProjFront);
@@ -151,7 +162,7 @@ s32 CPlugVehicleBodyTrees::AddLight(CMwId name, const GmIso4& location, const CM
 {
     if (!light) return -1;
     CPlugSolid2Model::SLight& placed = PlaceByName(m_Record.Solid->Lights, name);
-    placed.Location = location;
+    placed.Location = GetPlaceWithoutScale(location);
     placed.Light = light;
     return s32(&placed - m_Record.Solid->Lights.data());
 }

@@ -18,6 +18,9 @@ using SPlugVehicleMaterialLists = std::array<std::vector<SPlugVehicleGeomEntry>,
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
+// Where what moves or shines at a tree stands: artists may have scaled or mirrored the tree, but not that.
+GmIso4 GetPlaceWithoutScale(const GmIso4& tree);
+
 // Tells by their names what the trees of an artist's car are. Lights and exhausts go into the record; the geometry is
 // sorted by its materials.
 class CPlugVehicleBodyTrees {

@@ -42,7 +42,11 @@ static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnsw
 
 FEdit ChooseMapType(CGameCtnApp& app)
 {
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const u32 lapCount = map->NbLaps;
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
+    CGameCtnEditorCommon* const editor = GetMapEditor(app);
+    if (editor && map->IsLapRace && map->NbLaps != lapCount) editor->OnMapModified(); // nobody has driven so many
     co_return EEdit::GoOn;
 }
 

@@ -13,6 +13,7 @@
 #include "game/map/catalog/collector_list.h"
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/script/plugins.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
@@ -108,6 +109,49 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     EXPECT_TRUE(map->IsValidated() && map->IsModified);
     EXPECT_EQ(map->ChallengeParameters->AuthorTime, 1234u);
+}
+
+TEST_F(MapEditing, MoreLapsAreDrivenAnew)
+{
+    OpenEditor();
+    CGameCtnChallenge& map = *Game->GetChallenge();
+    map.ChallengeParameters->MapType = u"Race";
+    map.IsLapRace = true;
+    map.SetAuthorResult(1234, 0);
+    Menus->Dialogs = NewMenu("FrameDialogEditorSetChallengeType: Button ButtonOk");
+    for (const u32 lapCount : { map.NbLaps, map.NbLaps + 2 }) {
+        EXPECT_TRUE(map.IsValidated());
+        Statuses = { 32 };
+        Frames(5);
+        WriteMember(*Menus, "ChallengeType_NbLaps", lapCount);
+        Choose("ButtonOk");
+    }
+    EXPECT_FALSE(map.IsValidated());
+}
+
+// Under another name a plug-in is another one, and the former goes on as it was.
+TEST_F(MapEditing, PluginsAreCopiedByTheirNames)
+{
+    OpenEditor();
+    Menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonSave");
+    const auto edit = [&](EEditorStatus status, std::initializer_list<const char*> buttons, const char16_t* name) {
+        Statuses = { u32(status) };
+        Frames(5);
+        for (const char* const button : buttons) {
+            Press(Menus->SystemDialogs, button);
+            if (!Game->BasicDialogs->IsDialogShown()) continue;
+            Game->BasicDialogs->String = name;
+            Answer("ButtonSave");
+        }
+    };
+    edit(EEditorStatus::CreatePlugin, { "ButtonOk" }, u"One");
+    edit(EEditorStatus::EditPlugin, { "ButtonSave", "ButtonOk" }, u"Two");
+    CMapEditorPlugins& plugins = *GetEditor().Plugins;
+    ASSERT_TRUE(GetEditor().PluginToEdit);
+    EXPECT_EQ(GetEditor().PluginToEdit->FileName, u"Two.Script.txt");
+    EXPECT_TRUE(plugins.IsOpen(u"Two.Script.txt"));
+    if (!plugins.IsOpen(u"One.Script.txt")) plugins.Toggle(u"One.Script.txt");
+    EXPECT_TRUE(plugins.IsOpen(u"One.Script.txt"));
 }
 
 TEST_F(MapEditing, MacroblocksAreSavedByName)

@@ -7,6 +7,14 @@
 #include "game/map_editor/script/plugins.h"
 #include "system/fid.h"
 
+// One of that name may have been open before.
+static void OpenNewPlugin(CGameCtnEditorCommon& editor, const CFastStringInt name)
+{
+    editor.Plugins->Reload();
+    editor.Plugins->ChooseToEdit(name);
+    if (!editor.Plugins->IsOpen(name)) editor.Plugins->Toggle(name);
+}
+
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnEditorCommon> held = &editor;
@@ -16,11 +24,7 @@ CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
     co_await EditScript(
         *editor.App,
         { .Script = script, .Params = plugin->GetCompileSettings(), .Name = u"Plugin", .Folder = u"EditorPlugins\\" });
-    if (!script->Fid) co_return; // it was not saved
-    const CFastStringInt name = script->Fid->FileName;
-    editor.Plugins->Reload();
-    editor.Plugins->ChooseToEdit(name);
-    if (!editor.Plugins->IsOpen(name)) editor.Plugins->Toggle(name); // one of that name may have been open before
+    if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName); // else it was not saved
 }
 
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
@@ -29,7 +33,8 @@ CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
     const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->BeginEdit();
     if (script) co_await EditScript(*editor.App, { .Script = script, .Params = plugin->GetCompileSettings() });
-    editor.Plugins->EndEdit();
+    const bool isNew = script && script->Fid != editor.PluginToEdit.Get(); // saved under another name
+    isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->EndEdit();
 }
 
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor)
