@@ -253,17 +253,22 @@ struct SCompany : STitleGame {
         Answer(Game->Menus->Menus, button);
         Frames(10);
     }
+    static void Type(const CFastString& letters)
+    {
+        SDL_Event text = {};
+        text.type = SDL_TEXTINPUT;
+        strcpy(text.text.text, letters.c_str());
+        GetSdl()->PushEvent(&text);
+    }
+    void BeginLine(const CFastString& line)
+    {
+        Type("t");
+        Press(SDL_SCANCODE_T);
+        Type(line);
+    }
     void Say(const CFastString& line)
     {
-        const auto type = [](const char* letters) {
-            SDL_Event text = {};
-            text.type = SDL_TEXTINPUT;
-            strcpy(text.text.text, letters);
-            GetSdl()->PushEvent(&text);
-        };
-        type("t");
-        Press(SDL_SCANCODE_T);
-        type(line.c_str());
+        BeginLine(line);
         Press(SDL_SCANCODE_RETURN);
     }
     bool Hears(const CFastString& line)
@@ -370,6 +375,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
+        game.Frames(50); // he goes on writing
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -389,11 +395,19 @@ void JoinMode(u16 port, int host)
     const CPace pace(host);
     game.OpenTitle();
     game.JoinServer();
-    for (const CFastString map : { "Bay", "Oasis" }) {
-        ASSERT_TRUE(game.ReadsMode(map));
-        EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
-        game.Say("I see " + map);
-    }
+    ASSERT_TRUE(game.ReadsMode("Bay"));
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    game.Say("I see Bay");
+    game.BeginLine("I see ");
+    const auto isNext = [&] {
+        return game.Game->CurrentPlayground && ToUtf8(game.Game->GetChallenge()->MapName) == "Oasis";
+    };
+    ASSERT_TRUE(game.RunUntil(isNext)) << game.GetState();
+    game.Frames(5);
+    game.Type("Oasis");
+    game.Press(SDL_SCANCODE_RETURN);
+    ASSERT_TRUE(game.ReadsMode("Oasis"));
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
