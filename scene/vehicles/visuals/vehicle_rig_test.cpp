@@ -82,7 +82,7 @@ TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
         ASSERT_TRUE(BuildQualityFromSolid(Look->VisModelShared.Get(),
                                           *MakeCarSolid({ { "sWheel", MakePiece(), { turn, kWheel } } }), {},
                                           Look->InstanceQuality, messages));
-        const CPlugSolid2Model& body = *Look->InstanceQuality.Solid;
+        CPlugSolid2Model& body = *Look->InstanceQuality.Solid;
         SHmsDynaVisual visual(body);
         const CVehicleRig rig(*Look, nullptr, 0, visual);
         const auto move = [&](const GmVec3& offset) {
