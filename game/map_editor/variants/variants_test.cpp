@@ -346,18 +346,22 @@ TEST_F(MapBuilding, ItemsStandOnWhatTheMousePointsAt)
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = shown.Mobil->Item->GetCorpora()[0];
     const CMwNodRef<CGameCamera> camera = new CGameCamera;
+    shown.Scene->AddObject(*camera->SceneCamera);
     GetEditor().GameCamera = camera.Get();
     const auto crate = AddItem("Crate", {}), lamp = AddItem("Lamp", {});
     crate->PivotPositions = { { 0, 0.5f, 0.5f }, { 0, 1, 0 }, { 0, 0, 0 } };
     GetEditor().SetPlaceMode(EPlaceMode::Item);
     GetEditor().SelectObjectModel(crate.Get());
-    const auto pointAt = [&](const GmVec3& point) { // from above
-        camera->SceneCamera->SetLocation(GmIso4().SetLookAt(point + GmVec3{ 0, 50, 10 }, point));
+    const auto pointAt = [&](const GmVec3& point, float height = 50) {
+        camera->SceneCamera->SetLocation(GmIso4().SetLookAt(point + GmVec3{ 0, height, -30 }, point));
         viewport.Picker->Result.PickPosZ = point;
         UpdateItemCursor(GetEditor());
         return GetEditor().CurrentPivot;
     };
     EXPECT_EQ(pointAt({ 100, 20, 100 }), 2u);
+    EXPECT_EQ(pointAt({ 100, 20, 100 }, 5), 0u) << "as on a wall";
+    viewport.Picker->Result.PickNormalZ = { 0, 1, 0 };
+    EXPECT_EQ(pointAt({ 100, 20, 100 }, 5), 2u);
 
     // Who wants another one keeps it, until another item comes.
     Press(EMapAction::ChangePivotIndex), Press(EMapAction::ChangePivotIndex);
