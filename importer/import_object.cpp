@@ -230,8 +230,9 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
 {
     const CFastStringInt path = PathGetFolder(m_Stem) + u"Icon\\" + PathGetFileName(m_Stem) + u".tga";
     const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
-    if (!icon || !LoadNodRefFromFid<CPlugFileImg>(*icon))
-        Note((icon ? "no .tga picture: " : "no picture for the catalogue: ") +
+    const CMwNodRef<CPlugFileImg> image = icon ? LoadNodRefFromFid<CPlugFileImg>(*icon) : nullptr;
+    if (!image || image->Layout().NbComp < 3)
+        Note((icon ? "no .tga picture in colours: " : "no picture for the catalogue: ") +
              HostPath(m_Work->GetFullDirName() + path));
     return icon;
 }

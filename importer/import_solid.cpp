@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "importer/model_lods.h"
 #include "importer/notes.h"
 #include "importer/readers/read_model.h"
 #include "platform/crash_report.h"
@@ -30,6 +31,7 @@ static CMwNodRef<CPlugSolid> MakeSolid(CSystemFid& source, CSystemFid& target, b
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
     if (!model) return {};
     const std::set<u32> shown = FindShown(*model->ModelTree);
+    NoteShownLods(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return {};

@@ -115,3 +115,11 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
     return std::ranges::all_of(node.Childs,
                                [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
 }
+
+void NoteShownLods(CPlugModelTree& model)
+{
+    SPlugModelTreeIterator walk(model);
+    while (const CPlugModelTree* node = walk.Next())
+        if (!node->LodMeshes.empty() && ParseLodSuffix(node->Id.GetText()).value_or(0) > 0)
+            Note("All levels of detail are shown at once: only items have some, not solids.");
+}

@@ -19,6 +19,7 @@ namespace {
 std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
 {
     std::string file("\0\0\2\0\0\0\0\0\0\0\0\0", 12);
+    if (bitsPerPixel == 8) file[2] = 3; // grey
     for (const u16 size : { width, height }) file += { char(size), char(size >> 8) };
     file += { char(bitsPerPixel), 0 };
     for (u32 i = 0; i < u32(width) * height; ++i) file += std::string("\x40\x80\xC0\xFF", bitsPerPixel / 8);
@@ -233,6 +234,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     SFbxTestNode cutter = part("Cutter", 3);
     cutter.Properties = { { "Visibility", { 0 } } };
     write("Kyrel/Wall.fbx", { part("Wall"), cutter });
+    artist.Write("Kyrel/Icon/Wall.tga", MakeTga(8, 8, 8));
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -245,16 +247,18 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
-        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture: " },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture in colours: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture of the kinds " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds counts, not the .tga beside it" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivots Gen is left out" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out: see " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : GridSnap Hstep is left out: it can have HStep VStep " },
         { { "Object", "./Kyrel/Wall.fbx" }, 0, "Wall.fbx : Nodes that are hidden in it are shown" },
+        { { "Object", "Kyrel/Wall.fbx" }, 0, "Wall.fbx : no .tga picture in colours: " },
         { { "Object", "Kyrel/Wall.fbx" }, 0, "Wall.fbx : Only the first 2 UV sets of a mesh are taken" },
         { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/House.fbx" }, 0, "House.fbx : All levels of detail are shown" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },

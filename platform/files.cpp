@@ -151,6 +151,24 @@ std::string Resolve(const std::string& path)
     return folder + (found.empty() ? name : found) + rest;
 }
 
+std::string WrittenPath(std::u16string_view path)
+{
+    if (path.find_first_of(std::u16string_view(u":\0", 2)) != path.npos) return {};
+    std::string host = ToHostText(path);
+    std::ranges::replace(host, '\\', '/');
+    return host;
+}
+
+// Most files have the very name that they are asked for by, and the host is asked once. Answers its error.
+template <class Ask> int AskHost(std::u16string_view path, Ask ask)
+{
+    const std::string written = WrittenPath(path);
+    const int error = ask(written.c_str()) == 0 ? 0 : errno;
+    if (error != ENOENT) return error;
+    const std::string own = Resolve(written);
+    return own == written ? ENOENT : ask(own.c_str()) == 0 ? 0 : errno;
+}
+
 // True when the folder is one of those that the path leads through.
 bool IsOnTheWay(const struct stat& folder, std::string path)
 {
@@ -171,13 +189,7 @@ bool CanBeCarried(std::u16string_view name)
 
 } // namespace
 
-std::string HostPath(std::u16string_view path)
-{
-    if (path.find_first_of(std::u16string_view(u":\0", 2)) != path.npos) return {};
-    std::string host = ToHostText(path);
-    std::ranges::replace(host, '\\', '/');
-    return Resolve(host);
-}
+std::string HostPath(std::u16string_view path) { return Resolve(WrittenPath(path)); }
 
 u64 CurrentFileTime()
 {
@@ -189,9 +201,9 @@ u64 CurrentFileTime()
 SFileStatus GetFileStatus(std::u16string_view path)
 {
     struct statx host;
-    const std::string name = HostPath(path);
-    if (statx(AT_FDCWD, name.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &host) != 0)
-        return { .Kind = IsGone(errno) ? SFileStatus::Missing : SFileStatus::Unreadable };
+    const int error = AskHost(
+        path, [&](const char* name) { return statx(AT_FDCWD, name, 0, STATX_BASIC_STATS | STATX_BTIME, &host); });
+    if (error != 0) return { .Kind = IsGone(error) ? SFileStatus::Missing : SFileStatus::Unreadable };
     SFileStatus status;
     status.Kind = S_ISDIR(host.stx_mode) ? SFileStatus::Folder : SFileStatus::File;
     status.IsReadOnly = !(host.stx_mode & S_IWUSR);
@@ -205,7 +217,7 @@ SFileStatus GetFileStatus(std::u16string_view path)
 u64 GetFileChangeTime(std::u16string_view path)
 {
     struct stat host;
-    if (stat(HostPath(path).c_str(), &host) != 0) return ~0ull;
+    if (AskHost(path, [&](const char* name) { return stat(name, &host); }) != 0) return ~0ull;
     return std::max(ToFileTime(host.st_mtim), ToFileTime(host.st_ctim));
 }
 

@@ -86,16 +86,15 @@ void CSystemFid::SetLoader(std::unique_ptr<CSystemLoader> loader)
 
 CSystemFid& CSystemFid::GetFidOnDisk()
 {
-    CSystemFid& master = GetMaster();
-    CSystemFid* const container = master.m_Loader ? master.m_Loader->GetContainerFid() : nullptr;
-    return container ? container->GetFidOnDisk() : master;
+    CSystemFid* const container = IsInContainer() ? GetLoader()->GetContainerFid() : nullptr;
+    return container ? container->GetFidOnDisk() : GetMaster();
 }
 
 bool CSystemFid::Exists() const { return IsInContainer() || FileExists(GetMaster().GetFullFileName()); }
 
 u64 CSystemFid::GetSize() const
 {
-    return IsInContainer() ? GetMaster().m_Loader->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
+    return IsInContainer() ? GetLoader()->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
 }
 
 bool CSystemFid::CanWrite()
@@ -113,7 +112,7 @@ bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
 
 std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 {
-    if (IsInContainer()) return GetMaster().m_Loader->Open();
+    if (IsInContainer()) return GetLoader()->Open();
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
     return file->IsOpen() ? std::move(file) : nullptr;
 }

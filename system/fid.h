@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/nod_link.h"
+#include "system/crypto/digest.h"
 #include "system/fid_parameters.h"
 #include "system/file.h"
 #include "system/header_chunks.h"
@@ -15,6 +16,8 @@ public:
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
+
+    SSha256 Checksum = {}; // of the bytes, once somebody has asked for it: ComputeFidChecksum
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
@@ -34,7 +37,8 @@ class CSystemFid : public CMwNod {
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
     void SetLoader(std::unique_ptr<CSystemLoader> loader); // null: the disk. What was loaded is no longer this file's
-    bool IsInContainer() const { return GetMaster().m_Loader != nullptr; }
+    CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
+    bool IsInContainer() const { return GetLoader() != nullptr; }
     CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
 
     bool Exists() const;

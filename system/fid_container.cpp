@@ -110,7 +110,6 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder, bool (*
 void CSystemFidContainer::UninstallAndDeleteFids()
 {
     if (!m_Root) return;
-    ++s_UninstallCount;
     SFidSet fids;
     for (const auto& fid : m_Fids) {
         fid->SetLoader(nullptr);

@@ -26,8 +26,6 @@ public:
 
     virtual CSystemFid* GetContainerFid() const = 0; // that it was loaded from, if any
 
-    static inline u32 s_UninstallCount = 0; // since then the files of containers may be others
-
 protected:
     bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // false keeps what was read before
 

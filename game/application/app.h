@@ -51,7 +51,6 @@ class CGameApp : public CGameProcess {
     virtual void OnLinkScore(const CFastString& /*text*/, CMwId /*target*/) {}
     virtual void OnLinkOpponent(const CFastString& /*text*/, CMwId /*target*/) {}
     virtual void OnPendingWideLink() {}
-    virtual bool CanOpenDrovalinksAnywhere() const { return !Game.IsConnectedToMasterServer; }
 
     virtual void OpenMessenger(const CFastString& /*login*/) {}
     virtual void OnGraphicSettings() {}

@@ -185,8 +185,6 @@ class CGameCtnApp : public CGameApp {
     {
         return {};
     }
-    virtual bool OnPackMounted(CSystemPackDesc&) { return false; } // true: it brought a title
-    virtual void UnloadPack(CSystemPackDesc&) {}
 
     bool HasScannedContent = false; // since the start
     CSystemCommandLine CommandLine;

@@ -5,6 +5,7 @@
 #include "game/application/app.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/system_overlay.h"
+#include "game/online/master_server.h"
 #include "system/machine/shell.h"
 
 static constexpr std::string_view kPlatformScheme = "drovasphere://";
@@ -150,6 +151,11 @@ constexpr SLinkCommand kLinkCommands[] = {
 };
 
 } // namespace
+
+bool CGameLinks::CanOpenDrovalinksAnywhere() const
+{
+    return !m_App.Game.IsConnectedToMasterServer || IsOfferedOnline("DrovalinksAnywhere");
+}
 
 void CGameLinks::RunCmdLineUrl()
 {

@@ -23,6 +23,7 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
+    bool CanOpenDrovalinksAnywhere() const; // online the master server allows it
 
     // "drovasphere://..." or "#join=...". False: the last one still waits.
     bool SetCmdLineUrl(std::string_view link);

@@ -9,7 +9,6 @@
 #include "input/port.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "system/config/config.h"
-#include "system/fid.h"
 #include "system/packs/pack_manager.h"
 
 #include <cmath>
@@ -62,10 +61,4 @@ bool CanDisplayAvatars(const CGameApp& app)
 bool CanDisplayPlayerSkins(const CGameApp& app)
 {
     return !app.Config || (!app.Game.RefusesCustomData && !app.Config->IsIgnorePlayerSkins);
-}
-
-// What came in an archive is not a player's own.
-bool IsRestrictedContent(const CGameApp& app, const CSystemFid* file)
-{
-    return app.Config && file && app.Game.RefusesCustomData && !file->IsInContainer();
 }

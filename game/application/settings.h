@@ -3,7 +3,6 @@
 #include "platform/types.h"
 
 class CGameApp;
-class CSystemFid;
 
 void SaveAudioVolumesToConfig(CGameApp& app); // as they are heard now
 
@@ -11,4 +10,3 @@ void SaveAudioVolumesToConfig(CGameApp& app); // as they are heard now
 bool CanDisplayChat(const CGameApp& app);
 bool CanDisplayAvatars(const CGameApp& app);
 bool CanDisplayPlayerSkins(const CGameApp& app);
-bool IsRestrictedContent(const CGameApp& app, const CSystemFid* file);

@@ -1,6 +1,7 @@
 #include "game/clips/block_services.h"
 
 #include "game/current_game.h"
+#include "game/map/custom_content.h"
 #include "game/resources.h"
 #include "plug/file/bitmap.h"
 #include "plug/sound/file_snd.h"
@@ -12,8 +13,7 @@ template <class T> static CMwNodRef<T> LoadContent(CSystemPackDesc* file)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemFid* const fid = file && packs ? packs->ResolveFidFromNames(file, ".", ClassIdOf<T>, false).Fid : nullptr;
-    if (!fid || (CurrentGame().RefusesCustomData && !fid->IsInContainer())) return nullptr; // what players made
-    return LoadNodRefFromFid<T>(*fid);
+    return fid && !IsRestrictedContent(*fid) ? LoadNodRefFromFid<T>(*fid) : nullptr;
 }
 
 template <class T> static CMwNodRef<T> CopyWithout(T& model, CMwNod* content)

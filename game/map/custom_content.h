@@ -8,3 +8,9 @@ inline bool IsCustomContentRefused(const CSystemPackDesc& content)
 {
     return CurrentGame().RefusesCustomData && content.Url.empty();
 }
+
+// The same by the file, where that may have come in an archive of the game.
+inline bool IsRestrictedContent(const CSystemFid& file)
+{
+    return CurrentGame().RefusesCustomData && !file.IsInContainer();
+}

@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "game/current_game.h"
+#include "game/map/custom_content.h"
 #include "game/map/object_info.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
@@ -55,7 +56,7 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (profile && !profile->GetGameSettings().EnablePlayerSkinGeom && HasMainBody(skin)) return false;
     const CSystemFid* const file = skin.GetFid();
-    if (CurrentGame().RefusesCustomData && file && !file->IsInContainer()) return false;
+    if (file && IsRestrictedContent(*file)) return false;
     const bool isKept = usage == kMobilOfOther || usage == kMobilInPainter || usage == kMobilInPreview;
     if (isKept || !file || !info.Skin || CheckSkinFile(*info.Skin, skin)) return true;
     DropFromProfile(info, skin);

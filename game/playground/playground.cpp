@@ -62,6 +62,7 @@ void CGamePlayground::Begin(const SStart& start)
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
     m_Start = start;
     SeatPlayers();
+    FollowSession();
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
@@ -110,7 +111,7 @@ void CGamePlayground::FollowSession()
     CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;
     if (GameTerminals[0]->ControlledPlayer.Get() == own) return;
     GameTerminals[0]->SetControlledPlayer(own);
-    own ? Record() : SetReplayRecord(nullptr);
+    Record();
 }
 
 void CGamePlayground::End()
@@ -151,7 +152,8 @@ void CGamePlayground::Record()
     SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
     std::vector<CGamePlayer*> players;
     for (const auto& player : Players) players.push_back(player.Get());
-    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, true);
+    const bool isAlone = !App->Network || !App->Network->IsInNetworkGame; // or with others at this machine
+    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, isAlone);
 }
 
 void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)

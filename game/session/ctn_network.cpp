@@ -11,6 +11,7 @@
 #include "game/players/player_services.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
 #include "game/session/downloads/downloads.h"
 #include "game/session/game_client.h"
 #include "game/session/messages/ctn_form.h"
@@ -171,6 +172,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
     ServerOverrides = nullptr; // of the last game
+    LastRace = {};
     MapFile->Forget();
     PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
@@ -204,6 +206,7 @@ void CGameCtnNetwork::OnRoundStarted()
 void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
+    if (const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr) LastRace = race;
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

@@ -127,6 +127,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // What is around it; null: nothing. Whoever sets these takes them back.
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
+    CMwNodRef<CGameCtnReplayRecord> LastRace; // of this game: its player may save it also when the next one runs
 
     const std::unique_ptr<CGameMapList> Maps;
     // What maps wear and play: on own servers what tools have forced upon them, else what the server says.

@@ -53,17 +53,19 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     return TakeNumber(&place, &index) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
-// Nearly all of a file is read here: plain loops, as the general conversions take twice the time.
-static const char* ReadDigits(const char* at, const char* end, u64* number)
+// Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
+// follows a list, which is no digit.
+static const char* ReadDigits(const char* at, u64* number)
 {
-    for (; at != end && u8(*at - '0') < 10; ++at) *number = *number * 10 + u8(*at - '0');
+    for (u64 digit; (digit = u64(*at) - '0') < 10; ++at) *number = *number * 10 + digit;
     return at;
 }
 
-static std::string_view SkipBlanks(std::string_view list)
+static const char* SkipBlanks(std::string_view list)
 {
-    while (!list.empty() && u8(list[0]) <= ' ') list.remove_prefix(1);
-    return list;
+    const char *at = list.data(), *const end = at + list.size();
+    while (at != end && u8(*at) <= ' ') ++at;
+    return at;
 }
 
 static bool TakeUntil(const char* end, std::string_view* list)
@@ -74,31 +76,31 @@ static bool TakeUntil(const char* end, std::string_view* list)
 
 bool TakeNumber(std::string_view* list, u32* number)
 {
-    std::string_view text = SkipBlanks(*list);
-    if (text.starts_with('+')) text.remove_prefix(1);
+    const char* at = SkipBlanks(*list);
+    if (at == list->data() + list->size()) return false;
+    at += *at == '+';
     u64 value = 0;
-    const char* const after = ReadDigits(text.data(), text.data() + text.size(), &value);
-    if (after == text.data() || after - text.data() > 10 || value >> 32) return false;
+    const char* const after = ReadDigits(at, &value);
+    if (after == at || after - at > 10 || value >> 32) return false;
     *number = u32(value);
     return TakeUntil(after, list);
 }
 
-bool TakeNumber(std::string_view* list, float* number)
+static bool TakeNumber(std::string_view* list, float* number)
 {
     constexpr double kPowers[] = { 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15 };
-    const std::string_view text = SkipBlanks(*list);
-    const bool isNegative = text.starts_with('-');
-    const char* const first = text.data() + (isNegative || text.starts_with('+'));
-    const char* const end = text.data() + text.size();
+    const char *const start = SkipBlanks(*list), *const end = list->data() + list->size();
+    if (start == end) return false;
+    const bool isNegative = *start == '-';
+    const char* const first = start + (isNegative || *start == '+');
 
     u64 digits = 0;
-    const char* const point = ReadDigits(first, end, &digits);
-    const bool hasPoint = point != end && *point == '.';
-    const char* after = hasPoint ? ReadDigits(point + 1, end, &digits) : point;
-    const bool isPlain = point != first && after - first <= 16 && (after == end || u8(*after) <= ' ');
+    const char* const point = ReadDigits(first, &digits);
+    const char* const fraction = point + (*point == '.');
+    const char* after = ReadDigits(fraction, &digits);
     double value;
-    if (isPlain)
-        value = double(digits) / kPowers[hasPoint ? after - point - 1 : 0]; // both exact, so the result is too
+    if (point != first && after - first <= 16 && (u8(*after) <= ' ' || after == end))
+        value = double(s64(digits)) / kPowers[after - fraction]; // both exact, so the result is too
     else {
         const auto [rest, error] = std::from_chars(first, end, value);
         if (error != std::errc()) return false;
@@ -106,4 +108,9 @@ bool TakeNumber(std::string_view* list, float* number)
     }
     *number = float(isNegative ? -value : value);
     return TakeUntil(after, list);
+}
+
+bool ReadNumbers(std::string_view list, std::span<float> numbers)
+{
+    return std::ranges::all_of(numbers, [&](float& number) { return TakeNumber(&list, &number); });
 }

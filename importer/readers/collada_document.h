@@ -16,6 +16,6 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Take the next number off a list; false when there is none.
-bool TakeNumber(std::string_view* list, u32* number);
-bool TakeNumber(std::string_view* list, float* number);
+// Lists are parts of a text: what follows one has to be there, and no digit.
+bool TakeNumber(std::string_view* list, u32* number);              // the next one off it; false when there is none
+bool ReadNumbers(std::string_view list, std::span<float> numbers); // its first ones; false when there are fewer

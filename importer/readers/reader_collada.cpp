@@ -74,45 +74,33 @@ struct SPrimitives {
     u64 CornerCount = 0, TriangleCount = 0;
 };
 
-struct SCorner {
-    u32 Vertex;
-    GmVec3 Normal;
-    std::array<GmVec2, kMaxUvLayers> Uvs;
-};
-
-// The corner that its numbers in the file name.
-SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
+void CheckCorner(const SPrimitives& primitives, const u32* numbers)
 {
-    const auto indexAt = [&](u32 offset, u32 count) {
+    const auto check = [&](u32 offset, u32 count) {
         if (numbers[offset] >= count) Fail(kBadCorners);
-        return numbers[offset];
     };
-    SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
-    if (const SVectors* normals = primitives.Normals)
-        corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
-    for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
-        const auto& [uvs, offset] = primitives.UvLayers[i];
-        corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
-    }
-    return corner;
+    check(primitives.VertexOffset, primitives.Vertices.Count);
+    if (primitives.Normals) check(primitives.NormalOffset, primitives.Normals->Count);
+    for (const auto& [uvs, offset] : primitives.UvLayers) check(offset, uvs->Count);
 }
 
-void SetTriangle(CPlugModelMesh& mesh, u32 triangle, const std::array<const SCorner*, 3>& corners, bool hasNormals)
+void SetCorner(CPlugModelMesh& mesh, u32 place, const SPrimitives& primitives, const u32* numbers)
 {
     SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
-    const u32 uvLayers = mesh.PolyFormat.UvLayerCount();
-    GmVec3 flat; // for parts without normals beside others that have some
-    if (mesh.PolyFormat.IsVertexNormal && !hasNormals) {
-        const GmVec3 first = mesh.Positions[corners[0]->Vertex];
-        flat = Cross(mesh.Positions[corners[1]->Vertex] - first, mesh.Positions[corners[2]->Vertex] - first);
-        flat.Normalize();
-    }
-    for (u32 i = 0; i < 3; ++i) {
-        const u32 place = 3 * triangle + i;
-        lists.VertexIndices[place] = corners[i]->Vertex;
-        if (mesh.PolyFormat.IsVertexNormal) lists.Normals[place] = hasNormals ? corners[i]->Normal : flat;
-        std::copy_n(corners[i]->Uvs.begin(), uvLayers, lists.Uvs.begin() + place * uvLayers);
-    }
+    lists.VertexIndices[place] = primitives.Vertices.First + numbers[primitives.VertexOffset];
+    if (primitives.Normals) lists.Normals[place] = primitives.Normals->GetVec3(numbers[primitives.NormalOffset]);
+    GmVec2* uv = lists.Uvs.data() + size_t(place) * mesh.PolyFormat.UvLayerCount();
+    for (const auto& [uvs, offset] : primitives.UvLayers) *uv++ = uvs->GetVec2(numbers[offset]);
+}
+
+// For parts without normals beside others that have some.
+void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
+{
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
+    const auto positionOf = [&](u32 corner) { return mesh.Positions[lists.VertexIndices[place + corner]]; };
+    GmVec3 flat = Cross(positionOf(1) - positionOf(0), positionOf(2) - positionOf(0));
+    flat.Normalize();
+    std::fill_n(&lists.Normals[place], 3, flat);
 }
 
 void NoteLeftOut(std::string_view name, std::string_view advice = "apply transforms, instances and skeletons")
@@ -145,7 +133,7 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle);
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place); // of the next corner
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
     void NoteSkipped(const TiXmlElement* node);
@@ -195,9 +183,8 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
     std::ranges::replace(meter, ',', '.');
-    std::string_view text = meter;
     float value = 0;
-    if (TakeNumber(&text, &value) && std::isfinite(value) && value > 0) m_Unit = value;
+    if (ReadNumbers(meter, { &value, 1 }) && std::isfinite(value) && value > 0) m_Unit = value;
 }
 
 const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
@@ -231,11 +218,10 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
         return {};
     }
 
-    std::string_view numbers = m_Document.GetNumbers(list);
+    const std::string_view numbers = m_Document.GetNumbers(list);
     if (u32(count) > numbers.size()) return {};
     vectors.Numbers.resize(u32(count));
-    for (float& number : vectors.Numbers)
-        if (!TakeNumber(&numbers, &number)) return {};
+    if (!ReadNumbers(numbers, vectors.Numbers)) return {};
     vectors.Count = u32(count) / vectors.Stride;
     return vectors;
 }
@@ -312,29 +298,33 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
     });
 }
 
-void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle)
+void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place)
 {
     if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return; // only a list bounds the offsets
-    std::vector<u32> tuple(primitives.NumbersPerCorner);
-    std::vector<SCorner> corners(3);
+    const size_t perCorner = primitives.NumbersPerCorner;
+    std::vector<u32> corners(3 * perCorner); // of one polygon: all their numbers
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
     ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
         std::string_view numbers = m_Document.GetNumbers(list);
         for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
-            if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly]);
+            if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly] * perCorner);
+            for (u32& number : corners)
+                if (!TakeNumber(&numbers, &number)) Fail(kBadCorners);
             positions.clear();
-            for (SCorner& corner : corners) {
-                for (u32& number : tuple)
-                    if (!TakeNumber(&numbers, &number)) Fail(kBadCorners);
-                corner = ReadCorner(primitives, tuple);
-                positions.push_back(mesh.Positions[corner.Vertex]);
+            for (size_t corner = 0; corner < corners.size(); corner += perCorner) {
+                const u32* const ofCorner = &corners[corner];
+                CheckCorner(primitives, ofCorner);
+                positions.push_back(mesh.Positions[primitives.Vertices.First + ofCorner[primitives.VertexOffset]]);
             }
             if (!std::ranges::all_of(positions, [](const GmVec3& position) { return IsUsable(position); })) continue;
             triangles.clear();
             SplitPolygon(positions, &triangles);
-            for (const auto& [a, b, c] : triangles)
-                SetTriangle(mesh, (*triangle)++, { &corners[a], &corners[b], &corners[c] }, primitives.Normals);
+            for (const std::array<u32, 3>& triangle : triangles) {
+                for (u32 i = 0; i < 3; ++i) SetCorner(mesh, *place + i, primitives, &corners[triangle[i] * perCorner]);
+                if (mesh.PolyFormat.IsVertexNormal && !primitives.Normals) SetFlatNormals(mesh, *place);
+                *place += 3;
+            }
         }
     });
 }
@@ -388,9 +378,9 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
     }
     if (format.IsMaterialIndex) mesh->Materials.push_back({ CMwId("NoMat"), {} });
     mesh->AddPolygons(3, u32(triangleCount));
-    u32 triangle = 0;
-    for (const SPrimitives& part : parts) ReadPolygons(part, *mesh, &triangle);
-    mesh->KeepPolygons(triangle);
+    u32 corner = 0;
+    for (const SPrimitives& part : parts) ReadPolygons(part, *mesh, &corner);
+    mesh->KeepPolygons(corner / 3);
     std::ranges::replace_if(
         mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
     mesh->NameId = id;
@@ -400,9 +390,8 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
 template <size_t Count>
 bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const
 {
-    std::string_view list = m_Document.GetNumbers(element);
-    return std::ranges::all_of(*numbers,
-                               [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
+    return ReadNumbers(m_Document.GetNumbers(element), *numbers) &&
+           std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 
 // What other programs would do to the meshes in a node, and this reader does not.

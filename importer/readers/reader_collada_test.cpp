@@ -96,19 +96,18 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
 
 TEST(ReaderCollada, NumbersOfAllForms)
 {
-    std::string_view list = " 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf";
-    for (const float expected :
-         { 1.5f, -0.000001f, 3.f, .5f, 5.f, 1e-3f, 0.12345679f, 1.234567890123456789012e21f, INFINITY, -INFINITY }) {
-        float number = 0;
-        EXPECT_TRUE(TakeNumber(&list, &number));
-        EXPECT_EQ(number, expected);
-    }
-    for (std::string_view wrong : { "", " ", ".", "-", "1x", "1,5", "1e999" }) {
+    const std::vector<float> expected{ 1.5f,     -0.000001f, 3, .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,
+                                       INFINITY, -INFINITY };
+    std::vector<float> numbers(expected.size());
+    EXPECT_TRUE(
+        ReadNumbers(" 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf", numbers));
+    EXPECT_EQ(numbers, expected);
+    for (const char* wrong : { "", " ", ".", "-", "1x", "1,5", "1e999" }) {
         float number;
-        EXPECT_FALSE(TakeNumber(&wrong, &number)) << wrong;
+        EXPECT_FALSE(ReadNumbers(wrong, { &number, 1 })) << wrong;
     }
     u32 index = 0;
-    list = "007 4294967295 4294967296";
+    std::string_view list = "007 4294967295 4294967296";
     EXPECT_TRUE(TakeNumber(&list, &index) && TakeNumber(&list, &index));
     EXPECT_EQ(index, 4294967295u);
     EXPECT_FALSE(TakeNumber(&list, &index));

@@ -56,8 +56,10 @@ template <class T, class Number> T Convert(Number number)
 
 template <class Number, class T> void AppendNumbers(std::string_view bytes, bool isBigEndian, std::vector<T>& list)
 {
-    for (; bytes.size() >= sizeof(Number); bytes.remove_prefix(sizeof(Number)))
-        list.push_back(Convert<T>(LoadFbx<Number>(bytes.data(), isBigEndian)));
+    const size_t first = list.size(), count = bytes.size() / sizeof(Number);
+    list.resize(first + count);
+    for (size_t i = 0; i < count; ++i)
+        list[first + i] = Convert<T>(LoadFbx<Number>(bytes.data() + i * sizeof(Number), isBigEndian));
 }
 
 // Unpacks piece by piece, so that the array is never in memory as the file has it.
@@ -67,12 +69,13 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
         SStream() : z_stream{}
         {
             if (inflateInit(this) != Z_OK) throw std::bad_alloc();
+            inflateValidate(this, 0); // a wrong sum refuses no file, and adding it up takes time
         }
         ~SStream() { inflateEnd(this); }
     } stream;
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
     stream.avail_in = u32(packed.size());
-    char piece[1 << 15];
+    char piece[1 << 16];
     while (size) {
         const u32 wanted = u32(std::min<u64>(size, sizeof piece));
         stream.next_out = reinterpret_cast<Bytef*>(piece);

@@ -2,6 +2,8 @@
 
 #include "plug/fbx/document.h"
 
+#include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -12,8 +14,9 @@ bool TakeFbxToken(std::string_view* text, std::string_view* token);
 
 template <class T> T LoadFbx(const char* bytes, bool isBigEndian)
 {
-    char room[sizeof(T)];
-    for (size_t i = 0; i < sizeof(T); ++i) room[i] = bytes[isBigEndian ? sizeof(T) - 1 - i : i];
+    std::array<char, sizeof(T)> room;
+    std::copy_n(bytes, sizeof(T), room.begin());
+    if (isBigEndian) std::ranges::reverse(room);
     return std::bit_cast<T>(room);
 }
 

@@ -166,9 +166,12 @@ SSha256 ChecksumFromText(std::string_view text)
 
 SSha256 ComputeFidChecksum(const CSystemFid& fid)
 {
+    CSystemLoader* const loader = fid.GetLoader();
+    if (loader && loader->Checksum != SSha256()) return loader->Checksum;
     SSha256 checksum = {};
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
     if (!file || !Sha256OfStream(*file, &checksum)) return {};
+    if (loader) loader->Checksum = checksum;
     return checksum;
 }
 

@@ -3,12 +3,10 @@
 #include "platform/text.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/fid_container.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 MW_CLASS_TABLE(CSystemPackManager) = {
     .ClassId = 0x0B014000,
@@ -292,29 +290,12 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// Descriptions do not tell it. Many blocks may show the same file.
-static SSha256 GetPackedChecksum(CSystemFid& file)
-{
-    struct SKnown {
-        CMwNodLink<CSystemFid> File;
-        SSha256 Checksum = {};
-    };
-    static std::unordered_map<const CSystemFid*, SKnown> s_Known;
-    static u32 s_UninstallCount = 0;
-    const u32 count = CSystemFidContainer::s_UninstallCount;
-    if (std::exchange(s_UninstallCount, count) != count) s_Known.clear();
-    SKnown& known = s_Known[&file];
-    if (known.File.Get() != &file || known.Checksum == SSha256()) known = { &file, ComputeFidChecksum(file) };
-    return known.Checksum;
-}
-
 // What somebody has in a folder of his own may have come here with a pack.
 static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
-    const bool isPacked = file && file->IsInContainer();
-    return isPacked && (checksum == CSystemPackDesc::kInContainer || GetPackedChecksum(*file) == checksum) ? file
-                                                                                                           : nullptr;
+    if (!file || !file->IsInContainer()) return nullptr;
+    return checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum ? file : nullptr;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -327,7 +308,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (archive.IsWriting && *desc) {
         const bool isPacked = (*desc)->Checksum == CSystemPackDesc::kInContainer && (*desc)->GetFid();
         const bool isForFile = dynamic_cast<const CSystemArchiveNod*>(&archive); // which may be read without the pack
-        checksum = isPacked && isForFile ? GetPackedChecksum(*(*desc)->GetFid()) : (*desc)->Checksum;
+        checksum = isPacked && isForFile ? ComputeFidChecksum(*(*desc)->GetFid()) : (*desc)->Checksum;
         name = (*desc)->Name;
         url = (*desc)->Url;
     }

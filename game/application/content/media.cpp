@@ -54,7 +54,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
     if (!CSystemPackManager::s_Instance || IsLocatorOfPresentFile(file)) return nullptr;
     CSystemPackDesc& desc = known ? *known : CSystemPackManager::s_Instance->GetPackDescForFid(file);
     if (desc.LocatorFid || file.IsInContainer() || !file.Folder) return &desc;
-    CSystemFid* const locator = file.Folder->GetFidByPath(file.FileName + u".loc");
+    CSystemFid* const locator = file.Folder->GetFidByPath(file.FileName + u".loc", false);
     const CFastString url = locator ? ReadLocatorFile(*locator) : "";
     if (url.empty()) return &desc;
     desc.LocatorFid = locator;

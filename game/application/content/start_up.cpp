@@ -134,6 +134,5 @@ void DropGoneContent(CGameCtnApp& app)
     MapInfoCache().RefreshCache();
     ReplayRecordInfos().RefreshReplayInfos();
     for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
-    ScanUserMedia(app);
     ScanCampaigns(app);
 }

@@ -1,6 +1,7 @@
 #include "game/application/profiles/choose_profile.h"
 
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/menus/dialog_answers.h"
 #include "game/player_name.h"
@@ -35,9 +36,10 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
             CreateAndSave(app, answer);
             break;
         case SAnswer::Delete:
-            if (answer.Profile && answer.Profile.Get() != app.Game.Profile.Get())
+            if (answer.Profile && answer.Profile.Get() != app.Game.Profile.Get()) {
                 DeletePlayerProfile(app, *answer.Profile);
-            else if (answer.Profile)
+                RefreshChallengeInfos(app); // his scores go, too
+            } else if (answer.Profile)
                 co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot delete profile of the current player!"));
             break;
         case SAnswer::GoOn:

@@ -1,6 +1,7 @@
 #include "game/application/profiles/local_scores.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/profiles/profiles.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/account_settings.h"
@@ -10,13 +11,21 @@
 
 #include <algorithm>
 
+static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile& profile, const CGameCtnChallengeInfo& map)
+{
+    return profile.GameScores ? profile.GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
+}
+
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
+    std::erase_if(map.SoloScores, [&](const auto& score) { // he is gone, or has driven it in another title
+        const CGamePlayerProfile* const profile = FindPlayerProfile(app, score->Login);
+        return !profile || !FindLocalScore(*profile, map);
+    });
     for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
-        const SGamePlayerMapScore* const score =
-            profile->GameScores ? profile->GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
+        const SGamePlayerMapScore* const score = FindLocalScore(*profile, map);
         if (!score) continue;
         if (profile.Get() == app.Game.Profile.Get()) {
             map.SetPlayerRecord(score);

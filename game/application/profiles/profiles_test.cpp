@@ -251,6 +251,14 @@ TEST_F(Profiles, ShareTheirScores)
         EXPECT_EQ(map->SoloScores[1]->Time, 50000u);
         EXPECT_EQ(map->BestTime, 50000u);
     }
+
+    App->Answers = { { .Kind = CGameCtnApp::SProfileAnswer::Delete, .Profile = bob } };
+    EXPECT_FALSE(ChooseOrCreateProfileDialog(*App, {}).Resume());
+    ASSERT_EQ(map->SoloScores.size(), 1u) << "his are lost";
+    EXPECT_EQ(map->SoloScores[0]->Time, 50000u);
+    ann->BindTitle("Other");
+    RefreshChallengeInfos(*App);
+    EXPECT_TRUE(map->SoloScores.empty());
 }
 
 TEST_F(Profiles, KeepOwnCampaigns)

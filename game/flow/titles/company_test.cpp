@@ -384,6 +384,19 @@ void JoinMode(u16 port, int host)
         EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
         game.Say("I see " + map);
     }
+    game.OpenMenu();
+    game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
+    game.Game->BasicDialogs->String = u"Last";
+    game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonSave");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetMessage() == "Replay saved"; })) << game.GetState();
+    game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonOk");
+    game.Frames(10);
+    const auto last =
+        LoadNodRefFromFid<CGameCtnReplayRecord>(*UserFolders().FindFid(kReplaysFolder, u"Last.Replay.Kvz"));
+    ASSERT_TRUE(last && last->GetChallenge());
+    EXPECT_EQ(last->GetChallenge()->MapName, u"Bay");
+    EXPECT_EQ(last->Ghosts.size(), 2u);
     for (const bool watches : { true, false }) {
         game.OpenMenu();
         game.Answer(game.Game->Menus->Dialogs, "ButtonWatch");
@@ -394,7 +407,7 @@ void JoinMode(u16 port, int host)
             watches ? played.Players[0].Get() : played.GetLocalPlayerInfo()->PlayerLink.Get();
         ASSERT_TRUE(shown);
         EXPECT_EQ(played.GameTerminals[0]->CameraSet->GetFollowedMobilId(), shown->Mobil->GameMobilId);
-        EXPECT_EQ(bool(played.ReplayRecord), !watches);
+        EXPECT_EQ(bool(played.ReplayRecord->FindGhostByLogin(played.GetLocalPlayerInfo()->GetLogin())), !watches);
     }
     game.Say("I am back");
     game.OpenMenu();

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/catalog.h"
+#include "game/application/content/media.h"
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
 #include "game/application/flow.h"
@@ -165,7 +166,7 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
     MarkArticles(app);
 }
 
-static void CloseTitlePack(CGameDrovaSphere& app)
+static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
@@ -173,11 +174,12 @@ static void CloseTitlePack(CGameDrovaSphere& app)
     if (app.IsQuitting()) return;
     DropGoneContent(app);
     AddCollectors(app, back);
+    if (scansMedia) ScanUserMedia(app); // also the skins of what has come back
 }
 
-void UnloadTitle(CGameDrovaSphere& app)
+void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
 {
-    CloseTitlePack(app);
+    CloseTitlePack(app, scansMedia);
     if (!app.LoadedDrovaTitle) return;
     ApplyTitleMenuSkin(app, nullptr);
     MakeTitleCurrent(app, nullptr);
@@ -247,29 +249,32 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     struct CUnlessLoaded { // also when somebody gives up meanwhile
         ~CUnlessLoaded()
         {
-            if (!IsLoaded) UnloadTitle(App);
+            if (IsLoaded) return;
+            UnloadTitle(App, false);
+            if (!App.IsQuitting()) ScanUserMedia(App);
         }
         CGameDrovaSphere& App;
         bool IsLoaded = false;
     } end{ app };
-    co_await UnloadAndTeardownDrovaTitle(app);
+    co_await UnloadAndTeardownDrovaTitle(app, false); // the media are looked through once, with the new title
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     end.IsLoaded = co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title);
     if (end.IsLoaded) co_return true;
-    co_await UnloadAndTeardownDrovaTitle(app);
+    co_await UnloadAndTeardownDrovaTitle(app, false);
     co_return false;
 }
 
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app)
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
     app.Scores->CloseTitleDependents();
     {
         struct CUnload { // also when somebody gives up meanwhile
-            ~CUnload() { UnloadTitle(App); }
+            ~CUnload() { UnloadTitle(App, ScansMedia); }
             CGameDrovaSphere& App;
-        } unload{ app };
+            const bool ScansMedia;
+        } unload{ app, scansMedia };
         co_await DisconnectFromTitle(app, title, 4); // with the medals of its campaign
     }
     app.Scores->ReleaseTitle();

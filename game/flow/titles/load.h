@@ -10,13 +10,13 @@ using FTitle = CGameDrovaSphere::FTitle;
 // False, after a message, when it cannot be played; then none is loaded. The title may be another one afterwards, of a
 // newer pack.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app);
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title);
 CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
-void UnloadTitle(CGameDrovaSphere& app);
+void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // In the place of the title's own, until the next title is set up. A file that is not there gives that back; one that
 // holds something else changes nothing.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);

@@ -69,8 +69,10 @@ struct SPackedFiles {
                   { "user/Packs/Desert.Title.Pack.Kvz", disk.Read("user/Desert.pak") },
                   { "user/Packs/Oasis.Title.Pack.Kvz", disk.Read("user/Oasis.pak") },
                   { "user/Skins/Vehicles/Car/Red.tga", "red" } };
+        Car = disk.Read("user/Car.Kvz");
     }
     std::vector<std::pair<std::string, std::string>> Files;
+    std::string Car;
 };
 
 struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
@@ -88,6 +90,13 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         TitlesFolder = &data.GetOrCreateFolderByPath(u"Titles\\");
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *title, TitlesFolder.Get()));
     }
+    int CountSkinsOfCar() const // -1: there is none
+    {
+        const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
+        const CGameCtnArticle* const car =
+            chapter ? chapter->FindArticle(SMapEnvironment::Ident(CMwId("Car"))) : nullptr;
+        return car ? int(car->SkinPackDescs.size()) : -1;
+    }
     void PutIntoStation(const char* name)
     {
         const auto free = std::ranges::find_if(Game->Stations, [](const auto& each) { return !each->HasTitle(); });
@@ -100,11 +109,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
     {
         SCOPED_TRACE(name);
         ASSERT_TRUE(Launch(Game->FindTitle(CMwId(name)))) << GetState();
-        const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
-        const CGameCtnArticle* const car =
-            chapter ? chapter->FindArticle(SMapEnvironment::Ident(CMwId("Car"))) : nullptr;
-        ASSERT_TRUE(car);
-        EXPECT_EQ(car->SkinPackDescs.size(), 1u);
+        EXPECT_EQ(CountSkinsOfCar(), 1);
         ASSERT_TRUE(Game->TitleCampaign && Game->TitleCampaign->GetMapCount() == 1);
         PlayMap(Game->TitleCampaign->GetMapByGlobalIndex(0));
         EXPECT_TRUE(Drive()) << GetState();
@@ -128,4 +133,17 @@ TEST_F(PackedTitles, ArePlayedAlsoWhenAnotherIsRemoved)
     Open();
     EXPECT_FALSE(Game->FindTitle(CMwId("Desert")));
     Play("Oasis");
+}
+
+// It lies where the title has its own.
+TEST_F(PackedTitles, GiveTheUsersCarBackWithItsSkins)
+{
+    Disk.Write("user/Blocks/Moon/Car.Kvz", Car);
+    Open();
+    PutIntoStation("Desert");
+    ASSERT_TRUE(Launch(Game->FindTitle(CMwId("Desert")))) << GetState();
+    Choose(EMenuResult::LeaveTitle);
+    PutIntoStation("Oasis");
+    EXPECT_FALSE(Game->LoadedDrovaTitle);
+    EXPECT_EQ(CountSkinsOfCar(), 1);
 }

@@ -10,9 +10,10 @@ static double LoadTitle(u32 count)
 {
     STitleGame game(new CGameDrovaTitleCore);
     const auto name = [](u32 i) { return std::to_string(1'000'000 + i); };
+    std::vector<CMwNodRef<CGameCtnObjectInfo>> items(count); // until they are saved
     for (u32 i = 0; i < count; ++i) {
-        const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
-        game.Environment.AddArticle(*item, game.Environment.Ident(CMwId(name(i).c_str())));
+        items[i] = new CGameCtnObjectInfo;
+        game.Environment.AddArticle(*items[i], game.Environment.Ident(CMwId(name(i).c_str())));
     }
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     CSystemFid& text = *user.GetOrCreateFidByPath(u"Tmp\\Text.txt");

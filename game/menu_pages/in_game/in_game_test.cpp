@@ -1,5 +1,7 @@
 #include "control/button.h"
 #include "control/label.h"
+#include "control/lists/list_card.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/in_game/input_settings.h"
 #include "game/menu_pages/in_game/interface_settings.h"
@@ -8,8 +10,12 @@
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/in_game/map_list_dialog.h"
 #include "game/menus/in_game/vote_dialog.h"
+#include "game/menus/list_rows.h"
+#include "game/play_actions.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "input/bindings_config.h"
+#include "input/keys.h"
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
@@ -171,6 +177,40 @@ TEST_F(InGameMenus, SettingsEndInTheGame)
         Press(Menus->Dialogs, leave);
         EXPECT_EQ(*answer, 75u) << open;
     }
+}
+
+// What he has changed before is kept, and the race waits until he is done.
+TEST_F(InGameMenus, KeysAreChangedInTheGame)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu:
+        FrameDialogInputSettings: Button ButtonEditBindings
+        FrameDialogSetInputDevice: ListCard ListCardInputs, Button ButtonOk)");
+    auto& list = *FindNamed<CControlListCard>(Menus->FindDialog("FrameDialogSetInputDevice"), "ListCardInputs");
+    const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+    const CMwNodRef<CControlBase> button = row->CreateControlByTypeName("Button");
+    button->Id = CMwId("ButtonSelection");
+    row->AddControl(*button);
+    list.CardsModels.emplace_back(row.Get());
+    EnsureProfileInputBindings(*Game, *Profile);
+
+    const auto answer = Open();
+    Menus->RunAction("DialogInGameMenuAdvanced_OnInputSettings");
+    WriteMember(*Menus, "DialogInputSettings_RumbleIntensity", 0.25f);
+    Press(Menus->Dialogs, "ButtonEditBindings");
+    EXPECT_EQ(Profile->GetGameSettings().RumbleIntensity, 0.25f);
+    const auto rows = Member<CControlListItems>(*Menus, "InputsList_Actions");
+    const auto menu = std::ranges::find(rows, u"Menu", [](const auto& each) { return each->StrInt1; });
+    ASSERT_NE(menu, rows.end());
+    FindControlByName(list.GetListCard(u32(menu - rows.begin())), "ButtonSelection")->OnAction();
+    Frames(2);
+    Key(SDL_SCANCODE_M, true);
+    Frames(2);
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
+    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(PlayAction("Menu"), {}, 0);
+    EXPECT_TRUE(std::ranges::any_of(keys, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
+    EXPECT_EQ(*answer, 0u);
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(*answer, 114u);
 }
 
 TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)

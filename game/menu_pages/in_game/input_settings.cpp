@@ -1,8 +1,10 @@
 #include "game/menu_pages/in_game/input_settings.h"
 
+#include "control/lists/list_card.h"
 #include "game/application/ctn_app.h"
 #include "game/application/module.h"
 #include "game/map/document/challenge.h"
+#include "game/menu_pages/inputs_page.h"
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -24,8 +26,8 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
     FIELD(DialogInputSettings_MouseSensitivity_Laser, .Min = 0, .Max = 10),
     ACTION(DialogInputSettings_OnQuit),
     ACTION(DialogInputSettings_OnApplyAll),
-    ANSWER(DialogInputSettings_OnButtonEditBindings, kInGameEditBindings),
-    ANSWER_AND_CLOSE(DialogInputSettingsBindings_OnOk, kInGameBindingsDone),
+    ACTION(DialogInputSettings_OnButtonEditBindings),
+    ACTION(DialogInputSettingsBindings_OnOk),
     MENUS_ACTION(DialogInputSettingsBindings_OnCancel, CloseDialog),
 } };
 // clang-format on
@@ -121,6 +123,7 @@ void CInputSettingsDialog::WriteProfile()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
+    if (m_AppliesToAll) DialogInputSettings_OnApplyAll();
     auto& vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
     vehicle.AnalogSensitivity = DialogInputSettings_AnalogSensitivity;
     vehicle.AnalogDeadZone = DialogInputSettings_AnalogDeadZone;
@@ -133,6 +136,11 @@ void CInputSettingsDialog::WriteProfile()
                    DialogInputSettings_MouseSensitivities_EnableSpecific,
                    DialogInputSettings_MouseSensitivity_Default,
                    DialogInputSettings_MouseSensitivity_Laser };
+    OnSettingsChanged();
+}
+
+void CInputSettingsDialog::OnSettingsChanged() const
+{
     CGameCtnApp* const app = Menus.App.Get();
     if (!app) return;
     if (auto* playground = static_cast<CGamePlaygroundModule*>(app->CurrentPlayground.Nod()))
@@ -152,7 +160,37 @@ void CInputSettingsDialog::DialogInputSettings_OnApplyAll()
 
 void CInputSettingsDialog::DialogInputSettings_OnQuit()
 {
-    if (m_AppliesToAll) DialogInputSettings_OnApplyAll();
     WriteProfile();
     if (!Menus.RunAction(m_OnQuit)) Menus.QuitMenus();
+}
+
+// The keys, on the screen that lists those of one device, too.
+
+static constexpr const char* kKeysFrame = "FrameDialogSetInputDevice";
+
+void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
+{
+    CGameMenuFrame* const frame = Menus.FindDialog(kKeysFrame);
+    if (!frame) return;
+    WriteProfile(); // what he has changed until now
+    BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
+    auto& inputs = Menus.Part<CInputsPage>();
+    inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), { .Set = "PlaygroundCommon" },
+                                { *this, &CInputSettingsDialog::OnKeyWanted });
+    inputs.InputsList_Update();
+    Menus.ContinueDialog(frame);
+}
+
+// Until the list is closed, which the end of a race may do.
+static CMwRoutine WaitForKeyInList(CMwNodRef<CGameCtnMenus> menus)
+{
+    CMwRoutine wait = CInputsPage::InputsList_WaitForKey(menus);
+    while (menus->IsDialogFrameShown(kKeysFrame) && wait.Resume()) co_await NextFrame();
+}
+void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&Menus)); }
+
+void CInputSettingsDialog::DialogInputSettingsBindings_OnOk()
+{
+    OnSettingsChanged();
+    Menus.AnswerAndClose(kInGameBindingsDone);
 }

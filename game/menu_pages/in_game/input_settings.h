@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/application/task.h"
 #include "game/identifier.h"
 #include "game/menus/menus_part.h"
 
@@ -14,9 +15,13 @@ class CInputSettingsDialog : public CGameMenusPart {
 private:
     void ReadProfile();
     void WriteProfile();
+    void OnSettingsChanged() const;
     void ShowDependentControls();
     void DialogInputSettings_OnQuit();
     void DialogInputSettings_OnApplyAll();
+    void DialogInputSettings_OnButtonEditBindings();
+    void OnKeyWanted(u32);
+    void DialogInputSettingsBindings_OnOk();
 
     void SetMouseAccelQuantity(float quantity);
 
@@ -30,4 +35,5 @@ private:
     CFastString m_OnQuit;
     bool m_AppliesToAll = false;
     SGameCtnIdentifier m_Vehicle;
+    CGameTask m_KeyWait;
 };

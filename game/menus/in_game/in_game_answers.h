@@ -27,7 +27,6 @@ enum EInGameAnswer : u32 {
     kInGameVote = 97,
     kInGameSwitchFavourite = 109,
     kInGameSoloOfficialMode = 112,
-    kInGameEditBindings = 113,
     kInGameBindingsDone = 114,
     kInGameServerSettings = 116,
 };

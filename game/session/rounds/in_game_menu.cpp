@@ -65,7 +65,8 @@ FAction ChangeSeat(FSession session)
 
 template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 {
-    const auto replay = session->NetPlayground ? session->NetPlayground->MakeReplay(IsPrevious) : nullptr;
+    auto replay = session->NetPlayground ? session->NetPlayground->MakeReplay(IsPrevious) : nullptr;
+    if (IsPrevious && !replay) replay = session->LastRace;
     if (replay && session->App)
         co_await SaveReplay(*session->App, replay,
                             Translated(IsPrevious ? u"Save previous race replay" : u"Save network replay"));

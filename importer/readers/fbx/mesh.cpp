@@ -17,17 +17,17 @@ struct SPlace {
 // Normals, colours or texture coordinates, and where those of a corner stand.
 struct SElement {
     enum EMapping { None, ByVertex, ByCorner, ByPolygon, AllSame };
+    static constexpr u32 kNowhere = ~0u;
 
     EMapping Mapping = None;
-    u32 Size = 0; // numbers for each corner
     std::vector<float> Values = {};
-    std::vector<s32> Indices = {};
-    bool IsIndexed = false;
+    std::vector<s32> Indices = {}; // none: the values stand in the order of the places
     CMwId Name = {};
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
 
-    s64 Map(const SPlace& place) const
+    // Beyond all lists where the file says nothing.
+    u32 Map(const SPlace& place) const
     {
         switch (Mapping) {
         case ByVertex:
@@ -39,15 +39,8 @@ struct SElement {
         case AllSame:
             return 0;
         default:
-            return -1;
+            return kNowhere;
         }
-    }
-    // Null where the file says nothing.
-    const float* Find(const SPlace& place) const
-    {
-        s64 index = Map(place);
-        if (IsIndexed) index = index >= 0 && index < s64(Indices.size()) ? Indices[index] : -1;
-        return index >= 0 && (index + 1) * Size <= s64(Values.size()) ? &Values[index * Size] : nullptr;
     }
 };
 
@@ -78,7 +71,7 @@ public:
 
 private:
     template <class Use> void ForElements(std::string_view type, Use use) const;
-    SElement ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices, u32 size) const;
+    SElement ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices) const;
     std::vector<GmVec3> ReadPositions() const;
     SElement ReadMaterials() const;
     SElement ReadNormals(u32 vertexCount) const;
@@ -93,7 +86,11 @@ private:
     const CFbxRecord& m_Record;
     const u32 m_MaxUvLayerCount;
     const bool m_HasLayers; // version 5 has one element of each kind instead, and calls corners polygons
-    std::vector<u32> m_Polygons, m_Corners; // of the file: for each triangle, and for each of its corners
+    struct STriangle {
+        u32 Polygon; // as the file counts them, like the corners
+        std::array<u32, 3> Corners;
+    };
+    std::vector<STriangle> m_Triangles;
 };
 
 // Elements that no layer names do not exist. All but texture coordinates count in the first layer alone.
@@ -113,16 +110,12 @@ template <class Use> void CMeshReader::ForElements(std::string_view type, Use us
     }
 }
 
-SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices,
-                                  u32 size) const
+SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices) const
 {
-    SElement element{ .Mapping = ReadMapping(record), .Size = size };
+    SElement element{ .Mapping = ReadMapping(record) };
     if (GetChildText(record, "ReferenceInformationType") == "Index") return {};
     element.Values = record.ReadList<float>(values);
-    if (GetChildText(record, "ReferenceInformationType") != "Direct") {
-        element.Indices = record.ReadList<s32>(indices);
-        element.IsIndexed = !element.Indices.empty();
-    }
+    if (GetChildText(record, "ReferenceInformationType") != "Direct") element.Indices = record.ReadList<s32>(indices);
     element.Name.SetName(m_Document.Decode(GetChildText(record, "Name")));
     return element;
 }
@@ -153,14 +146,14 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
 {
     SElement normals;
     ForElements("LayerElementNormal",
-                [&](const CFbxRecord& element) { normals = ReadElement(element, "Normals", "NormalsIndex", 3); });
+                [&](const CFbxRecord& element) { normals = ReadElement(element, "Normals", "NormalsIndex"); });
     if (!m_HasLayers) {
-        normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = m_Record.ReadList<float>("Normals") };
+        normals = { .Mapping = SElement::ByCorner, .Values = m_Record.ReadList<float>("Normals") };
         if (normals.Values.size() == 3 * size_t(vertexCount)) normals.Mapping = SElement::ByVertex;
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal{ normals.Values[i], normals.Values[i + 1], normals.Values[i + 2] };
-        if (!IsUsable(normal) || !normal.Normalize()) normal = {};
+        if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }
     return normals;
@@ -170,7 +163,7 @@ SElement CMeshReader::ReadColors() const
 {
     SElement colors;
     ForElements("LayerElementColor",
-                [&](const CFbxRecord& element) { colors = ReadElement(element, "Colors", "ColorIndex", 4); });
+                [&](const CFbxRecord& element) { colors = ReadElement(element, "Colors", "ColorIndex"); });
     return colors;
 }
 
@@ -181,11 +174,11 @@ std::vector<SElement> CMeshReader::ReadUvs() const
         if (uvs) layers.push_back(std::move(uvs));
     };
     ForElements("LayerElementUV", [&](const CFbxRecord& element) {
-        if (layers.size() < m_MaxUvLayerCount) add(ReadElement(element, "UV", "UVIndex", 2));
+        if (layers.size() < m_MaxUvLayerCount) add(ReadElement(element, "UV", "UVIndex"));
     });
     const CFbxRecord* const info = m_HasLayers || !m_MaxUvLayerCount ? nullptr : m_Record.Find("GeometryUVInfo");
     if (info) {
-        SElement uvs = ReadElement(*info, "TextureUV", "TextureUVVerticeIndex", 2);
+        SElement uvs = ReadElement(*info, "TextureUV", "TextureUVVerticeIndex");
         if (uvs.Mapping == SElement::ByPolygon) uvs.Mapping = SElement::ByCorner;
         add(std::move(uvs));
     }
@@ -217,8 +210,8 @@ void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
     const std::vector<s32> indices = m_Record.ReadList<s32>("PolygonVertexIndex");
     const u32 maxCount = CountTriangles(indices);
     mesh.AddPolygons(3, maxCount);
-    m_Polygons.reserve(maxCount);
-    m_Corners.reserve(3 * size_t(maxCount));
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
+    m_Triangles.reserve(maxCount);
 
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
@@ -230,36 +223,41 @@ void CMeshReader::ReadTriangles(CPlugModelMesh& mesh)
         if (indices[corner] >= 0) continue;
         triangles.clear();
         if (positions.size() == corner + 1 - first) SplitPolygon(positions, &triangles);
-        for (const std::array<u32, 3>& triangle : triangles) {
-            const u32 place = u32(m_Polygons.size());
+        for (const auto& [a, b, c] : triangles) {
+            const u32 place = u32(m_Triangles.size());
             if (mesh.PolyFormat.IsMaterialIndex) {
-                const s64 index = materials.Map({ GetVertex(indices[first]), polygon, first });
-                const u32 material = index >= 0 && index < s64(materials.Indices.size()) ? materials.Indices[index] : 0;
+                const u32 index = materials.Map({ GetVertex(indices[first]), polygon, first });
+                const u32 material = index < materials.Indices.size() ? materials.Indices[index] : 0;
                 mesh.PolyMaterialIndices[place] = material < mesh.Materials.size() ? material : 0;
             }
-            for (u32 i = 0; i < 3; ++i) {
-                mesh.PolyGroups[0].VertexIndices[3 * place + i] = GetVertex(indices[first + triangle[i]]);
-                m_Corners.push_back(first + triangle[i]);
-            }
-            m_Polygons.push_back(polygon);
+            const std::array corners{ first + a, first + b, first + c };
+            for (u32 i = 0; i < 3; ++i) lists.VertexIndices[3 * place + i] = GetVertex(indices[corners[i]]);
+            m_Triangles.push_back({ polygon, corners });
         }
         positions.clear();
         first = corner + 1;
         ++polygon;
     }
-    mesh.KeepPolygons(u32(m_Polygons.size()));
+    mesh.KeepPolygons(u32(m_Triangles.size()));
 }
 
 template <class Vector>
 void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh, std::vector<Vector>& list,
                              size_t layer, size_t layerCount) const
 {
-    list.resize(m_Corners.size() * layerCount);
-    for (size_t i = 0; i < m_Corners.size(); ++i) {
-        const float* const values =
-            element.Find({ mesh.PolyGroups[0].VertexIndices[i], m_Polygons[i / 3], m_Corners[i] });
-        if (values) std::memcpy(&list[i * layerCount + layer], values, sizeof(Vector));
-    }
+    list.resize(3 * m_Triangles.size() * layerCount);
+    constexpr size_t kSize = sizeof(Vector) / sizeof(float);
+    const size_t valueCount = element.Values.size() / kSize;
+    const std::span<const u32> vertices = mesh.PolyGroups[0].VertexIndices;
+    const std::span<const s32> indices = element.Indices;
+    size_t place = 0;
+    for (const auto& [polygon, corners] : m_Triangles)
+        for (const u32 corner : corners) {
+            u32 index = element.Map({ vertices[place], polygon, corner });
+            if (!indices.empty()) index = index < indices.size() ? u32(indices[index]) : SElement::kNowhere;
+            Vector& vector = list[place++ * layerCount + layer];
+            if (index < valueCount) std::memcpy(&vector, &element.Values[index * kSize], sizeof vector);
+        }
 }
 
 CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)

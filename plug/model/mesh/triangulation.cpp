@@ -21,9 +21,12 @@ class CFlatPolygon {
 public:
     explicit CFlatPolygon(std::span<const GmVec3> corners) : m_Corners(corners)
     {
-        GmVec3 normal;
-        for (size_t i = 2; i < corners.size(); ++i)
-            normal += Cross(corners[i - 1] - corners[0], corners[i] - corners[0]);
+        GmVec3 normal, side = corners[1] - corners[0];
+        for (const GmVec3& corner : corners.subspan(2)) {
+            const GmVec3 next = corner - corners[0];
+            normal += Cross(side, next);
+            side = next;
+        }
         const GmVec3 size = Abs(normal);
         const u32 axis = size.x > size.y && size.x > size.z ? 0 : size.y > size.z ? 1 : 2;
         m_AxisX = (axis + 1) % 3;
@@ -37,10 +40,12 @@ public:
     bool IsConvex() const
     {
         double squaredSize = 0, smallestTurn = 0;
+        SPoint a = (*this)[Count() - 2], b = (*this)[Count() - 1];
         for (u32 i = 0; i < Count(); ++i) {
-            const SPoint a = (*this)[i], b = (*this)[(i + 1) % Count()], c = (*this)[(i + 2) % Count()];
+            const SPoint c = (*this)[i];
             squaredSize = std::max(squaredSize, (c.x - a.x) * (c.x - a.x) + (c.y - a.y) * (c.y - a.y));
             smallestTurn = std::min(smallestTurn, GetArea(a, b, c));
+            a = std::exchange(b, c);
         }
         return smallestTurn >= -1e-9 * squaredSize;
     }

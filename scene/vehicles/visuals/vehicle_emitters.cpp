@@ -183,7 +183,9 @@ void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const 
     SSceneParticleEmitterState emission;
     emission.Loc = m_Rig->GetPanePlace(pane, state).MultLeft(state.Location);
     emission.Vel = velocity;
-    m_Manager->ShatterMesh(*glass, now, { geometry.Vertices.As<const GmVec3>(), geometry.Indices, emission.Loc },
+    m_Manager->ShatterMesh(*glass, now,
+                           { geometry.Vertices.As<const GmVec3>(), geometry.Indices,
+                             m_Rig->GetPaneMovement(pane, state).MultLeft(state.Location) },
                            emission);
 }
 

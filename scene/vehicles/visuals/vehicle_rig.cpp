@@ -102,9 +102,20 @@ GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
 GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
 {
     const SPane& joints = m_Panes[pane];
+    if (joints.Joint == kNoJoint) return {};
+    const GmIso4& rest = m_Skel->RefGlobalJoints[joints.Joint];
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
-    if (joints.Owner != kNoJoint && owner != m_Parts.end()) return GetPartPlace(u32(owner - m_Parts.begin()), state);
-    return joints.Joint != kNoJoint ? m_Skel->RefGlobalJoints[joints.Joint] : GmIso4();
+    if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
+    const GmIso4 place = GetPartPlace(u32(owner - m_Parts.begin()), state);
+    const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner]; // a pane may have an origin of its own
+    return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
+}
+
+GmIso4 CVehicleRig::GetPaneMovement(u32 pane, const SVehicleVisState& state) const
+{
+    const u16 joint = m_Panes[pane].Joint;
+    return joint == kNoJoint ? GmIso4()
+                             : GmIso4(m_Skel->RefGlobalJoints[joint]).Invert().MultLeft(GetPanePlace(pane, state));
 }
 
 GmVec3 CVehicleRig::GetWheelHub(u32 index, const SVehicleVisState& state) const
@@ -147,7 +158,7 @@ void CVehicleRig::PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visua
     for (u32 i = 0; i < m_Panes.size(); ++i) {
         const SPane& pane = m_Panes[i];
         if (pane.Joint == kNoJoint) continue;
-        if (pane.Owner != kNoJoint) visual.JointData[pane.Joint] = visual.JointData[pane.Owner];
+        visual.JointData[pane.Joint] = GetPanePlace(i, state);
         show(pane.Joint, !state.BrokenPanes[i] && (pane.Owner == kNoJoint || isShown(pane.Owner)));
     }
 }

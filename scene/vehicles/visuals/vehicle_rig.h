@@ -23,6 +23,7 @@ public:
     GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // on its hinge
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
+    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // from where its vertices are
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     s32 FindLight(s32 light) const; // of the model's list; -1 when the body has none such

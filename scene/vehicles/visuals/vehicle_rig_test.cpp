@@ -19,7 +19,9 @@ struct VehicleRig : testing::Test {
         add("Damper", { down, kDamperTop });
         add("Hub", { {}, kWheel });
         add("Wheel", { {}, kWheel });
-        Look->InstanceQuality.JointBoxes.assign(4, { {}, { 0.1f, 0.1f, kDamperLength / 2 } });
+        add("LDoor", { {}, kHinge });
+        add("LDoorGlass", { {}, kHinge + GmVec3{ 0, 0.5f, -0.6f } });
+        Look->InstanceQuality.JointBoxes.assign(6, { {}, { 0.1f, 0.1f, kDamperLength / 2 } });
         Look->InstanceQuality.WheelOffsetY = 0.1f;
         Look->VisModelShared = new CPlugVehicleVisModelShared;
         Look->VisModelShared->DamageWheelTwistAngleDeg = 10;
@@ -38,7 +40,7 @@ struct VehicleRig : testing::Test {
         return visual.JointData[Solid->Skel->GetJointIndex(CMwId(joint))];
     }
 
-    static constexpr GmVec3 kWheel{ 0.8f, 0.4f, 1.3f }, kDamperTop{ 0.6f, 0.9f, 1.3f };
+    static constexpr GmVec3 kWheel{ 0.8f, 0.4f, 1.3f }, kDamperTop{ 0.6f, 0.9f, 1.3f }, kHinge{ 0.9f, 0.5f, 0.7f };
     static constexpr float kDamperLength = 0.5f;
     const CMwNodRef<CPlugSolid2Model> Solid = new CPlugSolid2Model;
     const CMwNodRef<CPlugVehicleVisModel> Look = new CPlugVehicleVisModel;
@@ -63,6 +65,15 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     wheel.SteerAngle = 0;
     wheel.IsBroken = true; // it wobbles
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
+}
+
+TEST_F(VehicleRig, AWindowStaysInItsDoor)
+{
+    Look->InstanceQuality.PartMotions[kVehicleLDoor] = { .PartName = CMwId("LDoor"), .Axis = { 0, 1, 0 } };
+    ExpectNear(Pose("LDoorGlass").Transl, kHinge + GmVec3{ 0, 0.5f, -0.6f });
+    State.PartModes[kVehicleLDoor] = SVehicleVisState::kSwinging;
+    State.PartAngles[kVehicleLDoor] = -kPi / 2;
+    ExpectNear(Pose("LDoorGlass").Transl, kHinge + GmVec3{ 0.6f, 0.5f, 0 });
 }
 
 TEST_F(VehicleRig, DampersReachFromTheBodyToTheHub)
