@@ -13,7 +13,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
 u32 ComputeCrc32(std::span<const u8> data);
 bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position
 
-// What CompressLzoBlock gives, before it is copied out of a room for the worst case. Big data can be let go first.
+// What CompressLzoBlock gives, still in a room for the worst case.
 struct SLzoBlock {
     std::unique_ptr<u8[]> Room;
     u32 Size = 0;

@@ -72,6 +72,7 @@ static bool CheckBody(const CPlugSolid& solid)
 // They turn about the x axes of their nodes.
 static void CheckWheels(const CPlugSolid& solid)
 {
+    if (!solid.GetTree()) return;
     for (const auto& tree : solid.GetTree()->GetChilds()) {
         if (!CFastString(tree->Name.GetText()).ends_with("Wheel")) continue;
         const GmVec3 offset = Abs(tree->Location.Transl - tree->BBox.Center), half = tree->BBox.HalfDiag;
@@ -79,10 +80,12 @@ static void CheckWheels(const CPlugSolid& solid)
         axis.Normalize();
         if (offset.y > half.y / 4 || offset.z > half.z / 4 || std::fabs(axis.x) < 0.9f)
             Note(ToUtf8(solid.Fid->FileName) + " : \"" + tree->Name.GetText() +
-                 "\" does not turn about its middle: set its origin there, and apply its rotation, not its location.");
+                 "\" does not turn about its middle: set its origin there, and apply its rotation, not its location. " +
+                 "FBX files lose origins: export as Collada.");
     }
 }
 
+// Tells of what the game will not read.
 static void CheckFile(CSystemFid& file)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
@@ -115,20 +118,22 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         if (!file->Exists()) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
         std::vector<u8> content;
+        CMwNodRef<CPlugSolid> solid;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
             CFastStringInt error;
-            const CMwNodRef<CPlugSolid> solid = ImportSolid(*file, temp, false, run, &error);
+            solid = ImportSolid(*file, temp, false, run, &error);
             if (!solid) throw SCarSkinError{ error };
-            hasMesh = true;
-            if (CheckBody(*solid)) {
-                CheckWheels(*solid);
-                hasBody = true;
-            }
             file = solid->Fid;
             content = PackSolid(*solid);
         } else {
             CheckFile(*file);
             content = ReadWholeFile(*file);
+            if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
+        }
+        hasMesh |= bool(solid);
+        if (solid && CheckBody(*solid)) {
+            CheckWheels(*solid);
+            hasBody = true;
         }
         const CFastString entry = ToNarrow(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);

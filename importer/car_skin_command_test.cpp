@@ -89,6 +89,13 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
+
+        // The same for a solid that was made before.
+        rename(program.User / "Temp/MainBody.solid.kvz", program.User / "Src/MainBody.solid.kvz");
+        remove(program.User / "Src/MainBody.3ds");
+        const std::string before = program.Errors;
+        EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+        EXPECT_EQ(program.Errors, before);
     }
 }
 

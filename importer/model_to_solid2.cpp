@@ -96,10 +96,9 @@ private:
             for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
                 if (visual->GetSkin()) {
                     if (!BindSkin(*visual->GetSkin())) return false;
-                } else {
+                } else
                     visual->TransformByLocation(location);
-                    visual->ComputeBBox();
-                }
+                visual->ComputeBBox();
                 Model->ShadedGeoms.push_back(
                     { .MaterialIndex = use.Index, .LodMask = lodMask, .Visual = visual.Get() });
                 if (use.LightMapLayer >= 0) m_LightMapped.push_back({ visual.Get(), u32(use.LightMapLayer), lodMask });

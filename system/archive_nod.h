@@ -81,7 +81,11 @@ private:
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
     static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
-    bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body);
+    struct SBody {
+        std::shared_ptr<const void> Owner;
+        std::span<const u8> Bytes;
+    };
+    bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body);
     CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
     void DoHeader();
     void WriteReferences();

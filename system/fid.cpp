@@ -150,7 +150,7 @@ bool CSystemFid::CopyContentTo(CSystemFid& target) const
 
 const CSystemFid::SHeader& CSystemFid::GetHeader()
 {
-    const SFileStatus status = GetFileStatus(GetMaster().GetFullFileName());
+    const SFileStatus status = IsInContainer() ? SFileStatus() : GetFileStatus(GetMaster().GetFullFileName());
     if (m_Header && m_Header->Size == status.Size && m_Header->Time == status.LastWriteTime) return *m_Header;
     m_Header = std::make_unique<SHeader>(SHeader{ status.Size, status.LastWriteTime });
     if (const auto file = OpenForReading())

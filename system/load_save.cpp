@@ -144,9 +144,9 @@ bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32
     CSystemArchiveNod archive(buffer, Writes);
     archive.m_Folder = folder;
     CClassicBufferMemory head;
-    std::vector<u8> body;
+    SBody body;
     return archive.Compose(nod, options, head, body) && buffer.WriteAll(head.Bytes.data(), head.GetSize()) &&
-           buffer.WriteAll(body.data(), u32(body.size()));
+           buffer.WriteAll(body.Bytes.data(), u32(body.Bytes.size()));
 }
 
 static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<const u8> body)
@@ -182,14 +182,14 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     if (options == kSaveForReading) options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
 
     CClassicBufferMemory head;
-    std::vector<u8> body;
+    SBody body;
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
         if (!archive.Compose(nod, options, head, body)) return false;
     }
-    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body)) {
-        if (!fid.WriteContent(head.Bytes, body)) {
+    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.Bytes)) {
+        if (!fid.WriteContent(head.Bytes, body.Bytes)) {
             Log("Cannot write file " + HostPath(fid.GetFullFileName()));
             return false;
         }

@@ -233,13 +233,13 @@ void CSystemArchiveNod::LoadReferences()
 }
 
 // The body goes first, into memory: what stands before it in the file is known only then.
-bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body)
+bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body)
 {
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
     m_Embeds = options & kSaveEmbedded;
     Letter = options & kSaveForReading ? R : E;
-    auto plain = std::make_unique<CBodyBuffer>();
+    const auto plain = std::make_shared<CBodyBuffer>();
     Buffer = plain.get();
     DoRoot(root);
     if (HasWriteFailed || !m_HeaderChunks.Build(root, m_Folders)) return false;
@@ -250,14 +250,12 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     Buffer = &head;
     DoHeader();
     WriteReferences();
-    SLzoBlock block;
+    body = { plain, plain->Bytes() };
     if (m_IsCompressed) {
-        block = CompressInRoom(plain->Bytes());
-        plain = nullptr; // the copy takes its room
+        const auto block = std::make_shared<SLzoBlock>(CompressInRoom(plain->Bytes()));
+        body = { block, block->Bytes() };
     }
-    const std::span<const u8> bytes = plain ? plain->Bytes() : block.Bytes();
-    body.assign(bytes.begin(), bytes.end());
-    return !HasWriteFailed && !body.empty();
+    return !HasWriteFailed && !body.Bytes.empty();
 }
 
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> file)

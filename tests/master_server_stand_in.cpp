@@ -1,6 +1,9 @@
 #include "tests/master_server_stand_in.h"
 
+#include "core/text/encode.h"
 #include "core/text/xml_tree.h"
+#include "system/crypto/digest.h"
+#include "tests/fixtures.h"
 
 static const std::map<std::string, std::string> kUsualAnswers = {
     { "GetConnectionAndGameParams", "<c><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>" },
@@ -69,6 +72,24 @@ static std::vector<std::string> ReadAttachments(std::string_view text)
     return attachments;
 }
 
+std::string SignSha1(const CRsaKey& key, const std::string& data)
+{
+    const std::vector<u8> kind = Hex("30 21 30 09 06 05 2B 0E 03 02 1A 05 00 04 14");
+    const SSha1 digest = ComputeSha1(data);
+    std::string signature;
+    key.EncryptString(std::string(kind.begin(), kind.end()) + std::string(digest.begin(), digest.end()),
+                      CRsaKey::Private, &signature);
+    return signature;
+}
+
+std::string CStandInMasterServer::Certify(const TiXmlElement& request) const
+{
+    std::string login;
+    Base64Decode(XmlReadElementText(request.FirstChildElement("params")->FirstChildElement("lc")), &login);
+    return "<cs>" + Base64Encode(SignSha1(*Key, login)) + "</cs><ki>1</ki><ks><i><k>" +
+           Key->Export(CRsaKey::PublicKey) + "</k><t>3600</t><i>1</i></i></ks>";
+}
+
 std::string CStandInMasterServer::AnswerPost(const std::string& body)
 {
     const size_t end = body.find("</root>") + 7;
@@ -114,6 +135,7 @@ std::string CStandInMasterServer::AnswerPost(const std::string& body)
             attachments = answer.substr(bytes + 1);
             answer.resize(bytes + 1);
         }
+        if (Key && name == "Connect") answer.insert(answer.rfind("</c>"), Certify(*each));
         answers += "<r><n>" + name + "</n>" + answer + "</r>";
     }
     return WebAnswer("200 OK", "<r>" + answers + "</r>" + attachments);

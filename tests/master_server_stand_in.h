@@ -1,8 +1,14 @@
 #pragma once
 
+#include "system/crypto/rsa_key.h"
 #include "tests/web_server.h"
 
 #include <map>
+
+// As RSA signatures are: the name of the digest's kind, then the digest.
+std::string SignSha1(const CRsaKey& key, const std::string& data);
+
+class TiXmlElement;
 
 // Answers as the game's master server would, to one test. What a test does not say stands in a table.
 class CStandInMasterServer {
@@ -23,10 +29,12 @@ public:
     std::map<std::string, std::string> Answers;
     std::map<std::string, EMischief> Mischief;
     std::map<std::string, std::string> Files; // by their paths
+    const CRsaKey* Key = nullptr;             // signs who its players are, so that others let them in
 
 private:
     std::string Answer(const std::string& request);
     std::string AnswerPost(const std::string& body);
+    std::string Certify(const TiXmlElement& request) const;
 
     std::mutex m_Mutex;
     std::vector<SAsked> m_Asked;

@@ -5,17 +5,18 @@
 #include "game/map/object_info.h"
 #include "game/menus/painter_setting.h"
 #include "game/resources.h"
-#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/gpu/file_psh.h"
 #include "plug/shading/material.h"
 #include "plug/skin/game_skin.h"
-#include "scene/objects/mobil.h"
+#include "plug/vehicle/vehicle_vis_model.h"
 #include "system/packs/pack_manager.h"
+#include "tests/car_scene.h"
+#include "tests/car_solids.h"
 #include "tests/game_menus.h"
 #include "tests/painting_viewport.h"
 #include "tests/write_zip.h"
 
-// A game with one car, which is a square, and what the painter needs to paint its skins.
+// A game with one car, whose body is a square, and what the painter needs to paint its skins.
 struct SPaintedCar : SGameMenus {
     static constexpr u32 kSize = 4; // of its texture
 
@@ -52,13 +53,6 @@ struct SPaintedCar : SGameMenus {
         Car->AddSkin(skin);
         return skin;
     }
-    // The car's shader shows that skin, as it would if it had been loaded with it.
-    void PutOn(CSystemPackDesc& skin)
-    {
-        CSystemFid* const file = CPlugSkinSource(&skin).FindFile("Diffuse", ClassIdOf<CPlugFileImg>);
-        if (file) Texture->SetImage(LoadNodRefFromFid<CPlugFileImg>(*file));
-    }
-
     static CMwNodRef<CPlugMaterial> NewMaterial(const char* program, std::initializer_list<const char*> samplers)
     {
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -80,28 +74,45 @@ struct SPaintedCar : SGameMenus {
         setting.BitmapBrushFade.Nod = setting.BitmapStickerFade.Nod = new CPlugBitmap;
         Game->SetResources(resources.Get());
     }
+    // Its body and its paint are files, so that a skin takes their place when the car is made.
     void SetUpCar()
     {
-        Square->SetVertexCount(4);
-        Square->AddTexCoordLayer();
-        const auto uvs = Square->FindVertexData<GmVec2>(TexCoordUsage(0));
+        Disk.Write("app/GameData/Diffuse.tga", Tga(0xFF808080));
+        CSystemFids* const folder = CSystemEngine::s_Instance->GetDataFolder();
+        const auto save = [&](const char16_t* name, const CMwNodRef<CMwNod>& nod) {
+            CSystemArchiveNod::SaveNodToFile(name, *nod, folder);
+        };
+        const CMwNodRef<CPlugBitmap> paint = new CPlugBitmap;
+        folder->Browse(false);
+        paint->SetImage(LoadNodRefFromFid<CPlugFileImg>(*folder->GetFidByPath(u"Diffuse.tga")));
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        shader->AddBitmapApply(paint, CPlugBitmapApply::Replace, 0);
+        save(u"Paint.Material.Kvz", new CPlugMaterial(shader.Get()));
+        const CMwNodRef<CPlugVisualIndexedTriangles> square = new CPlugVisualIndexedTriangles;
+        square->SetVertexCount(4);
+        square->AddTexCoordLayer();
+        const auto uvs = square->FindVertexData<GmVec2>(TexCoordUsage(0));
         for (u32 i = 0; i < 4; ++i) {
             uvs[i] = { float(i % 2), float(i / 2) };
-            Square->GetVertexArray()[i] = { { uvs[i].x, uvs[i].y, 0 }, { 0, 0, -1 }, {} };
+            square->GetVertexArray()[i] = { { uvs[i].x, uvs[i].y, 0 }, { 0, 0, -1 }, {} };
         }
-        Square->GetIndices() = { 0, 1, 2, 2, 1, 3 };
-        Square->ComputeBBox();
-        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
-        shader->AddBitmapApply(Texture, CPlugBitmapApply::Replace, 0);
-        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-        solid->SetTree(new CPlugTree);
-        solid->GetTree()->AddVisualChild(Square.Get())->Shader = shader.Get();
+        square->GetIndices() = { 0, 1, 2, 2, 1, 3 };
+        square->SetStoredForm(true);
+        square->ComputeBBox();
+        save(u"Body.Solid.Kvz", MakeCarSolid({ { "sBody", square } }).Get());
+        const CMwNodRef<CPlugVehicleVisModel> look = new CPlugVehicleVisModel;
+        look->VisModelShared = new CPlugVehicleVisModelShared;
+        look->VisModelShared->Look.MaterialSkin =
+            LoadNodRefFromFid<CPlugMaterial>(*folder->GetFidByPath(u"Paint.Material.Kvz"));
+        for (auto& solid : look->DefaultVisGeomSolids) solid = folder->GetFidByPath(u"Body.Solid.Kvz");
 
         const SGameCtnIdentifier ident = { CMwId("Car"), CMwId("Vehicles"), kMakerId };
         Info->Ident = Car->Ident = ident;
         Info->ObjectInfoType = EObjectInfoType::Vehicle;
-        Info->PhyModel = Info->VisModel = solid.Get();
+        Info->PhyModel = new STestCarModel;
+        Info->VisModel = look.Get();
         Info->Skin = Car->GameSkin = new CPlugGameSkin;
+        Info->Skin->AddEntry(paint->Image->Fid, "Diffuse", ClassIdOf<CPlugFileImg>);
         Info->Skin->DirName = "Vehicles\\Car";
         Info->Skin->PainterTextureName = "Diffuse";
         Info->Skin->PainterSceneId = "Garage";
@@ -113,8 +124,6 @@ struct SPaintedCar : SGameMenus {
     }
 
     CPaintingViewport Device;
-    const CMwNodRef<CPlugBitmap> Texture = new CPlugBitmap;
-    const CMwNodRef<CPlugVisualIndexedTriangles> Square = new CPlugVisualIndexedTriangles;
     const CMwNodRef<CGameCtnObjectInfo> Info = new CGameCtnObjectInfo;
     const CMwNodRef<CGameCtnArticle> Car = new CGameCtnArticle;
 };

@@ -10,12 +10,37 @@
 #include "game/application/title_core.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/online/master_server.h"
 #include "game/profile/profile.h"
 #include "tests/application.h"
+#include "tests/master_server_stand_in.h"
 #include "tests/menus.h"
 #include "tests/staged_map.h"
 
 #include <stdexcept>
+
+// An account of a player, and the master server that knows it.
+struct SAccount {
+    explicit SAccount(const CFastStringInt& login) : Login(login) { CNetMasterServer::s_DefaultPort = Server.Web.Port; }
+    ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
+    SAccount(const SAccount&) = delete;
+
+    void SignIn(CGameDrovaSphere& game) const // by the command line
+    {
+        game.Config->NetworkLastUsedMSAddress = "127.0.0.1";
+        game.Config->NetworkLastUsedMSPath = "/online_game";
+        for (const auto& [option, value] : { std::pair("/login", Login), { "/password", u"secret" } })
+            game.CommandLine.Options.push_back({ option, value });
+    }
+    void MovePorts(const CGameDrovaSphere& game) const // nobody may use the real ones here
+    {
+        CGameMasterServer& server = *game.Game.MasterServer;
+        server.ServerSecurePort = server.ServerNonSecurePort = Server.Web.Port;
+    }
+
+    const CFastStringInt Login;
+    CStandInMasterServer Server;
+};
 
 // The platform as its player has it.
 struct STitleProgram : SGameProgram {
@@ -29,13 +54,16 @@ struct STitleProgram : SGameProgram {
         Game->TerminateTarget = { *End, &CEnd::Set };
         End->IsSet = false;
         Game->CommandLine.Options.push_back({ "/profile", PlayerName });
+        if (Account) Account->SignIn(*Game);
         Game->Menus->Menus = NewMenu(Pages);
         Game->Menus->Dialogs = NewMenu(Dialogs);
         Game->Menus->SystemDialogs = NewMenu("");
         Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameWaitMessage: Label LabelMessage, Button ButtonAbort
             FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
         Game->Start();
+        if (Account) Account->MovePorts(*Game);
         if (!RunUntil([&] { return GetPage() == "FrameMain"; })) throw std::runtime_error(GetState());
     }
     void Close()
@@ -124,6 +152,7 @@ struct STitleProgram : SGameProgram {
     }
 
     CFastStringInt PlayerName = u"Ann";
+    const SAccount* Account = nullptr;                                            // null: he stays offline
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 

@@ -23,14 +23,6 @@ static bool IsRelativelyNear(float value, float other)
     return other - tolerance <= value && value <= other + tolerance;
 }
 
-bool GmVec3::Normalize()
-{
-    const float squared = SquaredLength(*this);
-    if (!(squared > 1e-10f && squared < std::numeric_limits<float>::max())) return false;
-    *this = *this / std::sqrt(squared);
-    return true;
-}
-
 GmVec3& GmVec3::RotateByQuat(const GmQuat& turn)
 {
     const GmVec3 u = { turn.x, turn.y, turn.z };

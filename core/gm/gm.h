@@ -89,6 +89,14 @@ inline GmVec3 Abs(const GmVec3& v) { return { std::fabs(v.x), std::fabs(v.y), st
 inline float SquaredLength(const GmVec3& v) { return Dot(v, v); }
 inline float Length(const GmVec3& v) { return std::sqrt(SquaredLength(v)); }
 
+inline bool GmVec3::Normalize()
+{
+    const float squared = SquaredLength(*this);
+    if (!(squared > 1e-10f && squared < std::numeric_limits<float>::max())) return false;
+    *this = *this / std::sqrt(squared);
+    return true;
+}
+
 struct GmVec4 {
     float x = 0, y = 0, z = 0, w = 0;
 

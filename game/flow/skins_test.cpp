@@ -4,6 +4,8 @@
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/titles/title.h"
+#include "scene/vehicles/vehicle.h"
+#include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
 #include "tests/painted_car.h"
 #include "tests/skinned_vehicles.h"
 
@@ -15,7 +17,7 @@ struct SSkinPages {
     {
         Menus.Menus = NewMenu(R"(FrameEditors: Button CardSkinEditor
             FrameVehicleProfile: Button CardPaint, Button CardApplyAll, Button CardBack
-            FramePaintVehicle: Button ButtonBack, Button ButtonCustomColor0
+            FramePaintVehicle: Button ButtonBack, Button ButtonCustomColor0, Button ButtonCustomColor1, Button ButtonSave
             FrameProfile2: Button CardSkins)");
         const CMwNodRef<CGameCtnCollection> collection = new CGameCtnCollection;
         collection->CollectionId = CMwId("Moon");
@@ -117,13 +119,31 @@ TEST_F(Skins, OfTheProfileAreKept)
     EXPECT_FALSE(Pages.Step()) << "the next page has its result already";
 }
 
+TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
+{
+    WriteSkin("Red.zip", Skin(0xFFFF0000));
+    const auto getColor = [this] {
+        const auto& look = *Pages.GetChooser()->Preview.GetVehicle()->VehicleVisModelhandle->GetModel();
+        CPlugMaterial& paint = *look.InstanceQuality.Solid->Materials[0];
+        return paint.GetShader()->BitmapApply[0]->Bitmap->Image->GetPixel(0, 0);
+    };
+    Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
+    EXPECT_EQ(getColor(), 0xFFFF0000);
+    Pages.Press("CardPaint");
+    Pages.Press("ButtonCustomColor1");
+    Pages.Press("ButtonSave");
+    Pages.Press("ButtonBack");
+    ASSERT_TRUE(Pages.GetChooser()) << Pages.GetDialog();
+    EXPECT_EQ(getColor(), 0xA6FFFFFF);
+    Pages.Press("CardBack");
+}
+
 TEST_F(PaintedSkins, ComeBackToTheChooser)
 {
     WriteSkin("Blue.zip", Skin(0xFF0000FF));
     CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
     Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
     Pages.GetChooser()->SelectSkin(&red);
-    PutOn(red);
     EXPECT_TRUE(Pages.Press("CardPaint"));
     EXPECT_EQ(Pages.GetPage(), "FramePaintVehicle");
     EXPECT_FALSE(Pages.GetChooser());

@@ -4,6 +4,7 @@
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/master_server_stand_in.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -36,17 +37,6 @@ CFastString Decide(const SAdmissionCase& c)
     if (c.IsLoginBanned && !c.IsGuest) return "You were banned from this server.";
     if (c.IsBlackListed && !c.IsGuest) return "You were blacklisted from this server.";
     return "";
-}
-
-// As RSA signatures are: the name of the digest's kind, then the digest.
-CFastString SignSha1(const CRsaKey& key, const CFastString& data)
-{
-    const std::vector<u8> kind = Hex("30 21 30 09 06 05 2B 0E 03 02 1A 05 00 04 14");
-    const SSha1 digest = ComputeSha1(data);
-    CFastString signature;
-    key.EncryptString(CFastString(kind.begin(), kind.end()) + CFastString(digest.begin(), digest.end()),
-                      CRsaKey::Private, &signature);
-    return signature;
 }
 
 } // namespace

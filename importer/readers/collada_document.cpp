@@ -50,7 +50,7 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     u32 index = 0;
     if (*text != kListMark) return place;
     place.remove_prefix(1);
-    return TakeNumber(&place, &index) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
+    return TakeNumbers(&place, { &index, 1 }) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
 // Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
@@ -61,56 +61,49 @@ static const char* ReadDigits(const char* at, u64* number)
     return at;
 }
 
-static const char* SkipBlanks(std::string_view list)
-{
-    const char *at = list.data(), *const end = at + list.size();
-    while (at != end && u8(*at) <= ' ') ++at;
-    return at;
-}
+static bool IsAfterNumber(const char* at, const char* end) { return u8(*at) <= ' ' || at == end; }
 
-static bool TakeUntil(const char* end, std::string_view* list)
+// Both give what follows the number; null: there is none.
+static const char* ReadNumber(const char* at, const char* end, u32* number)
 {
-    list->remove_prefix(size_t(end - list->data()));
-    return list->empty() || u8(list->front()) <= ' ';
-}
-
-bool TakeNumber(std::string_view* list, u32* number)
-{
-    const char* at = SkipBlanks(*list);
-    if (at == list->data() + list->size()) return false;
     at += *at == '+';
     u64 value = 0;
     const char* const after = ReadDigits(at, &value);
-    if (after == at || after - at > 10 || value >> 32) return false;
+    if (after == at || after - at > 10 || value >> 32 || !IsAfterNumber(after, end)) return nullptr;
     *number = u32(value);
-    return TakeUntil(after, list);
+    return after;
 }
 
-static bool TakeNumber(std::string_view* list, float* number)
+static const char* ReadNumber(const char* at, const char* end, float* number)
 {
     constexpr double kPowers[] = { 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15 };
-    const char *const start = SkipBlanks(*list), *const end = list->data() + list->size();
-    if (start == end) return false;
-    const bool isNegative = *start == '-';
-    const char* const first = start + (isNegative || *start == '+');
-
+    const bool isNegative = *at == '-';
+    const char* const first = at + (isNegative || *at == '+');
     u64 digits = 0;
     const char* const point = ReadDigits(first, &digits);
     const char* const fraction = point + (*point == '.');
     const char* after = ReadDigits(fraction, &digits);
     double value;
-    if (point != first && after - first <= 16 && (u8(*after) <= ' ' || after == end))
+    if (point != first && after - first <= 16 && IsAfterNumber(after, end))
         value = double(s64(digits)) / kPowers[after - fraction]; // both exact, so the result is too
     else {
         const auto [rest, error] = std::from_chars(first, end, value);
-        if (error != std::errc()) return false;
+        if (error != std::errc() || !IsAfterNumber(rest, end)) return nullptr;
         after = rest;
     }
     *number = float(isNegative ? -value : value);
-    return TakeUntil(after, list);
+    return after;
 }
 
-bool ReadNumbers(std::string_view list, std::span<float> numbers)
+template <class T> static bool Take(std::string_view* list, std::span<T> numbers)
 {
-    return std::ranges::all_of(numbers, [&](float& number) { return TakeNumber(&list, &number); });
+    const char *at = list->data(), *const end = at + list->size();
+    for (T& number : numbers) {
+        while (at != end && u8(*at) <= ' ') ++at;
+        if (at == end || !(at = ReadNumber(at, end, &number))) return false;
+    }
+    *list = { at, end };
+    return true;
 }
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers) { return Take(list, numbers); }
+bool TakeNumbers(std::string_view* list, std::span<float> numbers) { return Take(list, numbers); }

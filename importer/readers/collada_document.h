@@ -16,6 +16,7 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Lists are parts of a text: what follows one has to be there, and no digit.
-bool TakeNumber(std::string_view* list, u32* number);              // the next one off it; false when there is none
-bool ReadNumbers(std::string_view list, std::span<float> numbers); // its first ones; false when there are fewer
+// Take the next numbers off a list; false when there are fewer. What follows the list in its text has to be there, and
+// no digit.
+bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
+bool TakeNumbers(std::string_view* list, std::span<float> numbers);

@@ -47,7 +47,8 @@ struct SVectors {
     void Normalize() // some programs write normals of other lengths
     {
         for (u32 i = 0; i < Count; ++i) {
-            GmVec3 vector = GetVec3(i);
+            GmVec3 vector;
+            std::copy_n(&Numbers[i * Stride], 3, &vector.x); // number by number, the next step waits for all three
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
     }
@@ -103,7 +104,7 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
     std::fill_n(&lists.Normals[place], 3, flat);
 }
 
-void NoteLeftOut(std::string_view name, std::string_view advice = "apply transforms, instances and skeletons")
+void NoteLeftOut(std::string_view name, std::string_view advice = "apply rotations, scales, instances and skeletons")
 {
     Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice) + " before the export.");
 }
@@ -183,8 +184,9 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
     std::ranges::replace(meter, ',', '.');
+    std::string_view text = meter;
     float value = 0;
-    if (ReadNumbers(meter, { &value, 1 }) && std::isfinite(value) && value > 0) m_Unit = value;
+    if (TakeNumbers(&text, { &value, 1 }) && std::isfinite(value) && value > 0) m_Unit = value;
 }
 
 const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
@@ -218,10 +220,10 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
         return {};
     }
 
-    const std::string_view numbers = m_Document.GetNumbers(list);
+    std::string_view numbers = m_Document.GetNumbers(list);
     if (u32(count) > numbers.size()) return {};
     vectors.Numbers.resize(u32(count));
-    if (!ReadNumbers(numbers, vectors.Numbers)) return {};
+    if (!TakeNumbers(&numbers, vectors.Numbers)) return {};
     vectors.Count = u32(count) / vectors.Stride;
     return vectors;
 }
@@ -280,7 +282,7 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
         const TiXmlElement* const list = primitives.Element->FirstChildElement("vcount");
         if (!list) Fail("No vcount elem for polylist");
         std::string_view numbers = m_Document.GetNumbers(list);
-        for (u32 count; TakeNumber(&numbers, &count);) counts.push_back(count);
+        for (u32 count; TakeNumbers(&numbers, { &count, 1 });) counts.push_back(count);
         if (numbers.find_first_not_of(" \t\r\n") != numbers.npos) Fail("failed to read vcount");
         if (counts.size() != primitives.PolyCount) Fail("PolyVertexCount != PolyCount");
         std::erase(counts, 0);
@@ -309,8 +311,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
         std::string_view numbers = m_Document.GetNumbers(list);
         for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
             if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly] * perCorner);
-            for (u32& number : corners)
-                if (!TakeNumber(&numbers, &number)) Fail(kBadCorners);
+            if (!TakeNumbers(&numbers, corners)) Fail(kBadCorners);
             positions.clear();
             for (size_t corner = 0; corner < corners.size(); corner += perCorner) {
                 const u32* const ofCorner = &corners[corner];
@@ -390,7 +391,8 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
 template <size_t Count>
 bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const
 {
-    return ReadNumbers(m_Document.GetNumbers(element), *numbers) &&
+    std::string_view list = m_Document.GetNumbers(element);
+    return TakeNumbers(&list, *numbers) &&
            std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 

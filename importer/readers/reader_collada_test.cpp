@@ -99,18 +99,18 @@ TEST(ReaderCollada, NumbersOfAllForms)
     const std::vector<float> expected{ 1.5f,     -0.000001f, 3, .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,
                                        INFINITY, -INFINITY };
     std::vector<float> numbers(expected.size());
-    EXPECT_TRUE(
-        ReadNumbers(" 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf", numbers));
+    std::string_view list = " 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf";
+    EXPECT_TRUE(TakeNumbers(&list, numbers));
     EXPECT_EQ(numbers, expected);
-    for (const char* wrong : { "", " ", ".", "-", "1x", "1,5", "1e999" }) {
+    for (std::string_view wrong : { "", " ", ".", "-", "1x", "1,5", "1e999", "1e3x" }) {
         float number;
-        EXPECT_FALSE(ReadNumbers(wrong, { &number, 1 })) << wrong;
+        EXPECT_FALSE(TakeNumbers(&wrong, { &number, 1 })) << wrong;
     }
-    u32 index = 0;
-    std::string_view list = "007 4294967295 4294967296";
-    EXPECT_TRUE(TakeNumber(&list, &index) && TakeNumber(&list, &index));
-    EXPECT_EQ(index, 4294967295u);
-    EXPECT_FALSE(TakeNumber(&list, &index));
+    u32 indices[2];
+    list = "007 4294967295 4294967296";
+    EXPECT_TRUE(TakeNumbers(&list, indices));
+    EXPECT_EQ(indices[1], 4294967295u);
+    EXPECT_FALSE(TakeNumbers(&list, { indices, 1 }));
 }
 
 TEST(ReaderCollada, SaysWhyAFileFails)
@@ -158,7 +158,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     file.insert(file.find("</asset>"), "<up_axis>Z_UP</up_axis>");
     file.insert(file.find("<input semantic=\"VERTEX\""), "<input semantic=\"COLOR\" offset=\"0\"/>");
     EXPECT_FALSE(ReadColladaModel(file, &error));
-    EXPECT_NE(log.Text.find("\"instance_controller\": apply transforms"), std::string::npos);
+    EXPECT_NE(log.Text.find("\"instance_controller\": apply rotations, scales, "), std::string::npos);
     EXPECT_NE(log.Text.find("z is up"), std::string::npos);
     EXPECT_NE(log.Text.find("vertex colours are left out"), std::string::npos);
 

@@ -41,15 +41,13 @@ struct Painter : testing::Test, SPaintedCar {
 
     bool Open(CSystemPackDesc& skin)
     {
-        PutOn(skin);
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        const auto copies = [this](const auto& surface) {
-            const CPlugBitmapRender& render = *surface.first->Render;
-            return render.IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>) &&
-                   static_cast<const CPlugBitmapRenderSolid&>(render).Bitmap == Texture;
+        const auto copiesTexture = [this](const auto& surface) { // of the car, which is none itself
+            const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
+            return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());
         };
-        Target = std::ranges::find_if(Device.Surfaces, copies)->first;
+        Target = std::ranges::find_if(Device.Surfaces, copiesTexture)->first;
         return true;
     }
     void Call(const char* action) { EXPECT_TRUE(RunMemberAction(*Painted, action)) << action; }
@@ -362,7 +360,9 @@ TEST_F(Painter, PicksColorsFromTheModel)
 {
     ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0x80336699))));
     PointAt({ 0.4f, 0.6f });
-    for (GmVec2& uv : Square->FindVertexData<GmVec2>(TexCoordUsage(0))) uv = uv - GmVec2{ 3.2f, 3.2f };
+    for (GmVec2& uv :
+         static_cast<CPlugVisual3D&>(*Device.Picker->Result.Tree->Visual).FindVertexData<GmVec2>(TexCoordUsage(0)))
+        uv = uv - GmVec2{ 3.2f, 3.2f };
     WriteMember(*Painted, "ButtonColorPickerModeSelected", true);
     Press("_MouseButLeft");
     EXPECT_FALSE(Member<bool>(*Painted, "ButtonColorPickerModeSelected"));

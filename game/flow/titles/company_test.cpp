@@ -16,6 +16,7 @@
 #include "game/session/drova_sphere_network.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
+#include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
 #include "game/session/title_module.h"
@@ -156,7 +157,8 @@ struct SCompany : STitleGame {
         : STitleGame(std::move(core))
     {
         PlayerName = name;
-        Pages = R"(FrameMain: Button CardBack, Button CardMultiLocal
+        Pages = R"(FrameMain: Button CardBack, Button CardMultiLocal, Button CardMultiplayer
+            FrameInternetLeague: Button CardBack, Button CardCreate
             FrameNetworkLan: Button CardBack, Button CardCreate, Button CardRefresh
             FrameNetworkCreate: Button CardBack, Button CardOk
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
@@ -251,17 +253,22 @@ struct SCompany : STitleGame {
         Answer(Game->Menus->Menus, button);
         Frames(10);
     }
+    static void Type(const CFastString& letters)
+    {
+        SDL_Event text = {};
+        text.type = SDL_TEXTINPUT;
+        strcpy(text.text.text, letters.c_str());
+        GetSdl()->PushEvent(&text);
+    }
+    void BeginLine(const CFastString& line)
+    {
+        Type("t");
+        Press(SDL_SCANCODE_T);
+        Type(line);
+    }
     void Say(const CFastString& line)
     {
-        const auto type = [](const char* letters) {
-            SDL_Event text = {};
-            text.type = SDL_TEXTINPUT;
-            strcpy(text.text.text, letters);
-            GetSdl()->PushEvent(&text);
-        };
-        type("t");
-        Press(SDL_SCANCODE_T);
-        type(line.c_str());
+        BeginLine(line);
         Press(SDL_SCANCODE_RETURN);
     }
     bool Hears(const CFastString& line)
@@ -279,20 +286,28 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
     }
-    bool IsPlayedBy(size_t count) // here
+    bool IsPlayedBy(size_t count, u32 frames = 3000) // here
     {
-        return RunUntil([&] { return Game->CurrentPlayground && Game->CurrentPlayground->Players.size() == count; });
+        const auto& played = Game->CurrentPlayground;
+        return RunUntil([&] { return played && played->Players.size() == count; }, frames);
     }
     CNetRace* GetRace() const { return dynamic_cast<CNetRace*>(Game->CurrentPlayground.Nod()); }
     bool IsOn(const CFastString& map) const
     {
         return GetRace() && GetRace()->IsStarted && ToUtf8(Game->GetChallenge()->MapName) == map;
     }
+    void Accept() // whatever the game says or asks
+    {
+        const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
+        for (const char* const name : { "ButtonOk", "ButtonYes" })
+            if (CControlBase* const button = FindControlByName(menu->GetCurrentFrame(), name))
+                if (menu->IsDisplayed && button->GetIsVisible()) return button->OnAction();
+    }
     void ComeBack()
     {
         const auto isBack = [&] {
-            if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk"); // the match is over
-            return GetPage() == "FrameNetworkLan";
+            Accept(); // that the match is over
+            return GetPage() == (Account ? "FrameInternetLeague" : "FrameNetworkLan");
         };
         ASSERT_TRUE(RunUntil(isBack)) << GetState();
         EXPECT_FALSE(GetRace());
@@ -360,11 +375,16 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
+        game.Frames(50); // he goes on writing
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
     ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
     game.Frames(100);
+    const auto& ghosts = game.Game->CurrentPlayground->ReplayRecord->Ghosts;
+    ASSERT_EQ(ghosts.size(), 3u) << "the guest has driven twice";
+    EXPECT_GT(ghosts[2]->GetSamples().GetStartTime(), ghosts[1]->GetSamples().GetLastTime());
+    EXPECT_NEAR(ghosts[2]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
@@ -379,11 +399,19 @@ void JoinMode(u16 port, int host)
     const CPace pace(host);
     game.OpenTitle();
     game.JoinServer();
-    for (const CFastString map : { "Bay", "Oasis" }) {
-        ASSERT_TRUE(game.ReadsMode(map));
-        EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
-        game.Say("I see " + map);
-    }
+    ASSERT_TRUE(game.ReadsMode("Bay"));
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    game.Say("I see Bay");
+    game.BeginLine("I see ");
+    const auto isNext = [&] {
+        return game.Game->CurrentPlayground && ToUtf8(game.Game->GetChallenge()->MapName) == "Oasis";
+    };
+    ASSERT_TRUE(game.RunUntil(isNext)) << game.GetState();
+    game.Frames(5);
+    game.Type("Oasis");
+    game.Press(SDL_SCANCODE_RETURN);
+    ASSERT_TRUE(game.ReadsMode("Oasis"));
+    EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
@@ -456,6 +484,56 @@ void FollowLinks(u16 port, int host)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
         EXPECT_EQ(game.Game->Network->LocalPlayer->GetPlayerId(), 0) << "that of the server is gone with it";
     }
+}
+
+// Both have an account. Their master server has signed who they are, and knows where the other one plays.
+struct SOnlineCompany : SCompany {
+    SOnlineCompany(const char16_t* name, u16 port, const CRsaKey& masterKey)
+        : SCompany(name, port, new CRuledCore), Own(name)
+    {
+        Own.Server.Key = &masterKey;
+        Account = &Own;
+    }
+    bool Plays(const CFastString& other)
+    {
+        return RunUntil([&] {
+            Accept();
+            return IsPlayedBy(2, 1) && FindPlayerInfoByLogin(*Game->Network, other);
+        });
+    }
+    SAccount Own;
+};
+
+void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
+{
+    SOnlineCompany game(u"Ann", port, masterKey);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenNetwork();
+    ASSERT_TRUE(game.Launch()) << game.GetState();
+    game.PressButton("CardMultiplayer");
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
+    game.MakeServer();
+    ASSERT_TRUE(game.Plays("bob")) << game.GetState();
+    game.Frames(500); // the first key only ends the loading screen
+    game.QuitServer();
+    game.Own.Server.TakeNames();
+    ASSERT_TRUE(game.Quit()) << game.GetState();
+    EXPECT_EQ(game.Own.Server.TakeNames(),
+              (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
+}
+
+void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
+{
+    SOnlineCompany game(u"Bob", port, masterKey);
+    const CPace pace(host);
+    game.Own.Server.Answers["Find"] =
+        Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
+    game.OpenNetwork();
+    game.Frames(300); // until there is a server
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
+    ASSERT_TRUE(game.Plays("ann")) << game.GetState();
+    game.ComeBack();
 }
 
 // His tools know the protocol only. He chooses the maps.
@@ -695,7 +773,8 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
 }
 
-void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int host))
+void PlayTogether(const std::function<void(u16 port, int guest)>& host,
+                  const std::function<void(u16 port, int host)>& join)
 {
     int ends[2];
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
@@ -718,6 +797,14 @@ void PlayTogether(void (*host)(u16 port, int guest), void (*join)(u16 port, int 
 }
 
 } // namespace
+
+TEST(Company, PlaysOnTheInternet)
+{
+    CRsaKey masterKey;
+    ASSERT_TRUE(masterKey.Generate(1024));
+    PlayTogether([&](u16 port, int guest) { HostOnline(port, guest, masterKey); },
+                 [&](u16 port, int host) { JoinOnline(port, host, masterKey); });
+}
 
 TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(u16(10000 + getpid() % 2000 * 10)); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }

@@ -231,7 +231,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     ValidationMode = GetCtnServerInfo().ValidationMode;
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
-    if (App && !CurrentGame().IsServer) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
+    const bool isWriting = !Chat.Draft.empty(); // then his keys are for the line, which goes on
+    if (App && !CurrentGame().IsServer && !isWriting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }
 

@@ -29,18 +29,7 @@ struct SElement {
     // Beyond all lists where the file says nothing.
     u32 Map(const SPlace& place) const
     {
-        switch (Mapping) {
-        case ByVertex:
-            return place.Vertex;
-        case ByCorner:
-            return place.Corner;
-        case ByPolygon:
-            return place.Polygon;
-        case AllSame:
-            return 0;
-        default:
-            return kNowhere;
-        }
+        return std::array{ kNowhere, place.Vertex, place.Corner, place.Polygon, 0u }[Mapping];
     }
 };
 
@@ -152,7 +141,8 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
         if (normals.Values.size() == 3 * size_t(vertexCount)) normals.Mapping = SElement::ByVertex;
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
-        GmVec3 normal{ normals.Values[i], normals.Values[i + 1], normals.Values[i + 2] };
+        GmVec3 normal;
+        std::copy_n(&normals.Values[i], 3, &normal.x); // number by number, the next step waits for all three
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }
@@ -248,15 +238,20 @@ void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh
     list.resize(3 * m_Triangles.size() * layerCount);
     constexpr size_t kSize = sizeof(Vector) / sizeof(float);
     const size_t valueCount = element.Values.size() / kSize;
-    const std::span<const u32> vertices = mesh.PolyGroups[0].VertexIndices;
     const std::span<const s32> indices = element.Indices;
-    size_t place = 0;
+    // Values may lie anywhere in a large list. The shorter the loop, the more of them are on their way at a time.
+    const bool isByCorner = element.Mapping == SElement::ByCorner;
+    const float* const values = element.Values.data();
+    const u32* vertex = mesh.PolyGroups[0].VertexIndices.data();
+    Vector* const vectors = list.data();
+    size_t place = layer;
     for (const auto& [polygon, corners] : m_Triangles)
         for (const u32 corner : corners) {
-            u32 index = element.Map({ vertices[place], polygon, corner });
+            u32 index = isByCorner ? corner : element.Map({ *vertex, polygon, corner });
             if (!indices.empty()) index = index < indices.size() ? u32(indices[index]) : SElement::kNowhere;
-            Vector& vector = list[place++ * layerCount + layer];
-            if (index < valueCount) std::memcpy(&vector, &element.Values[index * kSize], sizeof vector);
+            if (index < valueCount) std::memcpy(&vectors[place], values + index * kSize, sizeof(Vector));
+            place += layerCount;
+            ++vertex;
         }
 }
 

@@ -23,14 +23,22 @@ struct SForm {
     u32 Vertex() const { return u32(sizeof(GmVec3)) + Normal + Color; }
 };
 
-void Store(const SPlugVisual3DVertex& vertex, SForm form, u8* to)
+u8* Store(const SPlugVisual3DVertex& vertex, SForm form, u8* to)
 {
-    const u32 normal = PackNormal(vertex.Normal), color = PackColor(vertex.Color);
-    std::memcpy(to, &vertex.Pos, sizeof vertex.Pos);
-    to += sizeof vertex.Pos;
-    std::memcpy(to, form.Normal == sizeof normal ? static_cast<const void*>(&normal) : &vertex.Normal, form.Normal);
-    to += form.Normal;
-    std::memcpy(to, form.Color == sizeof color ? static_cast<const void*>(&color) : &vertex.Color, form.Color);
+    const auto put = [&](const auto& value) {
+        std::memcpy(to, &value, sizeof value);
+        to += sizeof value;
+    };
+    put(vertex.Pos);
+    if (form.Normal == sizeof(u32))
+        put(PackNormal(vertex.Normal));
+    else if (form.Normal)
+        put(vertex.Normal);
+    if (form.Color == sizeof(u32))
+        put(PackColor(vertex.Color));
+    else if (form.Color)
+        put(vertex.Color);
+    return to;
 }
 
 SPlugVisual3DVertex Fetch(const u8* from, SForm form)
@@ -88,7 +96,8 @@ void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
         archive.DoData(m_Vertices.data(), size);
     else if (archive.IsWriting) {
         std::vector<u8> bytes(size);
-        for (u32 i = 0; i < GetRecordCount(); ++i) Store(m_Vertices[i], form, &bytes[i * form.Vertex()]);
+        u8* end = bytes.data();
+        for (const SPlugVisual3DVertex& vertex : m_Vertices) end = Store(vertex, form, end);
         archive.DoData(bytes.data(), size);
     } else {
         const std::vector<u8> bytes = archive.ReadBlock(size);

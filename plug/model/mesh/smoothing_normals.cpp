@@ -15,30 +15,29 @@ struct SUse {
 // Who uses each vertex, the last one first.
 class CVertexUses {
 public:
-    explicit CVertexUses(CPlugModelMesh& mesh) : m_Ends(mesh.GetVertexCount() + 1)
+    explicit CVertexUses(CPlugModelMesh& mesh) : m_First(mesh.GetVertexCount() + 1)
     {
         u32 count = 0;
         for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
-            for (const u32 vertex : group.VertexIndices) ++m_Ends[vertex];
-        for (u32& end : m_Ends) end = count += end;
+            for (const u32 vertex : group.VertexIndices) ++m_First[vertex];
+        for (u32& first : m_First) first = count += first; // the end until the uses are there
         m_Uses.resize(count);
-        std::vector<u32> free = m_Ends;
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto [lists, first, end] = mesh.GetPoly(i);
-            const GmVec3 faceNormal = PolygonFaceNormal(mesh, i, mesh.Positions);
-            for (u32 corner = first; corner < end; ++corner)
-                m_Uses[--free[lists.VertexIndices[corner]]] = { faceNormal, mesh.PolySmoothingGroups[i],
-                                                                &lists.Normals[corner] };
+            const std::span<const u32> vertices(&lists.VertexIndices[first], end - first);
+            const GmVec3 faceNormal = PolygonFaceNormal(vertices, mesh.Positions);
+            GmVec3* normal = &lists.Normals[first];
+            for (const u32 vertex : vertices)
+                m_Uses[--m_First[vertex]] = { faceNormal, mesh.PolySmoothingGroups[i], normal++ };
         }
     }
     std::span<const SUse> operator[](u32 vertex) const
     {
-        const u32 first = vertex ? m_Ends[vertex - 1] : 0;
-        return std::span(m_Uses).subspan(first, m_Ends[vertex] - first);
+        return std::span(m_Uses).subspan(m_First[vertex], m_First[vertex + 1] - m_First[vertex]);
     }
 
 private:
-    std::vector<u32> m_Ends;
+    std::vector<u32> m_First;
     std::vector<SUse> m_Uses;
 };
 
@@ -48,17 +47,18 @@ class CDirections {
 public:
     void Clear()
     {
-        m_First.clear();
+        m_Count = 0;
         if (!m_Others.empty()) m_Others.clear();
     }
     bool Add(const GmVec3& direction) // false when there is one like it
     {
         const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
         bool isKnown = false;
-        for (const GmVec3* other : m_First) isKnown |= isParallel(*other); // leaving early is slower: hard to predict
+        for (u32 i = 0; i < m_Count; ++i)
+            isKnown |= isParallel(*m_First[i]); // leaving early is slower: hard to predict
         if (isKnown) return false;
-        if (m_First.size() < 32) {
-            m_First.push_back(&direction);
+        if (m_Count < m_First.size()) {
+            m_First[m_Count++] = &direction;
             return true;
         }
         constexpr float kReach = 0.005f; // further apart, no two are parallel
@@ -70,17 +70,16 @@ public:
     }
 
 private:
-    std::vector<const GmVec3*> m_First;
+    std::array<const GmVec3*, 32> m_First;
+    u32 m_Count = 0;
     std::multimap<float, GmVec3> m_Others;
 };
 
 } // namespace
 
-GmVec3 PolygonFaceNormal(const CPlugModelMesh& mesh, u32 polygon, std::span<const GmVec3> positions)
+GmVec3 PolygonFaceNormal(std::span<const u32> vertices, std::span<const GmVec3> positions)
 {
-    const auto [lists, first, end] = mesh.GetPoly(polygon);
-    if (end - first < 3) return { 0, 1, 0 };
-    const u32* const vertices = &lists.VertexIndices[first];
+    if (vertices.size() < 3) return { 0, 1, 0 };
     const GmVec3 a = positions[vertices[0]];
     const GmVec3 normal = Cross(positions[vertices[1]] - a, positions[vertices[2]] - a);
     const float squared = SquaredLength(normal);

@@ -7,34 +7,20 @@
 
 CMeshSplitter::CMeshSplitter(const CPlugModelMesh& mesh) : m_Mesh(mesh), m_Numbers(mesh.GetVertexCount(), kUnused) {}
 
-void CMeshSplitter::Use(u32 vertex)
+u32 CMeshSplitter::Use(u32 vertex)
 {
-    if (m_Numbers[vertex] != kUnused) return;
-    m_Numbers[vertex] = u32(m_Used.size());
-    m_Used.push_back(vertex);
+    u32& number = m_Numbers[vertex];
+    if (number == kUnused) {
+        number = u32(m_Used.size());
+        m_Used.push_back(vertex);
+    }
+    return number;
 }
 
-void CMeshSplitter::UsePolygon(u32 polygon)
-{
-    const auto [lists, first, end] = m_Mesh.GetPoly(polygon);
-    for (u32 corner = first; corner < end; ++corner) Use(lists.VertexIndices[corner]);
-}
-
-void CMeshSplitter::UseSprite(u32 sprite) { Use(m_Mesh.SpriteVertexIndices[sprite]); }
-
-void CMeshSplitter::UseLine(u32 line)
-{
-    Use(m_Mesh.Lines[line].Vertex0);
-    Use(m_Mesh.Lines[line].Vertex1);
-}
-
-void CMeshSplitter::UseOnly(const SMeshSelection& selection)
+void CMeshSplitter::ForgetUses()
 {
     for (const u32 vertex : m_Used) m_Numbers[vertex] = kUnused;
     m_Used.clear();
-    for (const u32 polygon : selection.Polygons) UsePolygon(polygon);
-    for (const u32 sprite : selection.Sprites) UseSprite(sprite);
-    for (const u32 line : selection.Lines) UseLine(line);
 }
 
 std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
@@ -58,25 +44,37 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
 std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& selection, u32 limit)
 {
     if (m_Mesh.GetVertexCount() < limit) return { selection };
-    UseOnly(selection);
+    // The first element with which the vertices in use reach the limit.
+    const auto findEnd = [&](std::span<const u32> elements, auto use) {
+        return std::ranges::find_if(elements, [&](u32 element) { return use(element), m_Used.size() >= limit; });
+    };
+    const auto usePolygon = [&](u32 polygon) {
+        const auto [lists, first, end] = m_Mesh.GetPoly(polygon);
+        for (u32 corner = first; corner < end; ++corner) Use(lists.VertexIndices[corner]);
+    };
+    const auto useSprite = [&](u32 sprite) { Use(m_Mesh.SpriteVertexIndices[sprite]); };
+    const auto useLine = [&](u32 line) { Use(m_Mesh.Lines[line].Vertex0), Use(m_Mesh.Lines[line].Vertex1); };
+
+    ForgetUses();
+    findEnd(selection.Polygons, usePolygon);
+    findEnd(selection.Sprites, useSprite);
+    findEnd(selection.Lines, useLine);
     if (m_Used.size() < limit) return { selection };
 
     // A visual shows polygons, sprites or lines: each kind goes into meshes of its own.
     std::vector<SMeshSelection> parts;
-    const auto cut = [&](std::vector<u32> SMeshSelection::*list, void (CMeshSplitter::*use)(u32)) {
-        for (bool isFirst = true; const u32 element : selection.*list) {
-            (this->*use)(element);
-            if (std::exchange(isFirst, false) || m_Used.size() >= limit) {
-                parts.emplace_back();
-                UseOnly({});
-                (this->*use)(element);
-            }
-            (parts.back().*list).push_back(element);
+    const auto cut = [&](std::vector<u32> SMeshSelection::*list, auto use) {
+        for (std::span<const u32> left = selection.*list; !left.empty();) {
+            ForgetUses();
+            use(left[0]); // also one that is too large
+            const auto end = findEnd(left.subspan(1), use);
+            (parts.emplace_back().*list).assign(left.begin(), end);
+            left = { end, left.end() };
         }
     };
-    cut(&SMeshSelection::Polygons, &CMeshSplitter::UsePolygon);
-    cut(&SMeshSelection::Sprites, &CMeshSplitter::UseSprite);
-    cut(&SMeshSelection::Lines, &CMeshSplitter::UseLine);
+    cut(&SMeshSelection::Polygons, usePolygon);
+    cut(&SMeshSelection::Sprites, useSprite);
+    cut(&SMeshSelection::Lines, useLine);
     return parts;
 }
 
@@ -92,8 +90,8 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
     }
     SetUsedMaterials(*part, m_Mesh.Materials);
 
-    UseOnly(selection);
-    part->ForVertexIndices([&](u32& vertex) { vertex = m_Numbers[vertex]; });
+    ForgetUses();
+    part->ForVertexIndices([&](u32& vertex) { vertex = Use(vertex); });
     part->SetVertices(m_Mesh, m_Used);
     if (m_Mesh.VertexInfluenceCount) part->InfluenceIds = m_Mesh.InfluenceIds;
 

@@ -27,11 +27,8 @@ public:
 private:
     static constexpr u32 kUnused = 0xFFFFFFFF;
 
-    void Use(u32 vertex);
-    void UsePolygon(u32 polygon);
-    void UseSprite(u32 sprite);
-    void UseLine(u32 line);
-    void UseOnly(const SMeshSelection& selection);
+    u32 Use(u32 vertex); // its number
+    void ForgetUses();
 
     const CPlugModelMesh& m_Mesh;
     std::vector<u32> m_Used;    // the vertices of a part, in the order of their first use

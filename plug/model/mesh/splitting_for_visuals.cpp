@@ -65,7 +65,9 @@ CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
     DropFormerParts();
     const SMeshSelection next = std::exchange(m_Selections[m_Next++], {});
     m_PolygonsLeft -= next.Polygons.size();
-    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(next);
+    // A mesh that stays whole needs no copy. Bones may hang on vertices that nothing uses.
+    const bool isWhole = m_Selections.size() == 1 && !next.Polygons.empty() && !m_Mesh->VertexInfluenceCount;
+    const CMwNodRef<CPlugModelMesh> part = isWhole ? m_Mesh : m_Splitter.Extract(next);
     CompactInfluences(*part);
     return part;
 }

@@ -38,9 +38,9 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
     std::vector<u32> places(vertexCount, kNoVertex); // of each vertex in the current part
     for (size_t i = 0; i < indices.size(); i += 3) {
         const std::span triangle = std::span(indices).subspan(i, 3);
-        if (parts.back().Vertices.size() +
-                size_t(std::ranges::count(triangle, kNoVertex, [&](u32 vertex) { return places[vertex]; })) >
-            maxVertexCount) {
+        const size_t room = maxVertexCount - parts.back().Vertices.size();
+        if (room < 3 && room < size_t(std::ranges::count(
+                                   triangle, kNoVertex, [&](u32 vertex) { return places[vertex]; }))) {
             for (const u32 vertex : parts.back().Vertices) places[vertex] = kNoVertex;
             parts.emplace_back();
         }

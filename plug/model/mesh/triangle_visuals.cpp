@@ -36,9 +36,10 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
 {
     std::vector<GmVec3> normals(positions.size());
     for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i) {
-        const GmVec3 normal = PolygonFaceNormal(mesh, i, positions);
         const auto [lists, first, end] = mesh.GetPoly(i);
-        for (u32 corner = first; corner < end; ++corner) normals[lists.VertexIndices[corner]] += normal;
+        const std::span vertices(&lists.VertexIndices[first], end - first);
+        const GmVec3 normal = PolygonFaceNormal(vertices, positions);
+        for (const u32 vertex : vertices) normals[vertex] += normal;
     }
     for (GmVec3& normal : normals) normal.Normalize();
     return normals;
@@ -86,7 +87,6 @@ public:
         visual->SetIsIndexationStatic(true);
         visual->SetUseVertexColor(m_Mesh.PolyFormat.IsVertexColor);
         if (m_Needs.TangentU || m_Needs.TangentV) visual->ComputeTangents(0, m_Needs.TangentU, m_Needs.TangentV);
-        visual->ComputeBBox();
         return visual.Get();
     }
 
@@ -115,8 +115,9 @@ private:
         for (u32 layer = 0; layer < m_Needs.UvLayerCount; ++layer) {
             if (visual.AddTexCoordLayer() < 0) return; // a material may ask for more than there can be
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
-            for (u32 i = 0; i < uvs.Count && layer < layerCount; ++i)
-                uvs[i] = m_Welded.Uvs[size_t(vertices[i % vertices.size()]) * layerCount + layer];
+            for (u32 first = 0; first < uvs.Count && layer < layerCount; first += u32(vertices.size()))
+                for (u32 i = 0; i < vertices.size(); ++i)
+                    uvs[first + i] = m_Welded.Uvs[size_t(vertices[i]) * layerCount + layer];
         }
     }
 
