@@ -45,4 +45,9 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_EQ(Session.NetPlayground->MakeReplay(false), running.ReplayRecord);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Session.NetPlayground, nullptr);
+
+    // Servers record their players, who come later.
+    Session.IsInNetworkGame = Player->WishSpectator = true;
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+    EXPECT_TRUE(Session.NetPlayground->MakeReplay(false));
 }

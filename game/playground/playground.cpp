@@ -104,10 +104,13 @@ void CGamePlayground::FollowSession()
         if (!user->IsRelay && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
     for (const auto& player : std::vector(Players.begin(), Players.end()))
         if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
-    for (CGamePlayerInfo* const user : playing)
-        if (!user->PlayerLink) AddPlayer(user);
-
     const CGamePlayerInfo* const local = GetLocalPlayerInfo();
+    for (CGamePlayerInfo* const user : playing) {
+        CGamePlayer* const player = user->PlayerLink ? nullptr : AddPlayer(user);
+        const bool isLate = player && player->Mobil && ReplayRecord && user != local; // he is in it from now on
+        if (isLate) ReplayRecord->CreatePlayerGhost(user, {}).StartRecord(player, ReplayRecord->GetRecordStartTime());
+    }
+
     CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;
     if (GameTerminals[0]->ControlledPlayer.Get() == own) return;
     GameTerminals[0]->SetControlledPlayer(own);

@@ -106,7 +106,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     for (const auto& screen : GameTerminals)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
-    if (!Players.empty()) Record();
+    const bool isOnline = App->Network && App->Network->IsInNetworkGame; // then some may come later
+    if (isOnline || !Players.empty()) Record();
     m_Frames = std::make_unique<CPlaygroundFrames>(*this);
     ApplyPause();
 }

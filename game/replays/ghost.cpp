@@ -59,9 +59,10 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     if (GetIsRecording() || !mobil || !core) return;
     RecordMobil = mobil;
     const bool isSimulated = mobil->GetControlKind() == CSceneMobil::EControl::Physics;
-    StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), core->GetRatePeriodOfBuffer(kRecordingBuffer),
-                   startTime);
-    if (isSimulated) {
+    const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
+    const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period; // for a replay that runs
+    StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
+    if (isSimulated && !isLate) {
         m_Samples->IsFixedPeriod = true;
         m_Samples->Clear();
     }

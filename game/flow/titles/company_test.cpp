@@ -381,6 +381,10 @@ void HostMode(u16 port, int guest)
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
     ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
     game.Frames(100);
+    const auto& ghosts = game.Game->CurrentPlayground->ReplayRecord->Ghosts;
+    ASSERT_EQ(ghosts.size(), 3u) << "the guest has driven twice";
+    EXPECT_GT(ghosts[2]->GetSamples().GetStartTime(), ghosts[1]->GetSamples().GetLastTime());
+    EXPECT_NEAR(ghosts[2]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
