@@ -69,18 +69,16 @@ static bool CheckBody(const CPlugSolid& solid)
     return bool(faults);
 }
 
-// They turn about the x axes of their nodes.
+// They turn about the origins of their nodes.
 static void CheckWheels(const CPlugSolid& solid)
 {
     if (!solid.GetTree()) return;
     for (const auto& tree : solid.GetTree()->GetChilds()) {
         if (!CFastString(tree->Name.GetText()).ends_with("Wheel")) continue;
         const GmVec3 offset = Abs(tree->Location.Transl - tree->BBox.Center), half = tree->BBox.HalfDiag;
-        GmVec3 axis = tree->Location.GetAxisX();
-        axis.Normalize();
-        if (offset.y > half.y / 4 || offset.z > half.z / 4 || std::fabs(axis.x) < 0.9f)
+        if (offset.y > half.y / 4 || offset.z > half.z / 4)
             Note(ToUtf8(solid.Fid->FileName) + " : \"" + tree->Name.GetText() +
-                 "\" does not turn about its middle: set its origin there, and apply its rotation, not its location. " +
+                 "\" does not turn about its middle: set its origin there, and do not apply its location. " +
                  "FBX files lose origins: export as Collada.");
     }
 }

@@ -23,7 +23,6 @@
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
-#include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
@@ -111,20 +110,10 @@ static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
     co_await app.Flow->ValidateReplay(replay);
 }
 
-// The video is made as the player's profile says.
-
-static CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const CGameCtnApp& app)
-{
-    CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    if (!profile) return new CGameCtnMediaShootParams;
-    auto& params = profile->GetGameSettings().ShootParamsVideo;
-    if (!params) params = new CGameCtnMediaShootParams;
-    return params;
-}
-
 CMwRoutineOf<bool> CGameFlow::AskShootParams()
 {
-    return CGameDialogShootParams::Ask(App, GetShootParams(App), CGameDialogShootParams::EKind::Video, 0);
+    const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
+    return CGameDialogShootParams::Ask(App, params, CGameDialogShootParams::EKind::Video, 0);
 }
 
 CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
@@ -132,8 +121,8 @@ CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
     if (!clip) co_return;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(App);
     context->CameraSet = GetRunCameras(App);
-    co_await ::ShootClip(
-        { .Clip = clip, .Context = context, .Params = GetShootParams(App), .Ranges = GetShootRanges(*clip) });
+    const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
+    co_await ::ShootClip({ .Clip = clip, .Context = context, .Params = params, .Ranges = GetShootRanges(*clip) });
 }
 
 static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)

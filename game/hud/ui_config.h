@@ -54,8 +54,6 @@ class CGamePlaygroundUIConfig : public CMwNod {
     CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
     u64 GetLastChange() const; // with its layers
 
-    EUISequence SeenSequence = {}; // the part of the match whose presentation the player has seen to its end
-
 private:
     friend CGamePlaygroundUIConfigMgr;
 

@@ -241,7 +241,7 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
         if (ui == UIAll) continue;
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
         const auto shown = EUISequence(own ? own : all ? all : 1);
-        const bool isSeen = shown == ui->SeenSequence || shown == GetSeenSequence(ui->m_Record.Get());
+        const bool isSeen = shown == GetSeenSequence(ui->m_Record.Get());
         ui->UISequenceIsCompleted = isSeen || !(isRecent(*ui) || isRecent(*UIAll));
         isCompleted &= ui->UISequenceIsCompleted;
     }

@@ -344,7 +344,7 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_TRUE(isDone(1));
     All.SetUISequence(EUISequence::Outro);
     EXPECT_FALSE(isDone(1));
-    Hers.SeenSequence = EUISequence::Outro;
+    Ann->PlaygroundAux = u32(EUISequence::Outro); // as her game says once she has seen it
     EXPECT_TRUE(isDone(1));
 }
 

@@ -21,6 +21,8 @@
 #include "game/media_tracker/map_modes.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/safe_frame.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
@@ -576,6 +578,23 @@ TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
         Editor->SetStatus(EEditorStatus(status));
         EXPECT_EQ(EditorRun.Resume(), status == 77) << status;
     }
+}
+
+TEST_F(MediaTracker, ItsUserKeepsTheSettingsOfVideos)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    Game->Game.Profile = profile.Get();
+    Add<CGameCtnMediaBlockText>(0, 4);
+    Open();
+    Set("ButShootVideo");
+    Frame();
+    Close();
+    const CGameCtnMediaShootParams* const params = profile->GetGameSettings().ShootParamsVideo.Get();
+    ASSERT_TRUE(params);
+    Open();
+    EXPECT_EQ(Editor->ZizuzUzevedaContext->VideoParams.Get(), params);
+    Close();
+    Game->Game.Profile = {};
 }
 
 TEST_F(MediaTracker, APreviewLeavesAllAsItWas)

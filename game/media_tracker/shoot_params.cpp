@@ -1,6 +1,8 @@
 #include "game/media_tracker/shoot_params.h"
 
 #include "core/chunk_rows.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 
 // clang-format off
 #define COMMON_FIELDS it.VideoFps, it.SizeX, it.SizeY, it.Hq, it.HqSampleCountPerAxe, it.HqMB, it.HqSoftShadows, \
@@ -40,5 +42,13 @@ CMwNodRef<CGameCtnMediaShootParams> CGameCtnMediaShootParams::NewForPictures()
     params->HqMB = false;
     params->HqCarReflects = params->ReflectSubSample = true;
     params->FileFormat = EFormat::Png;
+    return params;
+}
+
+CMwNodRef<CGameCtnMediaShootParams> CGameCtnMediaShootParams::GetOfProfile(CGamePlayerProfile* profile)
+{
+    if (!profile) return new CGameCtnMediaShootParams;
+    auto& params = profile->GetGameSettings().ShootParamsVideo;
+    if (!params) params = new CGameCtnMediaShootParams;
     return params;
 }

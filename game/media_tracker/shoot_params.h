@@ -11,6 +11,7 @@ class CGameCtnMediaShootParams : public CMwNod {
 
     CGameCtnMediaShootParams() = default;
     static CMwNodRef<CGameCtnMediaShootParams> NewForPictures();
+    static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile); // for videos; null: new ones
 
     bool IsAccumulated() const { return FileFormat != EFormat::Video && Duration > 0; } // a picture of all that time
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }

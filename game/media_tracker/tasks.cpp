@@ -103,7 +103,7 @@ CMwRoutine PreviewClip(FEditor editor)
     while (preview.IsRunning()) co_await NextFrame();
 }
 
-// The clip's own settings, or else those that the application keeps.
+// The clip's own settings, or else those of its user.
 CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool isVideo)
 {
     const CMwNodRef<CGameCtnMediaClip>& clip = editor.EditedClip;
@@ -111,7 +111,9 @@ CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool is
     if (ofClip) return ofClip;
     CGameCtnZizuzUzevedaContext& context = *editor.ZizuzUzevedaContext;
     auto& usual = isVideo ? context.VideoParams : context.PictureParams;
-    if (!usual) usual = isVideo ? new CGameCtnMediaShootParams : CGameCtnMediaShootParams::NewForPictures();
+    if (!usual)
+        usual = isVideo ? CGameCtnMediaShootParams::GetOfProfile(editor.App->Game.Profile.Get())
+                        : CGameCtnMediaShootParams::NewForPictures();
     return usual;
 }
 

@@ -112,12 +112,27 @@ std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehic
     return GmIso4(entry.Location).MultLeftInverse(joint);
 }
 
+// Wheels roll about their x axes and are steered about y. However artists have turned the tree, the axle goes from side
+// to side, and only its camber stays.
+void SetWheelUpright(GmMat3& wheel)
+{
+    constexpr float kUpright = 0.9f;
+    const GmVec3 axes[] = { wheel.GetAxisX(), wheel.GetAxisY(), wheel.GetAxisZ() };
+    if (axes[0].x > kUpright && axes[1].y > kUpright) return;
+    GmVec3 axle = *std::ranges::max_element(axes, {}, [](const GmVec3& axis) { return std::fabs(axis.x); });
+    if (axle.x < 0) axle = -axle;
+    const GmVec3 ahead = Cross(axle, { 0, 1, 0 });
+    wheel.SetFromDirUp(ahead, Cross(ahead, axle));
+}
+
 void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry)
 {
     CPlugSkel& skel = *record.Solid->Skel;
     u16 joint = skel.GetJointIndex(entry.PieceName);
     if (joint == kNoJoint) {
-        joint = skel.AddJoint(entry.PieceName, kNoJoint, GetPlaceWithoutScale(entry.Location));
+        GmIso4 place = GetPlaceWithoutScale(entry.Location);
+        if (entry.PieceName.GetText().ends_with("Wheel")) SetWheelUpright(place);
+        joint = skel.AddJoint(entry.PieceName, kNoJoint, place);
         record.JointBoxes.emplace_back();
     }
     GmBoxAligned& box = record.JointBoxes[joint];

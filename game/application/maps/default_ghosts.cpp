@@ -16,7 +16,7 @@ CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInter
     return PathSanitize(name + CFastStringInt(mapName) + u".Ghost.kvz", 0);
 }
 
-void RenameDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)
+void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)
 {
     const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(mapName, true);
     if (folder.empty() || !FileExists(former)) return;

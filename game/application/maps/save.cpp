@@ -58,8 +58,8 @@ private:
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
 {
     constexpr s32 kAutosavesFolder = 7;
+    KeepDefaultGhosts(formerName, name);
     if (formerName == name) return;
-    RenameDefaultGhosts(formerName, name);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     const CFastStringInt replay = folder->GetFullDirName() + GetDefaultReplayName(app, formerName);
     if (!formerName.empty() && FileExists(replay))

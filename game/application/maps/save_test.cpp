@@ -1,6 +1,7 @@
 #include "game/application/maps/save.h"
 
 #include "core/log.h"
+#include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
 #include "hms/lightmap/cache/cache_small.h"
@@ -71,6 +72,18 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     Map->ChallengeParameters->IsValidatedForScriptModes = false;
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B", .IsSilent = true })));
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
+}
+
+// As long as the map is not saved, it is one of those that go.
+TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
+{
+    const std::string folder = "user/Replays/ZizuzUzevedaGhosts/";
+    Files.Disk.Write(folder + ToUtf8(GetDefaultGhostFileName(u"A", true)), "run");
+    for (const char16_t* const name : { u"A", u"B" }) {
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = name, .IsSilent = true })));
+        for (const bool isInternal : { true, false })
+            EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(name, isInternal))), "run");
+    }
 }
 
 TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)

@@ -5,6 +5,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
+#include "game/cameras/game_camera.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
 #include "game/flow/titles/install.h"
@@ -15,6 +16,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
@@ -27,6 +29,8 @@
 #include "plug/skin/game_skin.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
+#include "plug/vehicle/vehicle_vis_model.h"
+#include "scene/pocs/camera.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
@@ -99,6 +103,65 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
+}
+
+// Of his best run the player makes a film, and watches it later.
+TEST_F(WholeTitle, RunsAreCutAndWatched)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
+    Car->PhyModel = new STestCarModel;
+    Car->VisModel = new CPlugVehicleVisModel;
+    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+    map->MapName = u"Oasis";
+    map->ChallengeParameters->MapType = u"Race";
+    map->CreateUid();
+    ASSERT_TRUE(
+        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ASSERT_TRUE(Drive()) << GetState();
+    const auto choose = [&](const char16_t* replay, const char* button) {
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, replay);
+        ASSERT_TRUE(file) << ToUtf8(replay);
+        Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
+        Choose(EMenuResult::WatchReplays);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, button);
+    };
+    const auto getPlace = [&] { // of the car, which the camera follows
+        const auto& seen = Game->GameScene->GetGameMobils();
+        if (seen.size() != 1) throw std::runtime_error("his car is not there");
+        const GmVec3 place = seen[0]->SceneMobil->GetLocation().Transl;
+        EXPECT_LT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - place), 12);
+        return place.z;
+    };
+
+    choose(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+    Frames(5);
+    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
+    ASSERT_TRUE(tracker);
+    const float start = getPlace();
+    tracker->SetTime(1);
+    Frames(3);
+    EXPECT_GT(getPlace(), start + 3);
+    tracker->SetStatus(EEditorStatus::SaveSimple); // as its button does
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+    Game->BasicDialogs->String = u"Film";
+    Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+    ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    Frames(5);
+    Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+
+    choose(u"Autosaves\\Film.Replay.Kvz", "ButtonView");
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
+    Frames(100);
+    EXPECT_GT(getPlace(), start + 3);
 }
 
 TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
