@@ -59,13 +59,14 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// False for a solid that no car takes for its body.
+// False for a solid that no car takes for its body. One that is only too fine is still seen at higher settings.
 static bool CheckBody(const CPlugSolid& solid)
 {
     const CFastStringInt& name = solid.Fid->FileName;
     const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
     if (faults && !faults->empty())
-        Note(ToUtf8(name) + " : " + *faults + " The game shows its own car: see the README, \"Packing a car skin\".");
+        Note(ToUtf8(name) + " : " + *faults +
+             " Players may see the game's own car: see the README, \"Packing a car skin\".");
     return bool(faults);
 }
 

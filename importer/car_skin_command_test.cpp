@@ -79,7 +79,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     const std::pair<const char*, const char*> cases[] = {
         { "sBody", "" },
         { "sFLWheel", "MainBody.solid.kvz : \"sFLWheel\" does not turn about its middle" },
-        { "Box", "MainBody.solid.kvz : Tree Box : bad material char value (B). The game shows its own car" },
+        { "Box", "MainBody.solid.kvz : Tree Box : bad material char value (B). Players may see the game's own car" },
     };
     for (const auto& [name, note] : cases) {
         SSkinFolders program;

@@ -213,7 +213,7 @@ template <class Vertex> void MergeMaterialList(SPlugVehicleVisQuality& record, C
 }
 
 // Eight zones lie around the body at half its height, and one on its top.
-void BuildDamageZones(SPlugVehicleVisQuality& record)
+void PlaceDamageZones(SPlugVehicleVisQuality& record)
 {
     const GmBoxAligned box = record.Solid->GetBox();
     const GmVec3 min = box.Min(), max = box.Max(), center = box.Center;
@@ -227,8 +227,11 @@ void BuildDamageZones(SPlugVehicleVisQuality& record)
     // clang-format on
     record.SideLocations[0] = { GmMat3().SetRotYQuarterTurns(3), { min.x, y, center.z } };
     record.SideLocations[1] = { GmMat3().SetRotYQuarterTurns(1), { max.x, y, center.z } };
-    record.Solid->DamageZoneCount = record.kZoneCount;
+}
 
+void BindToDamageZones(SPlugVehicleVisQuality& record)
+{
+    record.Solid->DamageZoneCount = record.kZoneCount;
     for (const CPlugSolid2Model::SShadedGeom& geom : record.Solid->ShadedGeoms) {
         for (SPlugVehicleDamageVertex& row : RowsOf<SPlugVehicleDamageVertex>(*geom.Visual)) {
             const SPlugVehicleZoneBinding binding = FindTwoNearestZones(record.DamageZonePoints, row.Pos);
@@ -272,12 +275,13 @@ bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleMat
     const auto merge = isDamaged ? MergeMaterialList<SPlugVehicleDamageVertex> : MergeMaterialList<SPlugVehicleVertex>;
     for (u32 slot = 0; slot < lists.size(); ++slot)
         if (!lists[slot].empty()) merge(record, lists[slot], slot);
-    if (!isDamaged) return true;
+    PlaceDamageZones(record); // also of a body that shows no dents: its doors open where it is hit, and come off
+    if (isDamaged) BindToDamageZones(record);
+    if (!withDamage) return true;
 
     for (u32 slot = 0; slot < lists.size(); ++slot)
         for (const SPlugVehicleGeomEntry& entry : lists[slot]) AddPartGeometry(record, entry, slot);
     BuildPartBodies(record);
-    BuildDamageZones(record);
     return true;
 }
 
