@@ -68,3 +68,13 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
         Frames(2);
     }
 }
+
+TEST_F(NetPlaygrounds, KeepTheLastRaceOfWhoWatchesForAWhile)
+{
+    const CMwNodRef<CGameCtnReplayRecord> driven = Play().ReplayRecord;
+    for (const bool watches : { true, false }) {
+        Player->WishSpectator = watches;
+        Frames(2);
+        EXPECT_EQ(Session.NetPlayground->MakeReplay(true), driven) << watches;
+    }
+}

@@ -122,8 +122,11 @@ void CGamePlayground::FollowSession()
 
     CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;
     if (GameTerminals[0]->ControlledPlayer.Get() == own) return;
+    const CMwNodRef<CGameCtnReplayRecord> driven = PrevReplayRecord;
+    const bool hasWatched = !GameTerminals[0]->ControlledPlayer;
     GameTerminals[0]->SetControlledPlayer(own);
     Record();
+    if (hasWatched) PrevReplayRecord = driven; // what he has watched is no race of his
 }
 
 void CGamePlayground::End()
