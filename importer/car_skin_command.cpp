@@ -5,6 +5,8 @@
 #include "importer/notes.h"
 #include "importer/texture_conversion.h"
 #include "platform/files.h"
+#include "platform/text.h"
+#include "plug/file/file_img.h"
 #include "plug/geometry/solid.h"
 #include "plug/vehicle/vehicle_body.h"
 #include "system/archive_nod.h"
@@ -59,30 +61,38 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// False for a solid that no car takes for its body.
+// False for a solid that no car takes for its body. One that is only too fine is still seen at higher settings.
 static bool CheckBody(const CPlugSolid& solid)
 {
     const CFastStringInt& name = solid.Fid->FileName;
     const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
     if (faults && !faults->empty())
-        Note(ToUtf8(name) + " : " + *faults + " The game shows its own car: see the README, \"Packing a car skin\".");
+        Note(ToUtf8(name) + " : " + *faults +
+             " Players may see the game's own car: see the README, \"Packing a car skin\".");
     return bool(faults);
 }
 
-// They turn about the x axes of their nodes.
+// They turn about the origins of their nodes.
 static void CheckWheels(const CPlugSolid& solid)
 {
     if (!solid.GetTree()) return;
     for (const auto& tree : solid.GetTree()->GetChilds()) {
         if (!CFastString(tree->Name.GetText()).ends_with("Wheel")) continue;
         const GmVec3 offset = Abs(tree->Location.Transl - tree->BBox.Center), half = tree->BBox.HalfDiag;
-        GmVec3 axis = tree->Location.GetAxisX();
-        axis.Normalize();
-        if (offset.y > half.y / 4 || offset.z > half.z / 4 || std::fabs(axis.x) < 0.9f)
+        if (offset.y > half.y / 4 || offset.z > half.z / 4)
             Note(ToUtf8(solid.Fid->FileName) + " : \"" + tree->Name.GetText() +
-                 "\" does not turn about its middle: set its origin there, and apply its rotation, not its location. " +
+                 "\" does not turn about its middle: set its origin there, and do not apply its location. " +
                  "FBX files lose origins: export as Collada.");
     }
+}
+
+// Cars wear only what also looks well from afar.
+static void CheckMipMaps(CSystemFid& file)
+{
+    const CMwNodRef<CPlugFileImg> image = LoadNodRefFromFid<CPlugFileImg>(file);
+    if (image && image->Layout().MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
+        Note(HostPath(file.GetFullFileName()) +
+             " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
 }
 
 // Tells of what the game will not read.
@@ -90,9 +100,10 @@ static void CheckFile(CSystemFid& file)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
-    if (std::ranges::any_of(kPictures, isOf))
+    if (std::ranges::any_of(kPictures, isOf)) {
         CheckPicture(file);
-    else if (std::ranges::none_of(kOthers, isOf))
+        CheckMipMaps(file);
+    } else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
              " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }

@@ -79,7 +79,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     const std::pair<const char*, const char*> cases[] = {
         { "sBody", "" },
         { "sFLWheel", "MainBody.solid.kvz : \"sFLWheel\" does not turn about its middle" },
-        { "Box", "MainBody.solid.kvz : Tree Box : bad material char value (B). The game shows its own car" },
+        { "Box", "MainBody.solid.kvz : Tree Box : bad material char value (B). Players may see the game's own car" },
     };
     for (const auto& [name, note] : cases) {
         SSkinFolders program;
@@ -97,6 +97,16 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_EQ(program.Errors, before);
     }
+}
+
+TEST(CarSkinCommand, TellsOfPicturesWithoutMipMaps)
+{
+    SSkinFolders program;
+    const std::string tga = std::string("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18) + std::string(192, 'x');
+    for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga" }) program.Write(name, tga);
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    EXPECT_NE(program.Errors.find("Src/Diffuse.tga has no mipmaps"), std::string::npos) << program.Errors;
+    EXPECT_EQ(program.Errors.find("icon.tga"), std::string::npos);
 }
 
 TEST(CarSkinCommand, AFailureLeavesTheOldSkin)

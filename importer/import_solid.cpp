@@ -8,6 +8,9 @@
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/model/conversion/model_to_solid.h"
+#include "plug/model/mesh/corner_welding.h"
+#include "plug/model/mesh/splitting_for_visuals.h"
+#include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
 #include "system/paths.h"
 
@@ -24,12 +27,52 @@ static std::set<u32> FindShown(CPlugModelTree& model)
     return names;
 }
 
+static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
+{
+    const auto isOne = [](const auto& list) { return list.size() == 1 && list[0].Nod; };
+    if (!isOne(node.LodMeshes) || node.LodMeshes[0].Nod->Levels.size() != 1) return nullptr;
+    const auto& meshes = node.LodMeshes[0].Nod->Levels[0].Meshes;
+    return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
+}
+
+// Of each corner the vertex that it gets in a solid.
+static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
+{
+    const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();
+    if (!part) return {};
+    const SWeldedCorners welded = WeldCorners(*part, {}, false);
+    std::vector<u32> vertices = welded.CornerVertices;
+    for (const SWeldedCorners::SVertex& vertex : welded.Vertices) vertices.push_back(vertex.Position);
+    return vertices;
+}
+
+// The game shows "@sDoor" as the damaged "sDoor" of a car: the same vertices in the same order. They get another one
+// where dents make edges, or where Blender cuts squares along other diagonals. As "_sDoor" they keep that of the file.
+static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
+{
+    SPlugModelTreeIterator walk(model);
+    while (const CPlugModelTree* parent = walk.Next())
+        for (const auto& damaged : parent->Childs) {
+            const CFastString name = damaged->Id.GetText();
+            if (name.size() < 2 || name[0] != '@') continue;
+            const CMwId intactName(name.substr(1));
+            const auto intact =
+                std::ranges::find(parent->Childs, intactName, [](const auto& node) { return node->Id; });
+            if (intact == parent->Childs.end()) continue;
+            CPlugModelMesh *const mesh = FindOnlyMesh(**intact), *const dented = FindOnlyMesh(*damaged);
+            if (mesh && dented && mesh->GetVertexCount() == dented->GetVertexCount() &&
+                FindCornerVertices(*mesh) != FindCornerVertices(*dented))
+                damaged->Id.SetName("_" + name.substr(1));
+        }
+}
+
 // Null, with the reason unless the reader has given it already.
 static CMwNodRef<CPlugSolid> MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
                                        CFastStringInt* error, CFastStringInt* why)
 {
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
     if (!model) return {};
+    KeepVertexOrderOfDamagedParts(*model->ModelTree);
     const std::set<u32> shown = FindShown(*model->ModelTree);
     NoteShownLods(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };

@@ -138,7 +138,7 @@ static void ConvertCollada(benchmark::State& state)
     const auto readNumbers = [](const std::string& file) {
         std::vector<float> numbers;
         for (std::string_view text = file; !text.empty();) {
-            for (float number; TakeNumber(&text, &number);) numbers.push_back(number);
+            for (float number; TakeNumbers(&text, { &number, 1 });) numbers.push_back(number);
             text.remove_prefix(std::min(text.find('>'), text.size() - 1) + 1);
         }
         benchmark::DoNotOptimize(numbers.data());

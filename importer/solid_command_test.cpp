@@ -215,6 +215,28 @@ TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
     EXPECT_FALSE(exists(program.Folder.Host / "Car.solid.kvz"));
 }
 
+// Cars take the damaged part beside an intact one for the same vertices in the same order. Where Blender has cut a
+// square along its other diagonal, or dents make edges, only the file has that order.
+TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
+{
+    const S3dsTestMesh door = Make3dsBox("sDoor", {}, { 1, 1, 1 });
+    const auto convert = [&](const S3dsTestMesh& damaged) {
+        return Convert(Write3ds({ door, damaged }, { { .Name = "sDoor", .Id = 0 }, { .Name = "@sDoor", .Id = 1 } }));
+    };
+    S3dsTestMesh damaged = Make3dsBox("@sDoor", {}, { 2, 1, 1 });
+    EXPECT_EQ(GetNames(*convert(damaged)->GetTree()), (std::vector<std::string>{ "sDoor", "@sDoor" }));
+
+    damaged.Faces[0] = { 2, 3, 1 }, damaged.Faces[1] = { 2, 1, 0 };
+    const auto solid = convert(damaged);
+    ASSERT_EQ(GetNames(*solid->GetTree()), std::vector<std::string>{ "sDoor" });
+    const CPlugVisualIndexedTriangles& triangles = GetTriangles(*solid->GetTree()->GetChilds()[0]);
+    ASSERT_EQ(triangles.GetVertexCount(), 16u);
+    for (u32 i = 0; i < 8; ++i) {
+        const GmVec3 intact = triangles.GetVertexArray()[i].Pos, dented = triangles.GetVertexArray()[8 + i].Pos;
+        EXPECT_EQ(dented, (GmVec3{ 2 * intact.x, intact.y, intact.z }));
+    }
+}
+
 // Sharp edges make more vertices of a mesh than indices can name.
 TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
 {

@@ -179,8 +179,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     // The cursor.
     u32 CursorLevel = 0;
-    GmNat3 LastCursorCoord; // from which keys move it
-    u32 CurrentPivot = 0;   // of the item
+    GmNat3 LastCursorCoord;     // from which keys move it
+    u32 CurrentPivot = 0;       // of the item
+    bool IsPivotChosen = false; // by its key, until another item comes
     float MouseMoveDist = 0;
     bool IsCursorMovedByKeys = true; // else by the mouse
     bool IsDraggingBox = false;

@@ -39,6 +39,7 @@ void CGameCtnEditorCommon::SelectTerrainBlockModel(CGameCtnBlockInfo* model)
 
 void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
 {
+    if (CurrentObjectInfo.Get() != model) IsPivotChosen = false;
     CurrentObjectInfo = model;
     if (VehicleSpawnCursor) VehicleSpawnCursor->SetObjectModel(model);
     if (!model) return;

@@ -252,6 +252,7 @@ void CGameCtnEditorCommon::PrepareTestExit()
 {
     ReleaseInputs();
     CurrentPivot = 0;
+    IsPivotChosen = false;
     if (Challenge) Challenge->UpdateCheckpointCoords();
     SetStatus(EEditorStatus::Test);
     if (GetStatus() != EEditorStatus::Running) LeavePlaceMode();

@@ -1,9 +1,11 @@
 #include "game/playground/net_playground.h"
 
+#include "game/replays/replay_record.h"
 #include "game/session/role.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -45,9 +47,24 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_EQ(Session.NetPlayground->MakeReplay(false), running.ReplayRecord);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Session.NetPlayground, nullptr);
+}
 
-    // Servers record their players, who come later.
-    Session.IsInNetworkGame = Player->WishSpectator = true;
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
-    EXPECT_TRUE(Session.NetPlayground->MakeReplay(false));
+// Also servers, where nobody plays at first.
+TEST_F(NetPlaygrounds, RecordWhoComesLater)
+{
+    Player->WishSpectator = true;
+    const CTestPlayground& running = Play();
+    ASSERT_TRUE(running.ReplayRecord && running.ReplayRecord->Ghosts.empty());
+    const CMwNodRef<CGamePlayerInfo> guest = new CGamePlayerInfo;
+    guest->SetLogin("bob");
+    Session.PlayerInfos.emplace_back(guest.Get());
+    const auto& ghosts = running.ReplayRecord->Ghosts;
+    for (size_t visits = 1; visits <= 70; ++visits) {
+        guest->WishSpectator = false;
+        Frames(2);
+        ASSERT_EQ(ghosts.size(), std::min<size_t>(visits, 64));
+        EXPECT_TRUE(ghosts.back()->GetIsRecording());
+        guest->WishSpectator = true;
+        Frames(2);
+    }
 }

@@ -94,6 +94,16 @@ void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
     player->SetUser(nullptr);
 }
 
+// He is in the replay from now on. A map may run for days: who has left first is forgotten.
+static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
+{
+    constexpr size_t kMaxGhosts = 64;
+    auto& ghosts = replay.Ghosts;
+    const auto gone = std::ranges::find_if(ghosts, [](const auto& ghost) { return !ghost->GetIsRecording(); });
+    if (ghosts.size() >= kMaxGhosts && gone != ghosts.end()) ghosts.erase(gone);
+    replay.CreatePlayerGhost(player.GetUser(), {}).StartRecord(&player, replay.GetRecordStartTime());
+}
+
 // Players come and go, and may watch for a while.
 void CGamePlayground::FollowSession()
 {
@@ -107,8 +117,7 @@ void CGamePlayground::FollowSession()
     const CGamePlayerInfo* const local = GetLocalPlayerInfo();
     for (CGamePlayerInfo* const user : playing) {
         CGamePlayer* const player = user->PlayerLink ? nullptr : AddPlayer(user);
-        const bool isLate = player && player->Mobil && ReplayRecord && user != local; // he is in it from now on
-        if (isLate) ReplayRecord->CreatePlayerGhost(user, {}).StartRecord(player, ReplayRecord->GetRecordStartTime());
+        if (player && player->Mobil && ReplayRecord && user != local) RecordNewcomer(*ReplayRecord, *player);
     }
 
     CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;

@@ -401,7 +401,7 @@ void CNetFileTransferDownload::VerifyAndStore()
         TempFileName.clear();
         File = place;
         DownloadState = EState::Done;
-        if (Manager.PackManager) Manager.PackManager->CacheNeedsTrim = true;
+        if (Manager.PackManager) Manager.PackManager->NoteCacheFile(*File);
         return;
     }
     if (isRight) return Cancel(); // it would come again and again

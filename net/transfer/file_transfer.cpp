@@ -112,7 +112,6 @@ void CNetFileTransfer::AttachPackManager(CSystemPackManager& packManager, CSyste
     packManager.OnPackDescRemoved = [this](CSystemPackDesc& desc) { CancelDownloadOfPack(desc); };
     packManager.OnPackDescUnused = [this](CSystemPackDesc& desc) { SetBackgroundPriority(desc); };
     packManager.KeepCacheFile = [this](CSystemFid& file) { return IsFileTransferred(file); };
-    if (diskCacheDir) diskCacheDir->Browse(true);
     Send.BandwidthLimit = Receive.BandwidthLimit = bandwidth;
 }
 

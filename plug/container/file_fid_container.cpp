@@ -52,7 +52,7 @@ bool CPlugFileFidContainer::Add(CSystemFid& source, std::u16string_view name, bo
 {
     const CFastStringInt path = ZipEntryPath(name).value_or(u"");
     if (!m_Target || path.empty() || m_NewEntries.size() == CZipReader::kMaxEntries ||
-        std::ranges::any_of(m_NewEntries, [&](const SNewEntry& entry) { return EqualsNoCase(entry.Path, path); }))
+        !m_NewNames.insert(FoldCase(path)).second)
         return false;
     m_NewEntries.push_back({ &source, path, compress });
     return true;
@@ -75,6 +75,7 @@ bool CPlugFileFidContainer::CloseWriting()
 {
     const CMwNodRef<CSystemFid> target = std::move(m_Target);
     m_TemporaryFolder = nullptr;
+    m_NewNames.clear();
     std::vector<u8> archive;
     if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;
     const std::unique_ptr<CSystemFile> file = target->OpenForWriting();

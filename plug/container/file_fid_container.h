@@ -3,6 +3,8 @@
 #include "plug/file/file.h"
 #include "system/fid_container.h"
 
+#include <unordered_set>
+
 // A file that holds a folder of files. Loaded, it can be installed into the file tree; a new one can be written.
 class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     MW_CLASS(CPlugFileFidContainer, CPlugFile)
@@ -35,4 +37,5 @@ private:
     CMwNodRef<CSystemFid> m_Target;
     CMwNodRef<CSystemFids> m_TemporaryFolder;
     std::vector<SNewEntry> m_NewEntries;
+    std::unordered_set<CFastStringInt> m_NewNames; // theirs, in one case
 };

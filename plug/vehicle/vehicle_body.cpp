@@ -112,12 +112,27 @@ std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehic
     return GmIso4(entry.Location).MultLeftInverse(joint);
 }
 
+// Wheels roll about their x axes and are steered about y. However artists have turned the tree, the axle goes from side
+// to side, and only its camber stays.
+void SetWheelUpright(GmMat3& wheel)
+{
+    constexpr float kUpright = 0.9f;
+    const GmVec3 axes[] = { wheel.GetAxisX(), wheel.GetAxisY(), wheel.GetAxisZ() };
+    if (axes[0].x > kUpright && axes[1].y > kUpright) return;
+    GmVec3 axle = *std::ranges::max_element(axes, {}, [](const GmVec3& axis) { return std::fabs(axis.x); });
+    if (axle.x < 0) axle = -axle;
+    const GmVec3 ahead = Cross(axle, { 0, 1, 0 });
+    wheel.SetFromDirUp(ahead, Cross(ahead, axle));
+}
+
 void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry)
 {
     CPlugSkel& skel = *record.Solid->Skel;
     u16 joint = skel.GetJointIndex(entry.PieceName);
     if (joint == kNoJoint) {
-        joint = skel.AddJoint(entry.PieceName, kNoJoint, GetPlaceWithoutScale(entry.Location));
+        GmIso4 place = GetPlaceWithoutScale(entry.Location);
+        if (entry.PieceName.GetText().ends_with("Wheel")) SetWheelUpright(place);
+        joint = skel.AddJoint(entry.PieceName, kNoJoint, place);
         record.JointBoxes.emplace_back();
     }
     GmBoxAligned& box = record.JointBoxes[joint];
@@ -198,7 +213,7 @@ template <class Vertex> void MergeMaterialList(SPlugVehicleVisQuality& record, C
 }
 
 // Eight zones lie around the body at half its height, and one on its top.
-void BuildDamageZones(SPlugVehicleVisQuality& record)
+void PlaceDamageZones(SPlugVehicleVisQuality& record)
 {
     const GmBoxAligned box = record.Solid->GetBox();
     const GmVec3 min = box.Min(), max = box.Max(), center = box.Center;
@@ -212,8 +227,11 @@ void BuildDamageZones(SPlugVehicleVisQuality& record)
     // clang-format on
     record.SideLocations[0] = { GmMat3().SetRotYQuarterTurns(3), { min.x, y, center.z } };
     record.SideLocations[1] = { GmMat3().SetRotYQuarterTurns(1), { max.x, y, center.z } };
-    record.Solid->DamageZoneCount = record.kZoneCount;
+}
 
+void BindToDamageZones(SPlugVehicleVisQuality& record)
+{
+    record.Solid->DamageZoneCount = record.kZoneCount;
     for (const CPlugSolid2Model::SShadedGeom& geom : record.Solid->ShadedGeoms) {
         for (SPlugVehicleDamageVertex& row : RowsOf<SPlugVehicleDamageVertex>(*geom.Visual)) {
             const SPlugVehicleZoneBinding binding = FindTwoNearestZones(record.DamageZonePoints, row.Pos);
@@ -257,12 +275,13 @@ bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleMat
     const auto merge = isDamaged ? MergeMaterialList<SPlugVehicleDamageVertex> : MergeMaterialList<SPlugVehicleVertex>;
     for (u32 slot = 0; slot < lists.size(); ++slot)
         if (!lists[slot].empty()) merge(record, lists[slot], slot);
-    if (!isDamaged) return true;
+    PlaceDamageZones(record); // also of a body that shows no dents: its doors open where it is hit, and come off
+    if (isDamaged) BindToDamageZones(record);
+    if (!withDamage) return true;
 
     for (u32 slot = 0; slot < lists.size(); ++slot)
         for (const SPlugVehicleGeomEntry& entry : lists[slot]) AddPartGeometry(record, entry, slot);
     BuildPartBodies(record);
-    BuildDamageZones(record);
     return true;
 }
 

@@ -6,7 +6,7 @@
 
 struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
-    bool WithDamage = true; // where the solid has damaged shapes
+    bool WithDamage = true; // dents, where the solid has them, and parts that come off
     bool RefusesOldGeometry = false;
     float DamperMinLen = -2, WheelOffsetY = 0; // where the solid does not tell
 };

@@ -269,3 +269,14 @@ TEST(VehicleZones, WithNothingToWeighTheFirstHasAll)
         EXPECT_EQ(binding.Weights[1], 0);
     }
 }
+
+// Few artists model dents.
+TEST_F(VehicleBody, WithoutDentsItIsHitInZonesAndLosesParts)
+{
+    const auto body = MakePiece(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
+    ASSERT_TRUE(Build({ { "sBody", body }, { "sLDoor" } }));
+    EXPECT_EQ(Body.Solid->DamageZoneCount, 0u);
+    EXPECT_EQ(FindTwoNearestZones(Body.DamageZonePoints, { 1, 0.7f, 1.9f }).Zones[0], 4);
+    EXPECT_EQ(Body.SideLocations[1].Transl.x, 1);
+    EXPECT_TRUE(Body.PartSolids[kVehicleLDoor] && Body.PartSurfaces[kVehicleLDoor]);
+}

@@ -73,13 +73,8 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
-    SetCacheMaxBytes(maxBytes);
-}
-
-void CSystemPackManager::SetCacheMaxBytes(u64 maxBytes)
-{
+    m_CacheSize.reset();
     m_CacheMaxBytes = maxBytes;
-    CacheNeedsTrim = true;
 }
 
 static u64 SumSizes(std::span<CSystemFid* const> fids)
@@ -89,11 +84,20 @@ static u64 SumSizes(std::span<CSystemFid* const> fids)
     return sum;
 }
 
-u64 CSystemPackManager::MeasureCache() const
+// Thousands of files: they are asked once, and again when what has come since may be too much.
+u64 CSystemPackManager::GetCacheSize()
 {
     if (!m_CacheFolder) return 0;
-    m_CacheFolder->Browse(true);
-    return SumSizes(m_CacheFolder->CollectFids());
+    if (!m_CacheSize) {
+        m_CacheFolder->Browse(true);
+        m_CacheSize = SumSizes(m_CacheFolder->CollectFids());
+    }
+    return *m_CacheSize;
+}
+
+void CSystemPackManager::NoteCacheFile(const CSystemFid& file)
+{
+    if (m_CacheSize && file.Folder && m_CacheFolder->IsAncestorOrSelfOf(*file.Folder)) *m_CacheSize += file.GetSize();
 }
 
 void CSystemPackManager::LoadCache()
@@ -211,11 +215,11 @@ bool CSystemPackManager::MayTrim(CSystemFid& fid) const
 
 void CSystemPackManager::TrimCache()
 {
-    if (!m_CacheFolder || !std::exchange(CacheNeedsTrim, false)) return;
-    m_CacheFolder->Browse(true);
+    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes) return;
+    m_CacheSize.reset();
+    if (GetCacheSize() < m_CacheMaxBytes) return;
+    u64& used = *m_CacheSize;
     const std::vector<CSystemFid*> fids = m_CacheFolder->CollectFids();
-    u64 used = SumSizes(fids);
-    if (used < m_CacheMaxBytes) return;
 
     const auto remove = [&](CSystemFid& fid) {
         const u64 size = fid.GetSize();

@@ -6,6 +6,7 @@
 #include "system/std_folders.h"
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 
 class TiXmlElement;
@@ -66,9 +67,10 @@ class CSystemPackManager : public CMwNod {
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
-    void SetCacheMaxBytes(u64 maxBytes);
+    void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u64 MeasureCache() const; // how many bytes its files take now
+    u64 GetCacheSize();                         // in bytes: at least what its files take
+    void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
     void LoadCache();
     void SaveCache();
     void TrimCache(); // what was not used for longest goes, until the rest is small enough
@@ -85,7 +87,6 @@ class CSystemPackManager : public CMwNod {
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
     bool IsChanged = false;        // the index is to be written
-    bool CacheNeedsTrim = true;    // set by whoever puts a file there
     bool RequireValidation = true; // content is not handed out before it was found valid
     bool RestrictRemoteOnly = false;
 
@@ -132,6 +133,7 @@ private:
     std::vector<SPackRequest> m_Requests;
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
+    std::optional<u64> m_CacheSize;
 };
 
 CFastString ReadLocatorFile(const CSystemFid& locator); // the address; empty when it cannot be read

@@ -172,6 +172,25 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     EXPECT_TRUE(exists("old.tga"));
 }
 
+TEST_F(PackManager, TrimsTheCacheOnceTooMuchHasCome)
+{
+    CSystemFids* const cache = Files->GetFolderByPath(u":user:\\Cache");
+    Manager->SetCacheFolder(cache, 10);
+    const auto add = [&](const char16_t* name, u32 yearOfUse) {
+        CSystemFid& file = *cache->GetOrCreateFidByPath(name);
+        EXPECT_TRUE(file.WriteContent("12345"));
+        Manager->GetPackDescForFid(file).LastUse.Year = yearOfUse & 0xFFFF;
+        Manager->NoteCacheFile(file);
+        Manager->TrimCache();
+    };
+    const auto isThere = [&] { return std::filesystem::exists(Files.Disk.Host / "user/Cache/old.tga"); };
+    Manager->TrimCache();
+    add(u"old.tga", 2010);
+    EXPECT_TRUE(isThere());
+    add(u"new.tga", 2012);
+    EXPECT_FALSE(isThere());
+}
+
 TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
 {
     const SSha256 checksum = ComputeSha256("abc");

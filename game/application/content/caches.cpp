@@ -92,7 +92,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsServer) {
         const u64 freeBytes = GetFreeBytes(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName());
-        if (const std::optional<u64> proposed = ProposeCacheLimit(limit, packs->MeasureCache(), freeBytes)) {
+        if (const std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes)) {
             using enum CGameCtnApp::ELargerCache;
             const auto answer = co_await app->DialogAskIncreaseCacheSize(limit, freeBytes, *proposed);
             if (answer == Yes) {

@@ -118,24 +118,27 @@ void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
     Turn();
 }
 
-// The one that is turned to the camera most, but not for little.
+// The one that is nearest to what the mouse points at, where the item then stands: of a box on the ground the lowest.
+// Others have to be nearer by more than a little.
 void CItemMove::ChoosePivot() const
 {
     const CSceneCamera* const camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr;
     const auto& pivots = m_Model->PivotPositions;
-    if (!camera || pivots.empty()) return;
-    const GmVec3 view = camera->GetLocation().GetAxisZ();
+    if (!camera || pivots.empty() || m_Editor.IsPivotChosen) return;
+    const GmVec3 view = camera->GetLocation().GetAxisZ(), normal = GetNormalUnderMouse(m_Editor);
+    const float side = Dot(normal, view);
+    const GmVec3 inwards = side == 0 ? view : side < 0 ? -normal : normal;
     const CSceneMobil* const shown = m_Cursor.GetItemMobil();
     const GmVec3 half = shown && shown->GetTree() ? shown->GetTree()->BBox.HalfDiag : GmVec3();
     const float margin = std::max(0.1f * std::max({ half.x, half.y, half.z }), 0.00001f);
     const u32 count = u32(pivots.size()), first = m_Editor.CurrentPivot % count;
-    float best = std::numeric_limits<float>::max();
+    float best = std::numeric_limits<float>::lowest();
     for (u32 i = 0; i < count; ++i) {
         const u32 pivot = (first + i) % count;
-        const float depth = Dot(GmVec3(pivots[pivot]).MultMat3(m_Location), view);
-        if (depth >= best) continue;
+        const float depth = Dot(GmVec3(pivots[pivot]).MultMat3(m_Location), inwards);
+        if (depth <= best) continue;
         m_Editor.CurrentPivot = pivot;
-        best = depth - margin;
+        best = depth + margin;
     }
 }
 

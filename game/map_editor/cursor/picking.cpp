@@ -58,6 +58,12 @@ std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor)
     return picked ? std::optional(picked->PickPosZ) : std::nullopt;
 }
 
+GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor)
+{
+    const CHmsPicker::SResult* const picked = GetPicked(editor);
+    return picked ? picked->PickNormalZ : GmVec3();
+}
+
 CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor)
 {
     const std::optional<GmVec3> point = GetPointUnderMouse(editor);

@@ -18,6 +18,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 
 // What is there. The last picture tells it: without a renderer there is nothing.
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor);
+GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor);                // 0 where it is not known
 CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor); // a pillar stands for what it holds up
 CGameCtnAnchoredObject* GetItemUnderMouse(const CGameCtnEditorCommon& editor);
 CGameCtnBlock* GetPickableBlockUnderMouse(const CGameCtnEditorCommon& editor);

@@ -96,6 +96,7 @@ void CEditRequest::TakeNextPivot()
     if (m_Modes.Place != EPlaceMode::Item || !m_Editor.CurrentObjectInfo) return;
     const size_t count = m_Editor.CurrentObjectInfo->PivotPositions.size();
     m_Editor.CurrentPivot = m_Editor.CurrentPivot + 1 < count ? m_Editor.CurrentPivot + 1 : 0;
+    m_Editor.IsPivotChosen = true;
 }
 
 // Keys, and other levels, lead no further than to the next cell: along z if that differs.

@@ -2,6 +2,7 @@
 #include "audio/sound.h"
 #include "core/log.h"
 #include "game/application/maps/undo_stack.h"
+#include "game/cameras/game_camera.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
@@ -10,6 +11,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/cursor/cursor.h"
 #include "game/map_editor/cursor/cursor_update.h"
+#include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/roads.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
@@ -19,6 +21,7 @@
 #include "hms/item.h"
 #include "plug/geometry/tree.h"
 #include "plug/sound/sound.h"
+#include "scene/pocs/camera.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
@@ -334,6 +337,41 @@ TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
     const CGameCtnAnchoredObject& item = *Map->AnchoredObjects[0];
     EXPECT_NEAR(item.Yaw, -2.356194f, 1e-5f);
     EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
+}
+
+TEST_F(MapBuilding, ItemsStandOnWhatTheMousePointsAt)
+{
+    SGameStage shown;
+    CRecordingViewport viewport;
+    App->Viewport = &viewport;
+    viewport.Picker->Result.Corpus = shown.Mobil->Item->GetCorpora()[0];
+    const CMwNodRef<CGameCamera> camera = new CGameCamera;
+    shown.Scene->AddObject(*camera->SceneCamera);
+    GetEditor().GameCamera = camera.Get();
+    const auto crate = AddItem("Crate", {}), lamp = AddItem("Lamp", {});
+    crate->PivotPositions = { { 0, 0.5f, 0.5f }, { 0, 1, 0 }, { 0, 0, 0 } };
+    GetEditor().SetPlaceMode(EPlaceMode::Item);
+    GetEditor().SelectObjectModel(crate.Get());
+    const auto pointAt = [&](const GmVec3& point, float height = 50) {
+        camera->SceneCamera->SetLocation(GmIso4().SetLookAt(point + GmVec3{ 0, height, -30 }, point));
+        viewport.Picker->Result.PickPosZ = point;
+        UpdateItemCursor(GetEditor());
+        return GetEditor().CurrentPivot;
+    };
+    EXPECT_EQ(pointAt({ 100, 20, 100 }), 2u);
+    EXPECT_EQ(pointAt({ 100, 20, 100 }, 5), 0u) << "as on a wall";
+    viewport.Picker->Result.PickNormalZ = { 0, 1, 0 };
+    EXPECT_EQ(pointAt({ 100, 20, 100 }, 5), 2u);
+
+    // Who wants another one keeps it, until another item comes.
+    Press(EMapAction::ChangePivotIndex), Press(EMapAction::ChangePivotIndex);
+    EXPECT_EQ(GetEditor().CurrentPivot, 1u);
+    EXPECT_EQ(pointAt({ 110, 20, 100 }), 1u);
+    GetEditor().SelectObjectModel(lamp.Get());
+    GetEditor().SelectObjectModel(crate.Get());
+    EXPECT_EQ(pointAt({ 100, 20, 100 }), 2u);
+    GetEditor().GameCamera = nullptr;
+    App->Viewport = nullptr;
 }
 
 TEST_F(MapBuilding, SoDoThoseOfMacroblocks)

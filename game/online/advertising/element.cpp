@@ -166,7 +166,7 @@ bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes
     if (!file || !file->WriteContent(bytes)) return false;
     desc.SetFid(file);
     desc.SetChecksum(checksum);
-    packs->CacheNeedsTrim = true;
+    packs->NoteCacheFile(*file);
     DisplayContent(*file, contentId);
     return true;
 }

@@ -153,7 +153,7 @@ bool CGameNetDataDownload::Install()
     if (packs && packs->IsInCacheFolder(desc)) {
         file = MoveWithinCache(
             *file, CSystemPackManager::MakeCacheFileName(desc.Name, isKnownByContent ? checksum : desc.Checksum));
-        packs->CacheNeedsTrim = true;
+        if (file) packs->NoteCacheFile(*file);
     }
     if (!file) return false;
     const CMwNodRef<CSystemFid> old = desc.GetFid();

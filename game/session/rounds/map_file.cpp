@@ -90,7 +90,7 @@ bool CGameMapExchange::SaveInCache()
     CSystemPackDesc& desc = packs->FindOrCreatePackDesc(Checksum, name, file.Get());
     desc.Kind = CSystemConfig::Map + 1;
     desc.MarkUsed();
-    packs->CacheNeedsTrim = true;
+    packs->NoteCacheFile(*file);
     return true;
 }
 

@@ -143,5 +143,7 @@ bool CHmsLightMapContainerWriter::Close(CSystemFid& target)
     for (const SEntry& entry : m_Entries)
         m_IsComplete = m_IsComplete && zip.AddFile(entry.Name, entry.Content, !IsJpeg(entry.Name));
     std::vector<u8> archive;
-    return m_IsComplete && zip.Close(&archive) && target.WriteContent(archive);
+    if (!m_IsComplete || !zip.Close(&archive) || !target.WriteContent(archive)) return false;
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->NoteCacheFile(target);
+    return true;
 }

@@ -1,6 +1,8 @@
 #include "scene/vehicles/visuals/vehicle_rig.h"
 
 #include "plug/geometry/solid2_model.h"
+#include "plug/vehicle/vehicle_body.h"
+#include "tests/car_solids.h"
 
 #include <gtest/gtest.h>
 
@@ -65,6 +67,36 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     wheel.SteerAngle = 0;
     wheel.IsBroken = true; // it wobbles
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
+}
+
+// A right wheel is often the left one, turned round; others come from programs with other axes.
+TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
+{
+    const GmMat3 turns[] = { {},
+                             GmMat3().RotateY(kPi),
+                             GmMat3().RotateX(kPi / 2),
+                             GmMat3().RotateZ(kPi / 2),
+                             GmMat3().RotateX(2).RotateY(kPi / 2).RotateZ(0.1f) };
+    for (const GmMat3& turn : turns) {
+        CFastString messages;
+        ASSERT_TRUE(BuildQualityFromSolid(Look->VisModelShared.Get(),
+                                          *MakeCarSolid({ { "sWheel", MakePiece(), { turn, kWheel } } }), {},
+                                          Look->InstanceQuality, messages));
+        CPlugSolid2Model& body = *Look->InstanceQuality.Solid;
+        SHmsDynaVisual visual(body);
+        const CVehicleRig rig(*Look, nullptr, 0, visual);
+        const auto move = [&](const GmVec3& offset) {
+            rig.Pose(State, visual);
+            return GmVec3(offset + kWheel).MultIso4(body.Skel->InvRefGlobalJoints[0]).MultIso4(visual.JointData[0]) -
+                   kWheel;
+        };
+        State = {};
+        ExpectNear(move({ 0.1f, 0.2f, 0.3f }), { 0.1f, 0.2f, 0.3f });
+        State.Wheels[0].RotAngle = 0.5f;
+        EXPECT_GT(move({ 0, 1, 0 }).z, 0.4f);
+        State.Wheels[0] = { .SteerAngle = 0.5f };
+        EXPECT_GT(move({ 0, 0, 1 }).x, 0.4f);
+    }
 }
 
 TEST_F(VehicleRig, AWindowStaysInItsDoor)

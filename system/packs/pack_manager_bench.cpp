@@ -1,0 +1,29 @@
+#include "system/packs/pack_manager.h"
+#include "tests/installation.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// What a finished download costs besides where 10,000 lie in the cache, as a part of looking through all of them.
+static void FinishDownload(benchmark::State& state)
+{
+    CInstallation files;
+    for (u32 i = 0; i < 10'000; ++i) files.Disk.Write("user/Cache/" + std::to_string(i) + ".tga", "1");
+    CSystemFids* const cache = files->GetFolderByPath(u":user:\\Cache");
+    const CMwNodRef<CSystemPackManager> packs = new CSystemPackManager;
+    constexpr u32 kCount = 100;
+    for (auto _ : state) {
+        packs->SetCacheFolder(cache, 1 << 30);
+        const double all = ProcessorTime([&] { packs->TrimCache(); });
+        const double one = ProcessorTime([&] {
+                               for (u32 i = 0; i < kCount; ++i) {
+                                   packs->NoteCacheFile(*cache->Leaves[i]);
+                                   packs->TrimCache();
+                               }
+                           }) /
+                           kCount;
+        state.counters["milliseconds"] = all * 1000;
+        state.counters["part"] = one / all;
+    }
+}
+BENCHMARK(FinishDownload)->Iterations(5);
