@@ -104,13 +104,14 @@ static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
     replay.CreatePlayerGhost(player.GetUser(), {}).StartRecord(&player, replay.GetRecordStartTime());
 }
 
+bool CGamePlayground::IsOnline() const { return App->Network && App->Network->IsInNetworkGame; }
+
 // Players come and go, and may watch for a while.
 void CGamePlayground::FollowSession()
 {
-    const CGameNetwork* const session = App->Network.Get();
-    if (!session || !session->IsInNetworkGame || GameTerminals.empty()) return;
+    if (!IsOnline() || GameTerminals.empty()) return;
     std::vector<CGamePlayerInfo*> playing;
-    for (const auto& user : session->PlayerInfos)
+    for (const auto& user : App->Network->PlayerInfos)
         if (!user->IsRelay && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
     for (const auto& player : std::vector(Players.begin(), Players.end()))
         if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
@@ -167,8 +168,7 @@ void CGamePlayground::Record()
     SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
     std::vector<CGamePlayer*> players;
     for (const auto& player : Players) players.push_back(player.Get());
-    const bool isAlone = !App->Network || !App->Network->IsInNetworkGame; // or with others at this machine
-    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, isAlone);
+    ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, !IsOnline());
 }
 
 void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)

@@ -96,7 +96,8 @@ class CGamePlayground : public CGamePlaygroundModule {
 protected:
     virtual void ApplyPause() {}
     bool IsSuspended() const { return m_IsSuspended; }
-    void Record(); // what the players do from now on
+    bool IsOnline() const; // others play elsewhere, and may come later
+    void Record();         // what the players do from now on
 
 private:
     const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one

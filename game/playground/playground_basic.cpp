@@ -14,7 +14,6 @@
 #include "game/playground/interface.h"
 #include "game/playground/pads.h"
 #include "game/replays/replay_record.h"
-#include "game/session/network.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/port.h"
@@ -106,8 +105,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     for (const auto& screen : GameTerminals)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
-    const bool isOnline = App->Network && App->Network->IsInNetworkGame; // then some may come later
-    if (isOnline || !Players.empty()) Record();
+    if (IsOnline() || !Players.empty()) Record();
     m_Frames = std::make_unique<CPlaygroundFrames>(*this);
     ApplyPause();
 }
@@ -160,8 +158,7 @@ void CGamePlaygroundBasic::Update()
 void CGamePlaygroundBasic::ApplyPause()
 {
     if (!IsRunning()) return;
-    const bool isAlone = !App->Network || !App->Network->IsInNetworkGame;
-    PauseClock(IsPaused() && isAlone);
+    PauseClock(IsPaused() && !IsOnline());
     if (IsSuspended())
         m_InputCommand->Stop();
     else
