@@ -5,6 +5,8 @@
 #include "importer/notes.h"
 #include "importer/texture_conversion.h"
 #include "platform/files.h"
+#include "platform/text.h"
+#include "plug/file/file_img.h"
 #include "plug/geometry/solid.h"
 #include "plug/vehicle/vehicle_body.h"
 #include "system/archive_nod.h"
@@ -84,14 +86,24 @@ static void CheckWheels(const CPlugSolid& solid)
     }
 }
 
+// Cars wear only what also looks well from afar.
+static void CheckMipMaps(CSystemFid& file)
+{
+    const CMwNodRef<CPlugFileImg> image = LoadNodRefFromFid<CPlugFileImg>(file);
+    if (image && image->Layout().MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
+        Note(HostPath(file.GetFullFileName()) +
+             " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
+}
+
 // Tells of what the game will not read.
 static void CheckFile(CSystemFid& file)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
-    if (std::ranges::any_of(kPictures, isOf))
+    if (std::ranges::any_of(kPictures, isOf)) {
         CheckPicture(file);
-    else if (std::ranges::none_of(kOthers, isOf))
+        CheckMipMaps(file);
+    } else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
              " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }

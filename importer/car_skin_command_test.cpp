@@ -99,6 +99,16 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     }
 }
 
+TEST(CarSkinCommand, TellsOfPicturesWithoutMipMaps)
+{
+    SSkinFolders program;
+    const std::string tga = std::string("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18) + std::string(192, 'x');
+    for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga" }) program.Write(name, tga);
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    EXPECT_NE(program.Errors.find("Src/Diffuse.tga has no mipmaps"), std::string::npos) << program.Errors;
+    EXPECT_EQ(program.Errors.find("icon.tga"), std::string::npos);
+}
+
 TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
 {
     SSkinFolders program;
