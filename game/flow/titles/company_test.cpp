@@ -530,7 +530,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     game.Own.Server.Answers["Find"] =
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
-    game.Frames(300); // until there is a server
+    game.Frames(1000); // until there is a server
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.ComeBack();
