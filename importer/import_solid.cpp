@@ -35,14 +35,18 @@ static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
     return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
 }
 
-// Of each corner the vertex that it gets in a solid.
+// Of each corner the vertex that it gets in a solid, then of each vertex the first one in its place.
 static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();
     if (!part) return {};
     const SWeldedCorners welded = WeldCorners(*part, {}, false);
-    std::vector<u32> vertices = welded.CornerVertices;
-    for (const SWeldedCorners::SVertex& vertex : welded.Vertices) vertices.push_back(vertex.Position);
+    std::vector<u32> vertices = welded.CornerVertices, firstOnes(part->GetVertexCount(), ~0u);
+    for (u32 i = 0; i < welded.Vertices.size(); ++i) {
+        u32& first = firstOnes[welded.Vertices[i].Position];
+        first = std::min(first, i);
+        vertices.push_back(first);
+    }
     return vertices;
 }
 

@@ -219,7 +219,7 @@ TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
 // square along its other diagonal, or dents make edges, only the file has that order.
 TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
 {
-    const S3dsTestMesh door = Make3dsBox("sDoor", {}, { 1, 1, 1 });
+    S3dsTestMesh door = Make3dsBox("sDoor", {}, { 1, 1, 1 });
     const auto convert = [&](const S3dsTestMesh& damaged) {
         return Convert(Write3ds({ door, damaged }, { { .Name = "sDoor", .Id = 0 }, { .Name = "@sDoor", .Id = 1 } }));
     };
@@ -235,6 +235,14 @@ TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
         const GmVec3 intact = triangles.GetVertexArray()[i].Pos, dented = triangles.GetVertexArray()[8 + i].Pos;
         EXPECT_EQ(dented, (GmVec3{ 2 * intact.x, intact.y, intact.z }));
     }
+
+    // Two vertices in one place become one, wherever dents move them.
+    door.Vertices.push_back(door.Vertices[0]);
+    door.Faces[0][0] = 8;
+    damaged = door;
+    damaged.Name = "@sDoor";
+    for (GmVec3& vertex : damaged.Vertices) vertex.x += 3 * vertex.y;
+    EXPECT_EQ(GetNames(*convert(damaged)->GetTree()), (std::vector<std::string>{ "sDoor", "@sDoor" }));
 }
 
 // Sharp edges make more vertices of a mesh than indices can name.

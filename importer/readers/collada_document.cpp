@@ -99,10 +99,10 @@ template <class T> static bool Take(std::string_view* list, std::span<T> numbers
 {
     const char *at = list->data(), *const end = at + list->size();
     for (T& number : numbers) {
-        while (at != end && u8(*at) <= ' ') ++at;
-        if (at == end || !(at = ReadNumber(at, end, &number))) return false;
+        while (at < end && u8(*at) <= ' ') ++at;
+        if (at >= end || !(at = ReadNumber(at, end, &number))) return false;
     }
-    *list = { at, end };
+    *list = { std::min(at, end), end }; // a file that changes meanwhile may have digits there
     return true;
 }
 bool TakeNumbers(std::string_view* list, std::span<u32> numbers) { return Take(list, numbers); }

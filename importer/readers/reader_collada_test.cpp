@@ -184,3 +184,13 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
         EXPECT_LT(allocations.GetBytes(), 1u << 20);
     }
 }
+
+// Another program may write the file while it is read: then digits take the place of what follows a list.
+TEST(ReaderCollada, ListsEndWhateverFollows)
+{
+    const std::vector<char> text{ '1', ' ', '2', '3', '\0', '\0' };
+    std::string_view list(text.data(), 3);
+    std::array<u32, 3> numbers;
+    EXPECT_FALSE(TakeNumbers(&list, numbers));
+    EXPECT_TRUE(TakeNumbers(&list, std::span(numbers).first(2)) && list.empty());
+}

@@ -77,19 +77,23 @@ TEST(MeshSplitting, EveryMaterialGetsItsPart)
     EXPECT_TRUE(FacesAwayFrom(*parts[2], 1, {}));
 }
 
-// Those that are done leave the mesh meanwhile.
+// Those that are done leave a large mesh meanwhile.
 TEST(MeshSplitting, EveryVisualGetsItsPolygons)
 {
+    constexpr u32 kCopies = 17'000;
     const auto mesh = MakeCube();
     const std::vector<GmVec3> normals = mesh->PolyGroups[0].Normals;
     mesh->PolyFormat.IsMaterialIndex = true;
     for (const char* name : { "A", "B", "C", "D", "E", "F" }) mesh->Materials.push_back({ CMwId(name), {} });
     mesh->PolyMaterialIndices = { 5, 3, 1, 0, 2, 4 };
+    std::vector<u32> sides;
+    for (u32 i = 0; i < 6 * (kCopies - 1); ++i) sides.push_back(i % 6);
+    mesh->AddPolygons(*mesh->Copy(), sides);
     CMeshPartsForVisuals parts(*mesh, {}, 1);
     for (const u32 side : { 3, 2, 4, 1, 5, 0 }) {
         const auto part = parts.Next();
-        ASSERT_TRUE(part && part->GetPolyCount() == 1);
-        EXPECT_EQ(part->PolyGroups[0].Normals[0], normals[4 * side]);
+        ASSERT_TRUE(part && part->GetPolyCount() == kCopies);
+        EXPECT_EQ(std::ranges::count(part->PolyGroups[0].Normals, normals[4 * side]), 4 * kCopies);
     }
     EXPECT_FALSE(parts.Next());
 }
