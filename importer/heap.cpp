@@ -3,7 +3,9 @@
 // each takes what others have let go.
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <memory_resource>
 #include <mutex>
 #include <new>
 #include <vector>
@@ -12,9 +14,9 @@
 
 namespace {
 
-constexpr size_t kLeastSize = 64 << 10, kGrain = 4 << 10; // of a list in there
-constexpr size_t kKept = 16 << 20;                        // of the gaps between lists
-constexpr size_t kMaxBlocks = 2000;                       // to look through for a gap
+constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10; // of a list in there
+constexpr size_t kKept = 12 << 20;                        // of the gaps between lists
+constexpr size_t kMaxBlocks = 4000;                       // to look through for a gap
 constexpr size_t kLarge = 6 << 20;                        // of a list: those of a visual are smaller
 constexpr size_t kLargePage = 2 << 20;                    // of the host
 constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
@@ -55,7 +57,7 @@ private:
         bool IsFree;
         size_t Used; // so much of its beginning may have memory
     };
-    void Join(std::vector<SBlock>::iterator block) // with the next one
+    void Join(std::pmr::vector<SBlock>::iterator block) // with the next one
     {
         block->Used = block[1].Used ? block->Size + block[1].Used : block->Used;
         block->Size += block[1].Size;
@@ -80,7 +82,6 @@ private:
         void* const room =
             mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (room == MAP_FAILED) return;
-        static_assert(kMaxBlocks * sizeof(SBlock) < kLeastSize, "their own list must not lie in there");
         m_Blocks.reserve(kMaxBlocks);
         madvise(room, kRoom, MADV_HUGEPAGE); // which a host may refuse
         m_Room = static_cast<char*>(room);
@@ -89,7 +90,9 @@ private:
 
     std::mutex m_Mutex;
     char* m_Room = nullptr;
-    std::vector<SBlock> m_Blocks; // all of it, by their places
+    std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // their own list must not lie in there
+    std::pmr::monotonic_buffer_resource m_Resource{ m_RoomOfBlocks.data(), sizeof m_RoomOfBlocks };
+    std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // all of it, by their places
 };
 
 CListHeap& GetLists()

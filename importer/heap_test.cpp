@@ -2,7 +2,7 @@
 
 TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
 {
-    constexpr size_t kSize = (64 << 10) / sizeof(size_t), kCount = 2100;
+    constexpr size_t kSize = (16 << 10) / sizeof(size_t), kCount = 4100;
     std::vector<std::unique_ptr<size_t[]>> lists(kCount);
     for (size_t round = 0; round < 3; ++round) { // each takes what others have let go
         for (size_t i = round; i < kCount; i += round + 1) {
