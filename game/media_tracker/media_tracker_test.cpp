@@ -19,6 +19,7 @@
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/map_modes.h"
+#include "game/media_tracker/shoot_params.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/safe_frame.h"
 #include "game/profile/chunks/game_settings.h"

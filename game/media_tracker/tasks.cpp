@@ -24,6 +24,7 @@
 #include "game/media_tracker/video_shooter.h"
 #include "game/media_tracker/zizuz_uzeveda.h"
 #include "game/menus/dialog_answers.h"
+#include "game/profile/profile.h"
 #include "game/replays/race_ghost.h"
 #include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"

@@ -39,6 +39,7 @@ void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMateri
         if (newIndex == mesh.Materials.size()) mesh.Materials.push_back(slots[slot]);
     }
     bool isNew = false;
-    for (u32 slot = 0; slot < slots.size(); ++slot) isNew |= newIndices[slot] != kNoMaterial && newIndices[slot] != slot;
+    for (u32 slot = 0; slot < slots.size(); ++slot)
+        isNew |= newIndices[slot] != kNoMaterial && newIndices[slot] != slot;
     if (isNew) mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
 }

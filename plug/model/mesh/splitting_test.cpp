@@ -6,6 +6,7 @@
 #include "plug/shading/material.h"
 #include "plug/shading/shader_generic.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(MeshMaterials, EachIsKeptOnce)
