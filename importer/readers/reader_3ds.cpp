@@ -230,8 +230,9 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
         const GmVec3 position = ToEngineAxes(object.Vertices[vertex]).MultIso4(movement);
         isVertexUsable[vertex] = IsUsable(position);
         if (isVertexUsable[vertex]) mesh->Positions[vertex] = position;
-        const GmVec2 uv = hasUvs ? object.Uvs[vertex] : GmVec2();
-        if (hasUvs && std::isfinite(uv.x) && std::isfinite(uv.y)) uvs[vertex] = uv;
+        if (!hasUvs) continue;
+        const GmVec2 uv = object.Uvs[vertex];
+        if (std::isfinite(uv.x) && std::isfinite(uv.y)) uvs[vertex] = uv;
     }
 
     std::vector<u32> materials(object.Faces.size());
