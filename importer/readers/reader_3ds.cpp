@@ -223,7 +223,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups;
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
-    std::vector<u8> isVertexUsable(vertexCount);
+    std::vector<u8> isVertexUsable(0x10000); // of all that a face can name
     std::vector<GmVec2> uvs(hasUvs ? vertexCount : 0);
     mesh->Positions.resize(vertexCount);
     for (u32 vertex = 0; vertex < vertexCount; ++vertex) {
@@ -251,13 +251,13 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool isMirrored = movement.IsMirroring();
     u32 count = 0;
     for (u32 face = 0; face < object.Faces.size(); ++face) {
-        const auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
-        const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
-        if (!isSound(a) || !isSound(b) || !isSound(c)) continue;
+        auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
+        if (!isVertexUsable[a] || !isVertexUsable[b] || !isVertexUsable[c]) continue;
+        if (isMirrored) std::swap(a, c);
         if (hasSmoothingGroups) mesh->PolySmoothingGroups[count] = object.SmoothingGroups[face];
         if (isImportMaterials) mesh->PolyMaterialIndices[count] = materials[face];
         u32 corner = 3 * count++;
-        for (const u32 vertex : { isMirrored ? c : a, b, isMirrored ? a : c }) {
+        for (const u32 vertex : { a, b, c }) {
             triangles.VertexIndices[corner] = vertex;
             if (hasUvs) triangles.Uvs[corner] = uvs[vertex];
             ++corner;
