@@ -8,7 +8,7 @@
 
 namespace {
 
-// All corners in the order of the polygons: a mesh with one group has them like that.
+// All corners in the order of the polygons.
 SPlugModelMeshPolyGroup JoinGroups(const CPlugModelMesh& mesh)
 {
     using Group = SPlugModelMeshPolyGroup;
@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    static constexpr u32 kCrowd = 100; // so many corners are not looked at one by one
+    static constexpr u32 kCrowd = 100; // corners that are not looked at one by one
 
     bool AreAlike(const GmVec3& a, const GmVec3& b) const { return Dot(a, b) * 0.99999f >= m_MinCosine; }
     bool AreAlike(const GmVec4& a, const GmVec4& b) const
@@ -66,14 +66,7 @@ private:
         return a.Handedness == b.Handedness && areAlike(a.TangentU, b.TangentU) && areAlike(a.TangentV, b.TangentV);
     }
 
-    // Calls with each list of values that counts, and how many of them a corner has.
-    template <class Do> void ForValues(Do call) const
-    {
-        if (m_HasNormals) call(m_Corners.Normals.data(), 1);
-        if (m_HasColors) call(m_Corners.Colors.data(), 1);
-        for (u32 layer = 0; layer < m_LayerCount; ++layer) call(m_Corners.Uvs.data() + layer, m_LayerCount);
-        if (m_HasTangents) call(m_Corners.Tangents.data(), 1);
-    }
+    void FindCrowdNear(std::span<const u32> corners);
     std::span<const u32> FindAlike(std::span<const u32> corners);
     template <class T> bool Sum(const T* values, u32 perCorner, std::span<const u32> corners, T* sum) const;
     bool SumUp(std::span<const u32> corners, SWeldedCorners::SVertex* vertex);
@@ -91,30 +84,39 @@ private:
     std::vector<GmVec2> m_UvSums; // of each layer
 };
 
+// Where thousands meet, only those nearby in the texture can be like the first one.
+void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
+{
+    const u32 position = m_Corners.VertexIndices[corners[0]];
+    const std::span<const u32> all = m_AtPositions[position];
+    const auto uvOf = [&](u32 corner) {
+        const GmVec2 uv = m_Corners.Uvs[size_t(corner) * m_LayerCount];
+        return GmVec3{ uv.x, uv.y, 0 };
+    };
+    const auto [crowd, isNew] = m_Crowds.try_emplace(position, std::sqrt(m_MaxSquaredUv), all.size());
+    if (isNew)
+        for (const u32 corner : all) crowd->second.Add(uvOf(corner));
+    m_Alike.assign(1, corners[0]);
+    for (const u32 place : crowd->second.Find(uvOf(corners[0]), u32(all.size() - corners.size()) + 1))
+        m_Alike.push_back(all[place]);
+}
+
 // Those that are like the first one.
 std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
 {
-    const u32 first = corners[0];
-    m_Alike.assign(corners.begin(), corners.end());
-    if (corners.size() > kCrowd && m_LayerCount) {
-        const auto uvOf = [&](u32 corner) {
-            const GmVec2 uv = m_Corners.Uvs[size_t(corner) * m_LayerCount];
-            return GmVec3{ uv.x, uv.y, 0 };
-        };
-        const u32 position = m_Corners.VertexIndices[first];
-        const std::span<const u32> all = m_AtPositions[position];
-        const auto [crowd, isNew] = m_Crowds.try_emplace(position, std::sqrt(m_MaxSquaredUv), all.size());
-        if (isNew)
-            for (const u32 corner : all) crowd->second.Add(uvOf(corner));
-        m_Alike.assign(1, first);
-        for (const u32 place : crowd->second.Find(uvOf(first), u32(all.size() - corners.size()) + 1))
-            m_Alike.push_back(all[place]);
-    }
-    ForValues([&](const auto* values, size_t perCorner) {
+    if (corners.size() > kCrowd && m_LayerCount)
+        FindCrowdNear(corners);
+    else
+        m_Alike.assign(corners.begin(), corners.end());
+    const auto keep = [&, first = corners[0]](const auto* values, size_t perCorner) {
         const auto value = values[first * perCorner];
         std::erase_if(m_Alike,
                       [&](u32 corner) { return corner != first && !AreAlike(value, values[corner * perCorner]); });
-    });
+    };
+    if (m_HasNormals) keep(m_Corners.Normals.data(), 1);
+    if (m_HasColors) keep(m_Corners.Colors.data(), 1);
+    for (u32 layer = 0; layer < m_LayerCount; ++layer) keep(m_Corners.Uvs.data() + layer, m_LayerCount);
+    if (m_HasTangents) keep(m_Corners.Tangents.data(), 1);
     return m_Alike;
 }
 
@@ -169,8 +171,7 @@ void CCornerWelder::AddVertex(u32 corner)
 
 SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
 {
-    SPlugModelMeshPolyGroup joined;
-    if (mesh.PolyGroups.size() != 1) joined = JoinGroups(mesh);
-    const auto& corners = mesh.PolyGroups.size() == 1 ? mesh.PolyGroups[0] : joined;
-    return CCornerWelder(mesh, corners, tolerances, withTangents).Weld();
+    const bool areJoined = mesh.PolyMap.empty() && !mesh.PolyGroups.empty();
+    const SPlugModelMeshPolyGroup joined = areJoined ? SPlugModelMeshPolyGroup() : JoinGroups(mesh);
+    return CCornerWelder(mesh, areJoined ? mesh.PolyGroups[0] : joined, tolerances, withTangents).Weld();
 }
