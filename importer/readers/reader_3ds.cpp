@@ -92,7 +92,7 @@ struct S3dsNode {
     s32 Id = -1, ParentId = -1;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
-    bool HasKeys = false;
+    bool HasKeys = false, IsMoving = false;
 };
 
 // A node in the scene: as the keys have it, and in the model, whose trees stand where their meshes' matrices say.
@@ -189,12 +189,16 @@ S3dsNode ReadNode(C3dsChunk& chunk)
             node.Pivot = part.Read<GmVec3>();
             break;
         case 0xB020:
-            node.HasKeys = true;
-            ReadTrack<GmVec3>(part, [&](const GmVec3& position) { node.Position = position; });
+            ReadTrack<GmVec3>(part, [&](const GmVec3& position) {
+                node.IsMoving |= node.HasKeys && Length(position - node.Position) > 0.001f;
+                node.HasKeys = true;
+                node.Position = position;
+            });
             break;
         case 0xB021:
             // Each key turns the object further.
-            ReadTrack<GmVec4>(part, [&](const GmVec4& key) {
+            ReadTrack<GmVec4>(part, [&, isFirst = true](const GmVec4& key) mutable {
+                node.IsMoving |= !std::exchange(isFirst, false) && std::fabs(key.x) > 0.001f;
                 GmVec3 axis{ key.y, key.z, key.w };
                 if (!axis.Normalize()) return;
                 axis *= std::sin(key.x / 2);
@@ -232,7 +236,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups;
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
-    std::vector<u8> isVertexUsable(0x10000); // of all that a face can name
+    std::vector<u8> isVertexUsable(vertexCount);
     std::vector<GmVec2> uvs(hasUvs ? vertexCount : 0);
     mesh->Positions.resize(vertexCount);
     for (u32 vertex = 0; vertex < vertexCount; ++vertex) {
@@ -260,13 +264,13 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool isMirrored = movement.IsMirroring();
     u32 count = 0;
     for (u32 face = 0; face < object.Faces.size(); ++face) {
-        auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
-        if (!isVertexUsable[a] || !isVertexUsable[b] || !isVertexUsable[c]) continue;
-        if (isMirrored) std::swap(a, c);
+        const auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
+        const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
+        if (!isSound(a) || !isSound(b) || !isSound(c)) continue;
         if (hasSmoothingGroups) mesh->PolySmoothingGroups[count] = object.SmoothingGroups[face];
         if (isImportMaterials) mesh->PolyMaterialIndices[count] = materials[face];
         u32 corner = 3 * count++;
-        for (const u32 vertex : { a, b, c }) {
+        for (const u32 vertex : { isMirrored ? c : a, b, isMirrored ? a : c }) {
             triangles.VertexIndices[corner] = vertex;
             if (hasUvs) triangles.Uvs[corner] = uvs[vertex];
             ++corner;
@@ -356,6 +360,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     places.InModel.MultRight(tree->Location);
     if (!object) return tree;
 
+    if (node.IsMoving) Note("Its key frames are left out, but for the last one: export without animations.");
     GmIso4 movement = inverse;
     if (!node.HasKeys && inverse != GmIso4())
         Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");

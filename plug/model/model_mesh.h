@@ -178,10 +178,10 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     }
     u32 GetPolyCountOfSize(u32 cornerCount) const;
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
-    u32 AddPolygons(u32 cornerCount, u32 count);      // the first one's index; a polygon has at least one corner
-    void KeepPolygons(u32 count);                     // the first ones, where all have one corner count
-    void KeepPolygons(const CNumberRuns& polygons);   // by rising numbers
-    void ClearPolygons();                             // the format stays
+    u32 AddPolygons(u32 cornerCount, u32 count);    // the first one's index; a polygon has at least one corner
+    void KeepPolygons(u32 count);                   // the first ones, where all have one corner count
+    void KeepPolygons(const CNumberRuns& polygons); // by rising numbers
+    void ClearPolygons();                           // the format stays
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
     {

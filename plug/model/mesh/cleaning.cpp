@@ -21,13 +21,14 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
     const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // squared, too
     const float longest = std::max({ squaredAb, squaredAc, squaredBc });
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
-    return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc && squaredArea >= minSquaredArea;
+    return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
+           squaredArea >= minSquaredArea;
 }
 
-// Leaves out polygons without area, of those that the call has doubts about: it gets the vertices of each.
-template <class Doubt>
+// The call gets the vertices of each polygon, and says whether to look at its area.
+template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
-                              Doubt isDoubtful)
+                              Visit visit)
 {
     const float areaTolerance = std::max(0.f, tolerances.AreaTolerance) / (enlargement * enlargement);
     const float minSquaredArea = areaTolerance * areaTolerance;
@@ -45,7 +46,7 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshToleranc
     CNumberRuns kept;
     for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
         const std::span<u32> vertices = mesh.GetPoly(polygon).GetVertices();
-        if (!isDoubtful(vertices) || hasArea(polygon, vertices)) kept.Add(polygon);
+        if (!visit(vertices) || hasArea(polygon, vertices)) kept.Add(polygon);
     }
     mesh.KeepPolygons(kept);
 }

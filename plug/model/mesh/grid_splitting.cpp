@@ -51,8 +51,7 @@ SCellContents FindCellContents(const CPlugModelMesh& mesh, const GmIso4& locatio
         }
         return contents.Selections[place->second];
     };
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i)
-        contentAt(FindCenter(mesh, i).MultIso4(location)).Polygons.Add(i);
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) contentAt(FindCenter(mesh, i).MultIso4(location)).Polygons.Add(i);
 
     // Existing models count on it: sprites and lines are cut along a grid that moves with the mesh.
     for (u32 i = 0; i < mesh.SpriteVertexIndices.size(); ++i)

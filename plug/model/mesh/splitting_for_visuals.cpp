@@ -8,9 +8,8 @@
 static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
 {
     if (!mesh.PolyFormat.IsSmoothingGroup) return;
-    SPlugModelMeshPolyFormat format = mesh.PolyFormat;
-    format.IsVertexNormal = true;
-    mesh.SetPolyFormat(format);
+    mesh.PolyFormat.IsVertexNormal = true;
+    for (SPlugModelMeshPolyGroup& group : mesh.PolyGroups) group.Normals.resize(group.VertexIndices.size());
     ComputeSmoothingNormals(mesh);
     mesh.PolyFormat.IsSmoothingGroup = false;
     mesh.PolySmoothingGroups.clear();
