@@ -92,7 +92,7 @@ struct S3dsNode {
     s32 Id = -1, ParentId = -1;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
-    bool HasKeys = false;
+    bool HasKeys = false, IsMoving = false;
 };
 
 // A node in the scene: as the keys have it, and in the model, whose trees stand where their meshes' matrices say.
@@ -189,12 +189,16 @@ S3dsNode ReadNode(C3dsChunk& chunk)
             node.Pivot = part.Read<GmVec3>();
             break;
         case 0xB020:
-            node.HasKeys = true;
-            ReadTrack<GmVec3>(part, [&](const GmVec3& position) { node.Position = position; });
+            ReadTrack<GmVec3>(part, [&](const GmVec3& position) {
+                node.IsMoving |= node.HasKeys && Length(position - node.Position) > 0.001f;
+                node.HasKeys = true;
+                node.Position = position;
+            });
             break;
         case 0xB021:
             // Each key turns the object further.
-            ReadTrack<GmVec4>(part, [&](const GmVec4& key) {
+            ReadTrack<GmVec4>(part, [&, isFirst = true](const GmVec4& key) mutable {
+                node.IsMoving |= !std::exchange(isFirst, false) && std::fabs(key.x) > 0.001f;
                 GmVec3 axis{ key.y, key.z, key.w };
                 if (!axis.Normalize()) return;
                 axis *= std::sin(key.x / 2);
@@ -356,6 +360,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     places.InModel.MultRight(tree->Location);
     if (!object) return tree;
 
+    if (node.IsMoving) Note("Its key frames are left out, but for the last one: export without animations.");
     GmIso4 movement = inverse;
     if (!node.HasKeys && inverse != GmIso4())
         Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
