@@ -270,6 +270,7 @@ void CObjectImport::Run()
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Note("Collada files do not name their materials as items need it: export as FBX.");
     CollectMaterials(collection);
+    const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame(); // first: the old item needs memory, too
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();
@@ -290,9 +291,8 @@ void CObjectImport::Run()
     item->PageName = "Objects";
     item->Flags.IsFreelyAnchorable = true;
     item->KeepIconFid = false;
-    const CMwNodRef<CPlugMapObjectPhyModel> former = animation ? nullptr : FindAnimationsOfTheGame();
-    SetModels(*item, solid, surface, former ? former->AnimFile : animation);
-    if (former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
+    SetModels(*item, solid, surface, animation || !former ? animation : former->AnimFile);
+    if (!animation && former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))

@@ -241,7 +241,9 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     S3dsTestMesh moved = Make3dsBox("Moved", {}, { 1, 1, 1 });
     moved.Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 0, 0 } };
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
+    const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
     artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
+    artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -269,6 +271,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moved.3ds" },
           0,
           "Moved.3ds : It does not say where its nodes " },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },

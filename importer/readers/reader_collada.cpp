@@ -414,7 +414,7 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))
-        Note("Its key frames are left out, and Blender wrote the pose of the last one: export without animations.");
+        Note("Its key frames are left out, but for the last one if Blender wrote it: export without animations.");
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
     });
@@ -446,7 +446,8 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
     if (std::array<float, 16> m; ReadFloats(element->FirstChildElement("matrix"), &m)) {
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
-        if (m_Unit != 1 && tree->Location.Transl != GmVec3()) NoteLeftOut("unit of matrix");
+        if (m_Unit != 1 && tree->Location.Transl != GmVec3())
+            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
