@@ -110,6 +110,17 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
     }
 }
 
+TEST(MeshCleaning, WeldingDropsWhatLosesItsArea)
+{
+    const auto mesh = MakePoints({ { 0, 0, 0 }, { 0, 0.002f, 0 }, { 1, 0, 0 }, { 0, 1, 0 } });
+    mesh->AddPolygons(3, 2);
+    mesh->PolyGroups[0].VertexIndices = { 0, 1, 2, 0, 2, 3 };
+    RemoveDegeneratePolygons(*mesh, {});
+    ASSERT_EQ(mesh->GetPolyCount(), 2u);
+    WeldVertices(*mesh, {});
+    EXPECT_EQ(mesh->GetPolyCount(), 1u);
+}
+
 TEST(MeshCleaning, DropsPolygonsWithoutArea)
 {
     const auto mesh = MakePoints({ { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 }, { 2, 2, 0 }, { 1, 5e-6f, 0 } });
