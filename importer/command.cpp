@@ -1,7 +1,9 @@
 #include "importer/command.h"
 
 #include "core/log.h"
+#include "core/text/format.h"
 #include "importer/notes.h"
+#include "system/file_operations.h"
 
 struct SCommand {
     std::string_view Word;
@@ -31,6 +33,30 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
     m_Text += text;
     m_IsTextFailure |= isFailure;
     m_HasFailed |= isFailure;
+}
+
+void CCommandResult::FailAside(std::u16string_view text)
+{
+    Note(text);
+    m_HasFailed = true;
+}
+
+std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
+                                                       CCommandResult& result)
+{
+    const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
+    if (!listing) return {};
+    std::vector<CFastStringInt> names;
+    for (const SFileEntry& file : listing->Files) {
+        names.push_back(file.Name);
+        if (file.Twin.empty()) continue;
+        const CFastStringInt text = FormatArgs(kTwins, { file.Name, file.Twin });
+        if (file.Name == pattern)
+            Note(text); // the one that was asked for is imported
+        else
+            result.FailAside(text);
+    }
+    return names;
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)

@@ -88,6 +88,8 @@ TEST(SolidCommand, ConvertsTheFileThatWasNamed)
     }
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/box.3ds" }), 0);
     EXPECT_EQ(program.Output, "Saved box.solid.kvz");
+    EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/*.3ds" }), 1);
+    EXPECT_NE(program.Errors.find("To the game, Box.3ds and box.3ds are one file"), std::string::npos);
     for (const char* solid : { "cars/truck.solid.kvz", "Cars/truck.solid.kvz", "cars/other.solid.kvz" })
         EXPECT_FALSE(exists(program.Folder.Host / solid));
 }
