@@ -11,7 +11,6 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
-#include "system/file_operations.h"
 #include "system/paths.h"
 #include "system/zip/zip_writer.h"
 
@@ -111,9 +110,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
-    if (const auto listing = ListFolder(source.GetFullDirName()))
-        for (const SFileEntry& file : listing->Files)
-            if (!file.Twin.empty()) Fail(kTwins, file.Name, file.Twin);
+    if (const auto unseen = DescribeUnseenFiles(source.GetFullDirName()); !unseen.empty()) Fail(u"%1", unseen[0]);
     source.Browse(false);
     for (const auto& folder : source.Trees)
         Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");

@@ -33,10 +33,11 @@ private:
     bool m_HasFailed = false;
 };
 
-// The files that a command is to import, without those that the engine cannot tell from another. Nothing when there is
-// no such folder.
+// The files that a command is to import. Nothing when there is no such folder.
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result);
+// A line for each file that the engine does not see: it cannot name it, or not tell it from another.
+std::vector<CFastStringInt> DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
 
 // The commands, each in a file of its own.
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

@@ -25,7 +25,6 @@ private:
 
 inline constexpr const char16_t* kNothingToShow =
     u"Nothing is left to show: there are no faces, or vertices within 3 mm of each other became one.";
-inline constexpr const char16_t* kTwins = u"To the game, %1 and %2 are one file: rename one of them.";
 
 // The text for the exception that is being handled.
 CFastStringInt DescribeException();
