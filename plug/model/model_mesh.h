@@ -208,6 +208,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     void AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons);
     void AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites);
 
+    // Calls with the number and the vertices of each polygon.
+    template <class Do> void ForPolygons(Do call);
     // Calls with the index of each vertex that polygons, sprites and lines use, and of each material that something
     // has.
     template <class Do> void ForVertexIndices(Do call);
@@ -223,6 +225,16 @@ private:
     u32 GetUvLayerCount() const { return PolyFormat.UvLayerCount(); }
     u32 GetSpriteCount() const { return u32(SpriteVertexIndices.size()); }
 };
+
+template <class Do> void CPlugModelMesh::ForPolygons(Do call)
+{
+    for (u32 i = 0; i < PolyMap.size(); ++i) call(i, GetPoly(i).GetVertices());
+    if (!PolyMap.empty() || PolyGroups.empty()) return;
+    const std::span vertices = PolyGroups[0].VertexIndices;
+    const u32 cornerCount = PolyGroups[0].CornerCount;
+    for (u32 i = 0, first = 0; first < vertices.size(); ++i, first += cornerCount)
+        call(i, vertices.subspan(first, cornerCount));
+}
 
 template <class Do> void CPlugModelMesh::ForVertexIndices(Do call)
 {

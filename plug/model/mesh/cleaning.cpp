@@ -44,10 +44,9 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshToleranc
         return false;
     };
     CNumberRuns kept;
-    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
-        const std::span<u32> vertices = mesh.GetPoly(polygon).GetVertices();
+    mesh.ForPolygons([&](u32 polygon, std::span<u32> vertices) {
         if (!visit(vertices) || hasArea(polygon, vertices)) kept.Add(polygon);
-    }
+    });
     mesh.KeepPolygons(kept);
 }
 
@@ -77,6 +76,8 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
     std::optional<GmPointCells> cells;
     const std::vector<u32> order = OrderByX(positions);
     const u32 count = u32(order.size());
+    Kept.reserve(count);
+    HaveMoved.reserve(count);
     for (u32 place = 0, end = 0; place < count; ++place) {
         GmVec3& position = positions[order[place]];
         end = std::max(end, place + 1);
@@ -130,8 +131,9 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon)
-        for (u32& vertex : mesh.GetPoly(polygon).GetVertices()) {
+    used.reserve(newIndices.size());
+    mesh.ForPolygons([&](u32, std::span<u32> vertices) {
+        for (u32& vertex : vertices) {
             u32& newIndex = newIndices[vertex];
             if (newIndex == kUnused) {
                 newIndex = u32(used.size());
@@ -139,6 +141,7 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
             }
             vertex = newIndex;
         }
+    });
     mesh.SetVertices(mesh, used);
 }
 
