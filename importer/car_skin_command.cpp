@@ -6,7 +6,6 @@
 #include "importer/texture_conversion.h"
 #include "platform/files.h"
 #include "platform/text.h"
-#include "plug/file/file_img.h"
 #include "plug/geometry/solid.h"
 #include "plug/vehicle/vehicle_body.h"
 #include "system/archive_nod.h"
@@ -86,23 +85,17 @@ static void CheckWheels(const CPlugSolid& solid)
     }
 }
 
-// Cars wear only what also looks well from afar.
-static void CheckMipMaps(CSystemFid& file)
-{
-    const CMwNodRef<CPlugFileImg> image = LoadNodRefFromFid<CPlugFileImg>(file);
-    if (image && image->Layout().MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
-        Note(HostPath(file.GetFullFileName()) +
-             " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
-}
-
 // Tells of what the game will not read.
-static void CheckFile(CSystemFid& file)
+static void CheckFile(const CSystemFid& file, CClassicBuffer& content)
 {
     constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
     if (std::ranges::any_of(kPictures, isOf)) {
-        CheckPicture(file);
-        CheckMipMaps(file);
+        // Cars wear only what also looks well from afar.
+        const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);
+        if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
+            Note(HostPath(file.GetFullFileName()) +
+                 " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
     } else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
              " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
@@ -117,6 +110,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
+    if (const auto unseen = DescribeUnseenFiles(source.GetFullDirName()); !unseen.empty()) Fail(u"%1", unseen[0]);
     source.Browse(false);
     for (const auto& folder : source.Trees)
         Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");
@@ -128,17 +122,17 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     for (CMwNodRef<CSystemFid> file : files) {
         if (!file->Exists()) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
-        std::vector<u8> content;
+        CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
             CFastStringInt error;
             solid = ImportSolid(*file, temp, false, run, &error);
             if (!solid) throw SCarSkinError{ error };
             file = solid->Fid;
-            content = PackSolid(*solid);
+            content.Bytes = PackSolid(*solid);
         } else {
-            CheckFile(*file);
-            content = ReadWholeFile(*file);
+            content.Bytes = ReadWholeFile(*file);
+            CheckFile(*file, content);
             if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
         }
         hasMesh |= bool(solid);
@@ -148,7 +142,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         }
         const CFastString entry = ToNarrow(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
-        if (!zip.AddFile(entry, content)) Fail(u"Failed to add \"%1\"", fullName);
+        if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
     }
 
     if (hasMesh && !hasBody) Note("none of the meshes is named MainBody, so that the game shows its own car.");

@@ -119,6 +119,11 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_NE(program.Output.find("body.solid.kvz"), std::string::npos);
 
+    program.Write("Src/Icon.tga", "");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_EQ(program.Output, "Error : To the game, Icon.tga and icon.tga are one file: rename one of them.");
+    remove(program.User / "Src/Icon.tga");
+
     program.Write("Src/body.3ds", "no mesh");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_TRUE(program.Output.starts_with("Error : Failed to import file \"")) << program.Output;

@@ -2,6 +2,8 @@
 
 #include "importer/import_run.h"
 
+#include <optional>
+
 // What a command line leaves: the text for standard output, and whether everything went well.
 class CCommandResult {
 public:
@@ -9,6 +11,7 @@ public:
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure); // what stands there already keeps its place
+    void FailAside(std::u16string_view text);              // told on standard error alone
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {
@@ -29,6 +32,12 @@ private:
     bool m_IsTextFailure = false;
     bool m_HasFailed = false;
 };
+
+// The files that a command is to import. Nothing when there is no such folder.
+std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
+                                                       CCommandResult& result);
+// A line for each file that the engine does not see: it cannot name it, or not tell it from another.
+std::vector<CFastStringInt> DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
 
 // The commands, each in a file of its own.
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

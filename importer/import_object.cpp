@@ -3,6 +3,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "game/asset_editors/animation/spots/edited_item.h"
 #include "game/user_folders.h"
 #include "importer/material_libraries.h"
 #include "importer/model_lods.h"
@@ -62,6 +63,7 @@ private:
     void FindFolders();
     void CollectMaterials(const CFastStringInt& collection);
     CMwNodRef<CPlugAnimFile> LoadAnimation();
+    CMwNodRef<CPlugMapObjectPhyModel> FindAnimationsOfTheGame();
     CMwNodRef<CPlugSolid2Model> MakeSolid(const CPlugModel& model);
     void ConvertTextures(const CPlugSolid2Model& solid);
     void ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind);
@@ -108,6 +110,15 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     const CMwNodRef<CPlugAnimFile> animation = LoadNodRefFromFid<CPlugAnimFile>(*file);
     if (!animation || file->HoldsMoreThan(*animation)) Fail(FormatArgs("Failed to load animation %1", { name }));
     return animation;
+}
+
+// The game's editor saves animations in the item itself. They stay when it is made anew.
+CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
+{
+    CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
+    const CMwNodRef<CGameCtnObjectInfo> item = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
+    CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
+    return model && model->AnimFile && !model->AnimFile->Fid ? model : nullptr;
 }
 
 CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
@@ -259,6 +270,7 @@ void CObjectImport::Run()
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Note("Collada files do not name their materials as items need it: export as FBX.");
     CollectMaterials(collection);
+    const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame(); // first: the old item needs memory, too
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();
@@ -279,7 +291,8 @@ void CObjectImport::Run()
     item->PageName = "Objects";
     item->Flags.IsFreelyAnchorable = true;
     item->KeepIconFid = false;
-    SetModels(*item, solid, surface, animation);
+    SetModels(*item, solid, surface, animation || !former ? animation : former->AnimFile);
+    if (!animation && former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))

@@ -5,7 +5,6 @@
 #include "importer/notes.h"
 #include "platform/files.h"
 #include "system/engine.h"
-#include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -15,7 +14,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     std::ranges::replace(pattern, u'/', u'\\');
     const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
     const CSystemFids* const found = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder + folder);
-    const auto names = found ? ListFiles(found->GetFullDirName(), name) : std::nullopt;
+    const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
         Note("Looked for " + ToUtf8(name) + " in " +
              HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));

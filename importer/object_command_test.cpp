@@ -1,5 +1,7 @@
+#include "game/asset_editors/animation/spots/edited_item.h"
 #include "game/map/catalog/article.h"
 #include "game/map/object_info.h"
+#include "plug/anim/anim_file.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/gm_surf_compound.h"
@@ -9,6 +11,7 @@
 #include "system/engine.h"
 #include "tests/fixtures.h"
 #include "tests/program.h"
+#include "tests/write_3ds.h"
 #include "tests/write_fbx.h"
 
 #include <algorithm>
@@ -235,6 +238,12 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     cutter.Properties = { { "Visibility", { 0 } } };
     write("Kyrel/Wall.fbx", { part("Wall"), cutter });
     artist.Write("Kyrel/Icon/Wall.tga", MakeTga(8, 8, 8));
+    S3dsTestMesh moved = Make3dsBox("Moved", {}, { 1, 1, 1 });
+    moved.Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 0, 0 } };
+    const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
+    const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
+    artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
+    artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -259,6 +268,10 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/House.fbx" }, 0, "House.fbx : All levels of detail are shown" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moved.3ds" },
+          0,
+          "Moved.3ds : It does not say where its nodes " },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
@@ -411,6 +424,28 @@ TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
 
     artist.Write("Kyrel/Sub/Rock.Anim.kvz", "damaged");
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+}
+
+TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
+{
+    SArtist artist;
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    PrepareAnimatedItem(*item, "Lean", {});
+    const std::vector<u8> file = SaveFile(*item);
+    artist.Folder.Write("home/DrovaSphere/Blocks/Kyrel/Sub/Rock.ObjectInfo.kvz",
+                        { reinterpret_cast<const char*>(file.data()), file.size() });
+
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, 5));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Output, kSavedRock);
+    item = artist.LoadItem();
+    const CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
+    ASSERT_TRUE(model && model->AnimFile && model->Surface);
+    ASSERT_EQ(model->AnimPlacements.size(), 1u);
+    EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
+    EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
+              (GmVec3{ 5, 5, 5 }));
 }
 
 TEST(ObjectCommand, ShowsItsIconInTheHeader)

@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "plug/geometry/solid.h"
 #include "system/engine.h"
-#include "system/file_operations.h"
 #include "system/machine/known_folders.h"
 #include "system/paths.h"
 
@@ -17,7 +16,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     std::ranges::replace(pattern, u'/', u'\\');
     CFastStringInt folder = PathGetFolder(pattern);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
-    const auto names = ListFiles(folder, PathGetFileName(pattern));
+    const auto names = FindSources(folder, PathGetFileName(pattern), result);
     if (!names || names->empty()) {
         Note("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
         return result.Fail(u"Error : no file found.");

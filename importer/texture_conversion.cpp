@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
+#include "plug/file/file_tga.h"
 #include "system/fid.h"
 #include "system/paths.h"
 
@@ -21,13 +22,18 @@ static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
     return {};
 }
 
-void CheckPicture(CSystemFid& file)
+std::optional<SPlugImgLayout> CheckPicture(const CSystemFid& file, CClassicBuffer& content)
 {
     const CFastString path = HostPath(file.GetFullFileName());
-    if (!StringIntEndsWithNoCase(file.FileName, ".dds")) {
-        if (!ReadImage(file)) Note("no .tga picture: " + path);
-    } else if (!CPlugFileDds::IsWhole(file))
-        Note("no .dds picture of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " + path);
+    if (StringIntEndsWithNoCase(file.FileName, ".dds")) {
+        const std::optional<SPlugImgLayout> layout = CPlugFileDds::ReadLayout(content);
+        if (!layout) Note("no .dds picture of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " + path);
+        return layout;
+    }
+    CPlugFileTga image;
+    if (image.ReadFromBuffer(content)) return image.Layout();
+    Note("no .tga picture: " + path);
+    return {};
 }
 
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
@@ -38,7 +44,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        CheckPicture(source);
+        if (const auto content = source.OpenForReading()) CheckPicture(source, *content);
         return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
     }
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);

@@ -3,6 +3,8 @@
 #include "core/text/text.h"
 #include "plug/file/file_img.h"
 
+#include <optional>
+
 inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;
 
 struct STextureConversion {
@@ -11,8 +13,8 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
-// Tells of a .dds or .tga file that the game cannot show.
-void CheckPicture(CSystemFid& file);
+// What a .dds or .tga file holds. One that the game cannot show is told of, and gives nothing.
+std::optional<SPlugImgLayout> CheckPicture(const CSystemFid& file, CClassicBuffer& content);
 
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,

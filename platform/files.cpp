@@ -261,9 +261,13 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         const int order = CompareNoCase(a.Name, b.Name);
         return order != 0 ? order < 0 : std::pair(a.Name != pattern, a.Name) < std::pair(b.Name != pattern, b.Name);
     });
-    const auto isCopy = [](const SFileEntry& a, const SFileEntry& b) { return EqualsNoCase(a.Name, b.Name); };
-    entries.erase(std::unique(entries.begin(), entries.end(), isCopy), entries.end());
-    return entries;
+    std::vector<SFileEntry> seen;
+    for (SFileEntry& entry : entries)
+        if (!seen.empty() && EqualsNoCase(seen.back().Name, entry.Name))
+            seen.back().Twin = std::move(entry.Name);
+        else
+            seen.push_back(std::move(entry));
+    return seen;
 }
 
 bool HasEntries(std::u16string_view folder)

@@ -33,6 +33,7 @@ struct SFileEntry {
     bool IsReadOnly;
     u64 Size;
     u64 LastWriteTime;
+    std::u16string Twin = {}; // one that is left out, as its name differs from this one's only in case
 };
 // Sorted without regard to case. Left out: names that the engine's texts cannot carry, all but one of several that
 // differ only in case, and links to a folder that the path itself comes through. Nothing when reading fails.

@@ -1,5 +1,6 @@
 #include "importer/readers/reader_3ds.h"
 
+#include "importer/notes.h"
 #include "importer/readers/material_text.h"
 #include "importer/readers/model_limits.h"
 #include "plug/model/conversion/model_tree_copy.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -90,6 +92,12 @@ struct S3dsNode {
     s32 Id = -1, ParentId = -1;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
+    bool HasKeys = false, IsMoving = false;
+};
+
+// A node in the scene: as the keys have it, and in the model, whose trees stand where their meshes' matrices say.
+struct S3dsPlaces {
+    GmIso4 ByKeys, InModel;
 };
 
 // In the file z points up, in the engine y does.
@@ -181,11 +189,16 @@ S3dsNode ReadNode(C3dsChunk& chunk)
             node.Pivot = part.Read<GmVec3>();
             break;
         case 0xB020:
-            ReadTrack<GmVec3>(part, [&](const GmVec3& position) { node.Position = position; });
+            ReadTrack<GmVec3>(part, [&](const GmVec3& position) {
+                node.IsMoving |= node.HasKeys && Length(position - node.Position) > 0.001f;
+                node.HasKeys = true;
+                node.Position = position;
+            });
             break;
         case 0xB021:
             // Each key turns the object further.
-            ReadTrack<GmVec4>(part, [&](const GmVec4& key) {
+            ReadTrack<GmVec4>(part, [&, isFirst = true](const GmVec4& key) mutable {
+                node.IsMoving |= !std::exchange(isFirst, false) && std::fabs(key.x) > 0.001f;
                 GmVec3 axis{ key.y, key.z, key.w };
                 if (!axis.Normalize()) return;
                 axis *= std::sin(key.x / 2);
@@ -308,27 +321,55 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
-CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials)
+// What a child's movement needs to follow the keys of its parent. Nothing where only rounding parts the two places.
+std::optional<GmIso4> FindCorrection(const S3dsPlaces& parent)
+{
+    const auto& [byKeys, inModel] = parent;
+    const auto isNear = [](const GmVec3& a, const GmVec3& b, float size) { return Length(a - b) <= size * 1e-4f; };
+    const auto isSame = [&](const GmVec3& a, const GmVec3& b) { return isNear(a, b, Length(b)); };
+    if (isSame(byKeys.GetAxisX(), inModel.GetAxisX()) && isSame(byKeys.GetAxisY(), inModel.GetAxisY()) &&
+        isSame(byKeys.GetAxisZ(), inModel.GetAxisZ()) &&
+        isNear(byKeys.Transl, inModel.Transl, 1 + Length(inModel.Transl)))
+        return {};
+    GmIso4 inverse = inModel;
+    if (!inverse.InvertAffine()) return {};
+    return UsableOrIdentity(inverse.MultRight(byKeys));
+}
+
+// Takes the places of the parent and leaves those of the node.
+CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
+                                   S3dsPlaces& places)
 {
     CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
-    if (node.Name == kDummy) {
-        tree->Id.SetName(node.InstanceName);
-        tree->Location = PlaceOf(node);
-        return tree;
+    const bool isDummy = node.Name == kDummy;
+    tree->Id.SetName(isDummy ? node.InstanceName : node.Name);
+    const GmIso4 place = PlaceOf(node);
+    if (isDummy) tree->Location = place;
+    GmIso4 scale, inverse;
+    scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
+    if (object) {
+        // The file has the mesh where it stood when it was made.
+        inverse = object->Location;
+        if (inverse.InvertAffine())
+            tree->Location = object->Location;
+        else
+            inverse = {};
     }
-    tree->Id.SetName(node.Name);
+    const std::optional<GmIso4> correction = FindCorrection(places);
+    places.ByKeys.MultRight(place).MultRight(scale);
+    places.InModel.MultRight(tree->Location);
     if (!object) return tree;
 
-    // The file has the mesh where it stood when it was made.
-    GmIso4 inverse = object->Location;
-    if (inverse.InvertAffine())
-        tree->Location = object->Location;
-    else
-        inverse = {};
-    GmIso4 scale, movement = inverse;
-    scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
+    if (node.IsMoving) Note("Its key frames are left out, but for the last one: export without animations.");
+    GmIso4 movement = inverse;
+    if (!node.HasKeys && inverse != GmIso4())
+        Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
+    else if (inverse.IsMirroring() && !places.ByKeys.IsMirroring()) // keys seldom mirror: the matrix does
+        movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
     movement.Transl -= ToEngineAxes(node.Pivot);
-    movement.MultLeft(scale).MultLeft(PlaceOf(node)).MultLeft(inverse);
+    movement.MultLeft(scale).MultLeft(place);
+    if (correction) movement.MultLeft(*correction);
+    movement.MultLeft(inverse);
     const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;
@@ -365,8 +406,17 @@ try {
 
     const std::vector<u32> parents = FindParents(nodes);
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
-    std::vector<CMwNodRef<CPlugModelTree>> trees;
-    for (u32 i = 0; i < nodes.size(); ++i) trees.push_back(MakeTree(nodes[i], shown[i], isImportMaterials));
+    std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
+    std::vector<S3dsPlaces> places(nodes.size());
+    std::vector<u32> line; // a node, then those that hold it
+    for (u32 i = 0; i < nodes.size(); ++i) {
+        for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);
+        for (; !line.empty(); line.pop_back()) {
+            const u32 node = line.back();
+            if (parents[node] != kRoot) places[node] = places[parents[node]];
+            trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
+        }
+    }
 
     CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
     root->Id.SetName("CorvaneDummy");

@@ -3,6 +3,7 @@
 #include "plug/model/mesh/test_meshes.h"
 #include "tests/write_3ds.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -80,7 +81,9 @@ TEST(Reader3ds, TakesTexturesAndMaterials)
 TEST(Reader3ds, MovesMeshesByTheirKeys)
 {
     const float quarter = 1.5707963f;
-    S3dsTestNode still = NodeOf("Box"), moved = still, turned = still, turnedTwice = still, grown = still;
+    S3dsTestNode still = NodeOf("Box");
+    still.Positions = { {} };
+    S3dsTestNode moved = still, turned = still, turnedTwice = still, grown = still;
     moved.Positions = { { 9, 9, 9 }, { 10, 0, 0 } };
     turned.Rotations = { { quarter, 0, 0, 1 }, { 0, 1, 0, 0 } };
     turnedTwice.Rotations = { { quarter, 0, 0, 1 }, { quarter, 1, 0, 0 } };
@@ -97,18 +100,41 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     for (const auto& [x, y, z] : matrices)
         for (const auto& [node, corner] : cases) {
             SCOPED_TRACE(testing::Message() << x << " " << corner.x);
-            // The file has the vertices where the mesh's matrix puts them, their faces seen from outside.
+            // The file has the vertices where the mesh's matrix puts them. That a mesh is mirrored, no key repeats.
             S3dsTestMesh box = kBox;
             box.Matrix = { { x, 0, 0 }, { 0, y, 0 }, { 0, 0, z }, {} };
-            for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * x, vertex.y * y, vertex.z * z };
-            if (x < 0)
-                for (auto& face : box.Faces) std::swap(face[0], face[2]);
+            for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * std::fabs(x), vertex.y * y, vertex.z * z };
             const auto root = Read3dsModel(Write3ds({ box }, { node }), true);
             const CPlugModelTree& tree = *root->Childs[0];
             const GmVec3 found = GmVec3(MeshOf(tree).Positions[7]).MultIso4(tree.Location);
             EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-5f);
             EXPECT_GT(GetVolume(MeshOf(tree)), 0);
         }
+}
+
+// As modellers write them: the vertices stand where one sees them, and keys count from the node above.
+TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
+{
+    const GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
+    std::vector<S3dsTestMesh> boxes;
+    Nodes nodes;
+    for (u16 i = 0; i < 3; ++i) {
+        const std::string name(1, char('A' + i));
+        boxes.push_back(Make3dsBox(name, origins[i], origins[i] + size));
+        boxes[i].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, origins[i] - pivot };
+        nodes.push_back(NodeOf(name.c_str(), i, u16(i - 1)));
+        nodes[i].Pivot = pivot;
+        nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
+    }
+    std::ranges::reverse(nodes); // children may come first
+    auto node = Read3dsModel(Write3ds(boxes, nodes), true);
+    GmIso4 place;
+    for (const GmVec3& origin : origins) {
+        node = node->Childs.at(0);
+        place.MultRight(node->Location);
+        const GmVec3 found = GmVec3(MeshOf(*node).Positions[7]).MultIso4(place), corner = origin + size;
+        EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << node->Id.GetText();
+    }
 }
 
 TEST(Reader3ds, RefusesWhatNeedsTooMuch)

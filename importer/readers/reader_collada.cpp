@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -127,6 +128,7 @@ public:
 
 private:
     void ReadAsset(const TiXmlElement* asset);
+    void ReadAnimations(const TiXmlElement* element);
     void ReadGeometry(const TiXmlElement* geometry);
     const TiXmlElement* FindSource(const TiXmlElement* input);
     SVectors ReadVectors(const TiXmlElement* source, u32 size);
@@ -145,6 +147,7 @@ private:
     std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: an empty one
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
     size_t m_VertexCount = 0, m_PolyCount = 0;                       // in all places
+    std::set<std::string_view> m_Animated;                           // ids of nodes
 
     // Of the geometry that is read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
@@ -164,6 +167,8 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         const std::string_view name = element->Value();
         if (name == "library_geometries")
             ForEach(element, "geometry", [&](const TiXmlElement* geometry) { ReadGeometry(geometry); });
+        else if (name == "library_animations")
+            ReadAnimations(element);
         else if (name == "library_visual_scenes")
             ForEach(element, "visual_scene",
                     [&](const TiXmlElement* scene) { m_Scenes.try_emplace(GetAttribute(scene, "id"), scene); });
@@ -172,6 +177,15 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
     });
     if (!tree) Fail(kNoScene);
     return tree;
+}
+
+void CColladaReader::ReadAnimations(const TiXmlElement* element)
+{
+    ForEach(element, "animation", [&](const TiXmlElement* animation) { ReadAnimations(animation); });
+    ForEach(element, "channel", [&](const TiXmlElement* channel) {
+        const std::string_view target = GetAttribute(channel, "target"); // "Door/transform"
+        m_Animated.insert(target.substr(0, target.find('/')));
+    });
 }
 
 void CColladaReader::ReadAsset(const TiXmlElement* asset)
@@ -399,6 +413,8 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 // What other programs would do to the meshes in a node, and this reader does not.
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
+    if (m_Animated.contains(GetAttribute(node, "id")))
+        Note("Its key frames are left out, but for the last one if Blender wrote it: export without animations.");
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
     });
@@ -430,7 +446,8 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
     if (std::array<float, 16> m; ReadFloats(element->FirstChildElement("matrix"), &m)) {
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
-        if (m_Unit != 1 && tree->Location.Transl != GmVec3()) NoteLeftOut("unit of matrix");
+        if (m_Unit != 1 && tree->Location.Transl != GmVec3())
+            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {

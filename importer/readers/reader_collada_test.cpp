@@ -169,6 +169,14 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
         EXPECT_TRUE(ReadColladaModel(MakeFile(kTriangles, kNode + "<node>" + turns + shown + "</node>"), &error));
         EXPECT_EQ(notes.Text.empty(), shown == "<instance_camera/>") << notes.Text;
     }
+
+    file = MakeFile(kTriangles, R"(<node id="Door"><instance_geometry url="#g"/></node>)");
+    file.insert(file.find("</asset>") + 8,
+                R"(<library_animations><animation><animation><channel target="Door/transform"/>
+                                              </animation></animation></library_animations>)");
+    const CLogCapture notes;
+    EXPECT_TRUE(ReadColladaModel(file, &error));
+    EXPECT_NE(notes.Text.find("Its key frames are left out"), std::string::npos);
 }
 
 TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)

@@ -113,13 +113,13 @@ bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 
 } // namespace
 
-bool CPlugFileDds::IsWhole(const CSystemFid& file)
+std::optional<SPlugImgLayout> CPlugFileDds::ReadLayout(CClassicBuffer& file)
 {
-    const std::unique_ptr<CClassicBuffer> buffer = file.OpenForReading();
     SPlugImgLayout layout;
     u32 bytes[4];
-    return buffer && ReadHead(*buffer, layout, bytes) &&
-           file.GetSize() >= sizeof kMagic + sizeof(SDdsHeader) + layout.ByteCount();
+    const bool isWhole =
+        ReadHead(file, layout, bytes) && file.GetSize() >= sizeof kMagic + sizeof(SDdsHeader) + layout.ByteCount();
+    return isWhole ? std::optional(layout) : std::nullopt;
 }
 
 bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)

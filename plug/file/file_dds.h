@@ -2,10 +2,13 @@
 
 #include "plug/file/file_img.h"
 
+#include <optional>
+
 class CPlugFileDds : public CPlugFileImg {
     MW_CLASS(CPlugFileDds, CPlugFileImg)
 
-    static bool IsWhole(const CSystemFid& file); // as far as its head and its size tell
+    // Nothing for what is no such picture, as far as its head and its size tell.
+    static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& file);
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     bool WriteToBuffer(CClassicBuffer& buffer) override;
