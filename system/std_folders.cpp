@@ -1,5 +1,6 @@
 #include "system/std_folders.h"
 
+#include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -59,13 +60,34 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
     return fids;
 }
 
+// Names come from players and their maps. No disk takes one of more bytes, and a longer path is never listed again: the
+// middle of such a name goes, for its end may be a number.
+static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view path)
+{
+    constexpr size_t kMostBytes = 255, kKept = 12;
+    const auto isLow = [](char16_t c) { return c >= 0xDC00 && c < 0xE000; }; // the second half of a character
+    CFastStringInt fitting(path);
+    const size_t room = kMaxPath - std::min(kMaxPath, folder.GetFullDirName().size());
+    const size_t start = path.rfind(u'\\') + 1, end = path.rfind(u'.', path.rfind(u'.') - 1); // of ".Map.Kvz"
+    size_t at = std::max(std::min(end, path.size()), start + kKept) - kKept;
+    while (at > start && isLow(fitting[at])) --at;
+    while (at > start && (fitting.size() > room || ToUtf8(fitting.substr(start)).size() > kMostBytes)) {
+        const bool isHalf = isLow(fitting[--at]);
+        fitting.erase(at, 1);
+        if (isHalf && at > start) fitting.erase(--at, 1);
+    }
+    return fitting;
+}
+
 CSystemFid* SSystemStdFolders::FindFid(s32 kind, std::u16string_view path, bool create) const
 {
     if (IsFolderPath(path)) return nullptr;
     CSystemFids* const user = GetFolder(kOfUser, kind);
     for (CSystemFids* folder : { user, GetFolder(kInData, kind) })
         if (CSystemFid* fid = folder ? folder->GetFidByPath(path) : nullptr) return fid;
-    return create && user ? user->GetOrCreateFidByPath(path) : nullptr;
+    if (!user) return nullptr;
+    const CFastStringInt fitting = FitPath(*user, path);
+    return create ? user->GetOrCreateFidByPath(fitting) : fitting == path ? nullptr : user->GetFidByPath(fitting);
 }
 
 CSystemFid* SSystemStdFolders::FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create) const

@@ -35,3 +35,31 @@ TEST(StdFolders, FindTheUsersFileFirst)
     EXPECT_EQ(folders.FindKindOfPath(u"Other\\a.Map.Kvz"), SSystemStdFolders::kRoots);
     EXPECT_EQ(folders.FindKindOfFid(*folders.FindFid(0, u"a.txt")), 0);
 }
+
+// Coloured names of maps are long, and so is the way to some users' folders.
+TEST(StdFolders, FindFilesOfLongNamesAgain)
+{
+    CInstallation files;
+    constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Maps\\", SSystemStdFolders::kOfUser } };
+    const auto name = [](const char16_t* letter, int number) {
+        CFastStringInt text;
+        for (int i = 0; i < 240; ++i) text += letter;
+        return u"A\\" + text + Widen(std::to_string(number)) + u".Map.Kvz";
+    };
+    for (const bool isNextDay : { false, true }) {
+        SSystemStdFolders folders;
+        folders.Register(*files->GetDataFolder(), *files->GetUserFolder(), kKinds);
+        folders.Refresh(0);
+        for (const char16_t* const letter : { u"x", u"ä", u"\U0001F600" })
+            for (int number = 1; number < 3; ++number) {
+                CSystemFid* const file = folders.FindFid(0, name(letter, number), !isNextDay);
+                ASSERT_TRUE(file) << ToUtf8(letter) << number;
+                const std::string content = ToUtf8(letter) + std::to_string(number);
+                if (!isNextDay) ASSERT_TRUE(file->WriteContent(content));
+                u8 read[8] = {};
+                file->OpenForReading()->ReadAll(read, u32(content.size()));
+                EXPECT_EQ(std::string(read, read + content.size()), content);
+            }
+        files.Restart();
+    }
+}

@@ -272,9 +272,13 @@ void CGameFlow::WarnOfFullDisk()
 {
     if (App.Game.IsServer || std::exchange(m_IsWarned, true)) return;
     DiskWarning.Start([](CMwNodRef<CGameDialogs> dialogs) -> CMwRoutine {
-        while (dialogs->IsDialogShown()) co_await NextFrame();
-        co_await ShowMessage(dialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile will not "
-                                                 u"be saved \nif you continue playing!"));
+        const CFastStringInt warning =
+            Translated(u"Warning! Could not write to disk.\nYour scores and profile will not "
+                       u"be saved \nif you continue playing!");
+        do { // the game may go elsewhere before he has read it
+            do co_await NextFrame();
+            while (dialogs->IsDialogShown());
+        } while (co_await WaitForAnswer(dialogs, dialogs->DoMessage(warning, u"OK")) != EDialogAnswer::Yes);
     }(App.BasicDialogs));
 }
 

@@ -266,6 +266,7 @@ CMwRoutine PlayLocally(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateLocalInit);
     app.SaveCurrentProfile();
+    co_await app.Flow->WaitForWarning();
     co_await RunBranch(GameState_LocalLoop(app));
     app.Menus->SelectedChallengeInfo = {};
     app.Flow->Playlist.clear();

@@ -333,6 +333,8 @@ static CMwRoutine ShowIntro(CGameCtnApp& app)
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
+    for (const CFastString& name : ListUnreadableProfiles(app)) // else he would wonder where his scores are
+        co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);
     if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true); // for pages
     ShowNews(app, "TavokLiveFrameBeforeProfile");

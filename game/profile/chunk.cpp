@@ -115,6 +115,17 @@ void CGamePlayerProfileChunk::Load()
     if (!IsLoaded) LoadFromBuffer(false);
 }
 
+void CGamePlayerProfileChunk::TakeChanges(CGamePlayerProfileChunk& saved)
+{
+    if (saved.Buffer == m_InFile) return;
+    if (IsLoaded) {
+        saved.Load();
+        if (Merge(saved) || !PrepareForFile() || Buffer != m_InFile) return;
+        if (m_Own.empty()) m_Own = m_InFile;
+    }
+    Buffer = m_InFile = saved.Buffer;
+}
+
 bool CGamePlayerProfileChunk::UpdateChecksum()
 {
     if (!IsSynchronizedFromMS || !IsLoaded || m_IsReadInPart) return false;
@@ -131,5 +142,10 @@ bool CGamePlayerProfileChunk::PrepareForFile()
     if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
     // The master server holds more than this program knows: that is fetched again, and never written over.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
-    return WriteBuffer(EProfileForm::File);
+    if (!WriteBuffer(EProfileForm::File)) return false;
+    if (Buffer == m_Own)
+        Buffer = m_InFile;
+    else
+        m_Own.clear();
+    return true;
 }

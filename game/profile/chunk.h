@@ -23,6 +23,10 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool PrepareForFile();                               // the buffer holds what the file needs
     bool IsReadInPart() const { return m_IsReadInPart; } // it holds more than this program knows
 
+    void NoteInFile() { m_InFile = Buffer; }
+    // Another program has saved it since. What this one does not change stays so in the file; what is in use here, too.
+    void TakeChanges(CGamePlayerProfileChunk& saved);
+
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
 
     CFastString ChunkName; // among those of its class
@@ -37,6 +41,7 @@ class CGamePlayerProfileChunk : public CMwNod {
 
 protected:
     virtual bool ArchiveLegacy(CClassicArchive&) { return false; }
+    virtual bool Merge(const CGamePlayerProfileChunk&) { return false; } // false: there is only one or the other
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
     EProfileForm m_Form = EProfileForm::File; // while it is archived
@@ -46,6 +51,8 @@ private:
     bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* isIncomplete);
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
+    std::vector<u8> m_InFile; // when this program has read or written it last
+    std::vector<u8> m_Own;    // what the object still amounts to, while the file has what another program has changed
     bool m_IsReadInPart = false;
 };
 

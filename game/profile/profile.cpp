@@ -129,10 +129,31 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
              u32(), size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
+    chunk->NoteInFile();
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
     chunk->IsModified = marks & kIsModified;
     chunk->IsOnlineSave = marks & kIsOnlineSave;
     chunk->IsLoaded = false;
+}
+
+void CGamePlayerProfile::NoteInFile()
+{
+    for (const auto& chunk : Chunks) chunk->NoteInFile();
+}
+
+void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
+{
+    TotalPlayTime = std::max(TotalPlayTime, saved.TotalPlayTime);
+    for (const auto& theirs : saved.Chunks) {
+        const auto isSame = [&](const auto& chunk) {
+            return chunk->IsFor(theirs->GetClassId(), theirs->ChunkName, theirs->GameName);
+        };
+        const auto own = std::ranges::find_if(Chunks, isSame);
+        if (own != Chunks.end())
+            (*own)->TakeChanges(*theirs);
+        else if (!IsChunkRemoved(theirs->GetClassId(), theirs->ChunkName, theirs->GameName))
+            Chunks.push_back(theirs);
+    }
 }
 
 CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId) const

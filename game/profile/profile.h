@@ -82,6 +82,9 @@ class CGamePlayerProfile : public CMwNod {
 
     bool HasOnlineAccount() const;
 
+    void NoteInFile();                                 // it has just been saved
+    void TakeChanges(const CGamePlayerProfile& saved); // by another program
+
     CFastString ProfileName; // that of its file
     u32 TotalPlayTime = 0;   // s
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;

@@ -4,6 +4,7 @@
 #include "core/gm/gm.h"
 #include "core/id.h"
 #include "core/nod.h"
+#include "plug/model/number_runs.h"
 
 class CPlugMaterial;
 
@@ -53,6 +54,8 @@ template <class Group> struct SPlugModelMeshPoly {
         : Lists(groups[place.Group]), First(place.Index * Lists.CornerCount), End(First + Lists.CornerCount)
     {
     }
+    auto GetVertices() const { return std::span(Lists.VertexIndices).subspan(First, End - First); }
+
     Group& Lists;
     const u32 First, End;
 };
@@ -175,10 +178,10 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     }
     u32 GetPolyCountOfSize(u32 cornerCount) const;
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
-    u32 AddPolygons(u32 cornerCount, u32 count);      // the first one's index; a polygon has at least one corner
-    void KeepPolygons(u32 count);                     // the first ones, where all have one corner count
-    void KeepPolygons(std::span<const u32> polygons); // by rising numbers
-    void ClearPolygons();                             // the format stays
+    u32 AddPolygons(u32 cornerCount, u32 count);    // the first one's index; a polygon has at least one corner
+    void KeepPolygons(u32 count);                   // the first ones, where all have one corner count
+    void KeepPolygons(const CNumberRuns& polygons); // by rising numbers
+    void ClearPolygons();                           // the format stays
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
     {
@@ -202,8 +205,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // sprites come from a mesh of the same format.
     void SetFormat(const CPlugModelMesh& other); // of vertices, polygons, sprites and lines
     void SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices);
-    void AddPolygons(const CPlugModelMesh& from, std::span<const u32> polygons);
-    void AddSprites(const CPlugModelMesh& from, std::span<const u32> sprites);
+    void AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons);
+    void AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites);
 
     // Calls with the index of each vertex that polygons, sprites and lines use, and of each material that something
     // has.

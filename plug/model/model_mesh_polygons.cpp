@@ -58,41 +58,15 @@ template <class Do> static void ForSpriteLists(const SPlugModelMeshSpriteFormat&
     if (flags.SpriteIsTextureSubId) call(&Data::SpriteTextureSubIds);
 }
 
-// Adds the items at the given places of another list, each of so many values.
+// Adds items of another list, each of so many values.
 template <class T>
-static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span<const u32> places, size_t perItem = 1)
+static void AddItems(std::vector<T>& list, const std::vector<T>& from, const CNumberRuns& items, size_t perItem = 1)
 {
-    const size_t first = list.size();
-    list.resize(first + places.size() * perItem);
-    T* item = list.data() + first;
-    for (const u32 place : places)
-        for (size_t i = 0; i < perItem; ++i) *item++ = from[place * perItem + i];
-}
-
-// Items that stand together.
-struct SRun {
-    u32 First, Count;
-};
-static std::vector<SRun> FindRuns(std::span<const u32> places)
-{
-    std::vector<SRun> runs;
-    for (const u32 place : places)
-        if (runs.empty() || place != runs.back().First + runs.back().Count)
-            runs.push_back({ place, 1 });
-        else
-            ++runs.back().Count;
-    return runs;
-}
-template <class T>
-static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span<const SRun> runs, size_t perItem = 1)
-{
-    size_t count = 0;
-    for (const SRun& run : runs) count += run.Count * perItem;
-    if (list.empty()) list.reserve(count);
-    for (const SRun& run : runs) {
-        const auto first = from.begin() + run.First * perItem;
-        list.insert(list.end(), first, first + run.Count * perItem);
-    }
+    const size_t count = items.GetCount() * perItem;
+    list.resize(list.size() + count);
+    auto end = list.end() - count;
+    for (const auto& [first, last] : items)
+        end = std::copy(from.begin() + first * perItem, from.begin() + last * perItem, end);
 }
 
 u32 CPlugModelMesh::FindOrAddPolyGroup(u32 cornerCount)
@@ -125,14 +99,13 @@ u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
     return first;
 }
 
-void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32> polygons)
+void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons)
 {
-    if (polygons.empty()) return;
-    const std::vector<SRun> runs = FindRuns(polygons);
-    if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, runs);
-    if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, runs);
+    if (polygons.IsEmpty()) return;
+    if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, polygons);
+    if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, polygons);
 
-    const auto addCorners = [&](u32 groupIndex, const SPlugModelMeshPolyGroup& source, std::span<const SRun> ofGroup) {
+    const auto addCorners = [&](u32 groupIndex, const SPlugModelMeshPolyGroup& source, const CNumberRuns& ofGroup) {
         SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
         ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) {
             AddItems(group.*list, source.*list, ofGroup, perCorner * source.CornerCount);
@@ -140,28 +113,28 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
     };
     if (from.PolyMap.empty() && PolyMap.empty()) {
         const u32 group = FindOrAddPolyGroup(from.PolyGroups[0].CornerCount);
-        if (!group) return addCorners(group, from.PolyGroups[0], runs);
+        if (!group) return addCorners(group, from.PolyGroups[0], polygons);
     }
 
     FillPolyMap();
     struct SAdded {
-        u32 Group = 0, First = 0;
-        std::vector<u32> Places; // in the group of the other mesh
+        u32 Group = 0, End = 0;
+        CNumberRuns Places; // in the group of the other mesh
     };
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
-    for (const u32 polygon : polygons) {
+    polygons.ForEach([&](u32 polygon) {
         const auto [group, place] = from.GetPolyPlace(polygon);
         SAdded& added = addedByGroup[group];
-        if (added.Places.empty()) {
+        if (added.Places.IsEmpty()) {
             added.Group = FindOrAddPolyGroup(from.PolyGroups[group].CornerCount);
-            added.First = PolyGroups[added.Group].PolyCount();
+            added.End = PolyGroups[added.Group].PolyCount();
         }
-        PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
-        added.Places.push_back(place);
-    }
+        PolyMap.push_back({ added.Group, added.End++ });
+        added.Places.Add(place);
+    });
     for (u32 i = 0; i < addedByGroup.size(); ++i)
-        if (const SAdded& added = addedByGroup[i]; !added.Places.empty())
-            addCorners(added.Group, from.PolyGroups[i], FindRuns(added.Places));
+        if (const SAdded& added = addedByGroup[i]; !added.Places.IsEmpty())
+            addCorners(added.Group, from.PolyGroups[i], added.Places);
 }
 
 void CPlugModelMesh::KeepPolygons(u32 count)
@@ -175,16 +148,17 @@ void CPlugModelMesh::KeepPolygons(u32 count)
     }
 }
 
-void CPlugModelMesh::KeepPolygons(std::span<const u32> polygons)
+void CPlugModelMesh::KeepPolygons(const CNumberRuns& polygons)
 {
-    if (!PolyMap.empty() || polygons.empty()) {
+    if (polygons.GetCount() == GetPolyCount()) return;
+    if (!PolyMap.empty() || polygons.IsEmpty()) {
         const CMwNodRef<CPlugModelMesh> source = Copy();
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    const auto keep = [&, runs = FindRuns(polygons)](auto& list, size_t perItem) { // in a list of its own size
+    const auto keep = [&](auto& list, size_t perItem) { // in a list of its own size
         std::decay_t<decltype(list)> kept;
-        AddItems(kept, list, runs, perItem);
+        AddItems(kept, list, polygons, perItem);
         list = std::move(kept);
     };
     if (PolyFormat.IsSmoothingGroup) keep(PolySmoothingGroups, 1);
@@ -264,7 +238,7 @@ void CPlugModelMesh::SetSpriteCount(u32 count)
     ForSpriteLists(SpriteFormat, [&](auto list) { (this->*list).resize(count); });
 }
 
-void CPlugModelMesh::AddSprites(const CPlugModelMesh& from, std::span<const u32> sprites)
+void CPlugModelMesh::AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites)
 {
     ForSpriteLists(SpriteFormat, [&](auto list) { AddItems(this->*list, from.*list, sprites); });
 }
@@ -284,8 +258,9 @@ void CPlugModelMesh::SetFormat(const CPlugModelMesh& other)
 void CPlugModelMesh::SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices)
 {
     const auto take = [&](const auto& list, size_t perVertex) {
-        std::decay_t<decltype(list)> taken;
-        AddItems(taken, list, vertices, perVertex);
+        std::decay_t<decltype(list)> taken(vertices.size() * perVertex);
+        auto end = taken.begin();
+        for (const u32 vertex : vertices) end = std::copy_n(list.begin() + vertex * perVertex, perVertex, end);
         return taken;
     };
     std::vector<GmVec3> framePositions;

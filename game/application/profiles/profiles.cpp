@@ -56,8 +56,8 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     // One that lies elsewhere, perhaps as a backup, would be saved over that of the player.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    if (!profile) return {};
-    profile->ProfileName = name; // not what a copy says
+    if (!profile || file.HoldsMoreThan(*profile)) return {}; // a newer program's could not be saved
+    profile->ProfileName = name;                             // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     const CGameLeagueManager* const zones = app.Game.Zones.Get();
@@ -93,19 +93,41 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     return false;
 }
 
+// The same player may sit at another program, too, or his file may come from another computer.
+static void TakeChangesOfOthers(CGamePlayerProfile& profile)
+{
+    const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
+    const SFileStatus status = file ? GetFileStatus(file->GetFullFileName()) : SFileStatus();
+    if (status.Kind != SFileStatus::File || status.LastWriteTime == profile.FileDate) return;
+    const auto content = file->OpenForReading();
+    const auto saved = content ? CSystemArchiveNod::LoadNodFromBuffer(*content, file->Folder) : nullptr;
+    if (saved && saved->IsKindOf(ClassIdOf<CGamePlayerProfile>))
+        profile.TakeChanges(static_cast<const CGamePlayerProfile&>(*saved));
+}
+
 bool SavePlayerProfile(CGamePlayerProfile& profile)
 {
     if (profile.NoSave) return true;
+    TakeChangesOfOthers(profile);
     if (!SavePrivately(profile.ProfileName, kEnding, profile)) return false;
+    profile.NoteInFile();
+    profile.FileDate = GetFileStatus(FindFile(profile.ProfileName, kEnding, false)->GetFullFileName()).LastWriteTime;
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
     return SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle);
+}
+
+static bool IsOfNewerProgram(const CFastString& profileName)
+{
+    CSystemFid* const file = FindFile(profileName, kEnding, false);
+    const FProfile profile = file && file->Exists() ? LoadNodRefFromFid<CGamePlayerProfile>(*file) : nullptr;
+    return profile && file->HoldsMoreThan(*profile);
 }
 
 // A file that cannot be read now may still be mended: it makes room for the new player of its name.
 static void SetUnreadableAside(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);
-    if (!file || !file->CanWrite() || !file->Exists()) return;
+    if (!file || !file->CanWrite() || !file->Exists() || LoadNodRefFromFid<CGamePlayerProfile>(*file)) return;
     const CFastStringInt name = file->Folder->MakeNumberedFileName(profileName + ".Unreadable", "bak");
     RenameFile(file->GetFullFileName(), file->Folder->GetFullDirName() + name, true);
 }
@@ -137,6 +159,19 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
     return found == app.PlayerProfiles.end() ? nullptr : found->Get();
 }
 
+std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app)
+{
+    std::vector<CFastString> names;
+    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kConfigFolder);
+    for (size_t i = 0; folder && i < folder->Leaves.size(); ++i) {
+        const CSystemFid& file = *folder->Leaves[i];
+        const CFastString name = ToUtf8(PathStripExtensions(file.FileName, kEnding));
+        if (StringIntEndsWithNoCase(file.FileName, kEnding) && !FindPlayerProfile(app, name) && file.Exists())
+            names.push_back(name);
+    }
+    return names;
+}
+
 FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, const CFastStringInt& avatarName)
 {
     const FProfile profile = new CGamePlayerProfile;
@@ -146,8 +181,10 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     CFastString name = MakeLoginFromName(nickName);
     if (name.empty()) name = "player";
     profile->ProfileName = name;
-    for (u32 number = 2; FindPlayerProfile(app, profile->ProfileName); ++number)
-        profile->ProfileName = name + std::to_string(number);
+    const auto isTaken = [&app](const CFastString& each) {
+        return FindPlayerProfile(app, each) || IsOfNewerProgram(each);
+    };
+    for (u32 number = 2; isTaken(profile->ProfileName); ++number) profile->ProfileName = name + std::to_string(number);
     SetUnreadableAside(profile->ProfileName);
     const auto next = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& each) {
         return CompareNoCase(Widen(each->ProfileName), Widen(profile->ProfileName)) >= 0;

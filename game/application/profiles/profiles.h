@@ -8,6 +8,7 @@ class CGameCtnApp;
 // The players of this machine. Each has a file, which only its owner can read, and goes by its name.
 
 void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
+std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
 

@@ -10,6 +10,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "input/bindings_config.h"
@@ -146,12 +147,74 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
         App->PlayerProfiles.clear();
         LoadPlayerProfiles(*App);
         EXPECT_EQ(ListProfiles(), "");
+        EXPECT_EQ(ListUnreadableProfiles(*App), std::vector<CFastString>{ "bob" });
         EXPECT_EQ(Create(u"Bob")->ProfileName, "bob");
+        EXPECT_TRUE(ListUnreadableProfiles(*App).empty());
     }
     EXPECT_EQ(Program.Disk.Read("user/Config/bob.Unreadable01.bak"), "damaged");
     EXPECT_EQ(Program.Disk.Read("user/Config/bob.Unreadable02.bak"), "damaged again");
     LoadPlayerProfiles(*App);
     EXPECT_EQ(ListProfiles(), "[bob]");
+}
+
+// It could not save what he reaches.
+TEST_F(Profiles, OfANewerProgramAreLeftToThat)
+{
+    const std::string path = "user/Config/bob.Profile.Kvz", chunk("\x00\xC0\x08\x03", 4);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Config\\bob.Profile.Kvz", *Create(u"Bob"),
+                                                 CSystemEngine::s_Instance->GetUserFolder(), 0));
+    App->PlayerProfiles.clear();
+    std::string newer = Program.Disk.Read(path);
+    const size_t start = newer.rfind(chunk);
+    ASSERT_NE(start, newer.npos);
+    newer.at(start + 12) = 100; // the version, behind id, mark and size
+    Program.Disk.Write(path, newer);
+    LoadPlayerProfiles(*App);
+    EXPECT_EQ(ListProfiles(), "");
+    EXPECT_EQ(Create(u"Bob")->ProfileName, "bob2");
+    EXPECT_EQ(Program.Disk.Read(path), newer);
+}
+
+// One of them may run on another computer that shares the folder.
+TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
+{
+    const auto drive = [](CGamePlayerProfile& player, const char* map, u32 time) {
+        player.BindTitle("Race");
+        player.GameScores->Maps.Get({ CMwId(map), {}, {} })->BestTime = time;
+    };
+    const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
+    drive(*ann, "Bay", 50000);
+    drive(*ann, "Dune", 50000);
+    ASSERT_TRUE(SavePlayerProfile(*ann));
+
+    CSystemFid& file = *UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz");
+    const auto read = [&file] { // as the other program does
+        const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file.OpenForReading());
+        return CMwNodRef<CGamePlayerProfile>(static_cast<CGamePlayerProfile*>(nod.Get()));
+    };
+    const auto other = read();
+    drive(*other, "Bay", 40000);
+    drive(*other, "Oasis", 30000);
+    other->GetGameSettings().ServerName = u"Hall";
+    CClassicBufferMemory saved;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *other) && file.WriteContent(saved.Bytes));
+
+    drive(*ann, "Dune", 20000);
+    for (int twice = 0; twice < 2; ++twice) {
+        ASSERT_TRUE(SavePlayerProfile(*ann));
+        const auto loaded = read();
+        loaded->BindTitle("Race");
+        for (const auto& [map, time] : { std::pair("Bay", 40000u), { "Dune", 20000u }, { "Oasis", 30000u } }) {
+            const SGamePlayerMapScore* const score = loaded->GameScores->Maps.Find(CMwId(map));
+            EXPECT_TRUE(score && score->BestTime == time) << map;
+        }
+        EXPECT_EQ(loaded->GetGameSettings().ServerName, u"Hall");
+    }
+    ann->GetGameSettings().ServerName = u"Den";
+    ASSERT_TRUE(SavePlayerProfile(*ann));
+    const auto last = read();
+    last->BindTitle("Race");
+    EXPECT_EQ(last->GetGameSettings().ServerName, u"Den");
 }
 
 TEST_F(Profiles, AreChosen)
@@ -195,10 +258,16 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        Program.Frames(2);
-        EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
-        App->BasicDialogs->HideDialogs();
-        Program.Frames(2);
+        for (int i = 0; i < 2; ++i) { // a map that is loaded takes it down
+            Program.Frames(3);
+            EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
+            App->BasicDialogs->EndDialogs();
+        }
+        Program.Frames(3);
+        ASSERT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
+        if (isFirst) FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
+        Program.Frames(3);
+        EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
     }
 }
 

@@ -37,6 +37,13 @@ void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& a
     DoList(archive, uploaded, 72);
 }
 
+bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChunk& other)
+{
+    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesScores&>(other).Records;
+    MergeMapRecords<SRecord>(Records, records, [](SRecord& own, const SRecord& theirs) { own.Merge(theirs); });
+    return true;
+}
+
 void CGamePlayerProfileChunk_GameScores::SDue::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Campaign, IsWanted);

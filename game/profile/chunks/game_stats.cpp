@@ -130,6 +130,16 @@ void CGamePlayerProfileChunk_ChallengesStats::ArchiveRecords(CClassicArchive& ar
     for (SGamePlayerMapStats& record : Records) record.Archive(archive, IsOnline());
 }
 
+// Of a map that both have played the longer time counts.
+bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChunk& other)
+{
+    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesStats&>(other).Records;
+    MergeMapRecords<SRecord>(Records, records, [](SRecord& own, const SRecord& theirs) {
+        if (own.Played.Times.GetPlay() < theirs.Played.Times.GetPlay()) own = theirs;
+    });
+    return true;
+}
+
 void CGamePlayerProfileChunk_ChallengesStats::MarkSent()
 {
     for (SGamePlayerMapStats& record : Records) record.Unsent = {};

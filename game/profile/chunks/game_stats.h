@@ -44,6 +44,9 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 
+protected:
+    bool Merge(const CGamePlayerProfileChunk& other) override;
+
 private:
     void ArchiveRecords(CClassicArchive& archive);
     u32 GetCount() const { return u32(Records.size()); }

@@ -6,7 +6,6 @@
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 
 namespace {
@@ -15,7 +14,7 @@ constexpr u32 kUnused = 0xFFFFFFFF;
 
 bool HasSpritesOrLines(const CPlugModelMesh& mesh) { return !mesh.SpriteVertexIndices.empty() || !mesh.Lines.empty(); }
 
-bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, float areaTolerance)
+bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, float minSquaredArea)
 {
     const GmVec3 ab = b - a, ac = c - a;
     const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac), squaredBc = SquaredLength(c - b);
@@ -23,7 +22,33 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
     const float longest = std::max({ squaredAb, squaredAc, squaredBc });
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
     return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
-           !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
+           squaredArea >= minSquaredArea;
+}
+
+// The call gets the vertices of each polygon, and says whether to look at its area.
+template <class Visit>
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
+                              Visit visit)
+{
+    const float areaTolerance = std::max(0.f, tolerances.AreaTolerance) / (enlargement * enlargement);
+    const float minSquaredArea = areaTolerance * areaTolerance;
+    std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
+    const auto hasArea = [&](u32 polygon, std::span<const u32> vertices) {
+        if (vertices.size() > 3) // a triangle with a vertex twice has none anyway
+            for (const u32 vertex : vertices)
+                if (std::exchange(lastUsers[vertex], polygon) == polygon) return false;
+        for (u32 i = 2; i < vertices.size(); ++i)
+            if (IsTriangleWellShaped(mesh.Positions[vertices[0]], mesh.Positions[vertices[i - 1]],
+                                     mesh.Positions[vertices[i]], minSquaredArea))
+                return true;
+        return false;
+    };
+    CNumberRuns kept;
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
+        const std::span<u32> vertices = mesh.GetPoly(polygon).GetVertices();
+        if (!visit(vertices) || hasArea(polygon, vertices)) kept.Add(polygon);
+    }
+    mesh.KeepPolygons(kept);
 }
 
 std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
@@ -36,52 +61,63 @@ std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
     return std::move(sort.Ranks);
 }
 
-// For each position the one that it joins, or its own number. One that others join moves to the middle of all.
-std::vector<u32> FindAnchors(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
+// Vertices that lie together become the first of them, which moves to the middle of all.
+struct SJoinedVertices {
+    SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
+
+    std::vector<u32> Kept;       // by their x
+    std::vector<u8> HaveMoved;   // for each of these
+    std::vector<u32> NewIndices; // for each former vertex its place among these
+};
+
+SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
+    : NewIndices(positions.size(), kUnused)
 {
     constexpr u32 kManyPoints = 32; // to look at, one by one
     std::optional<GmPointCells> cells;
-    const u32 count = u32(positions.size());
-    std::vector<u32> anchors(count);
-    std::iota(anchors.begin(), anchors.end(), 0);
-    for (u32 anchor = 0, end = 0; anchor < count; ++anchor) {
-        end = std::max(end, anchor + 1);
-        while (end < count && positions[end].x - positions[anchor].x < toleranceX) ++end;
-        if (anchors[anchor] != anchor) continue;
+    const std::vector<u32> order = OrderByX(positions);
+    const u32 count = u32(order.size());
+    for (u32 place = 0, end = 0; place < count; ++place) {
+        GmVec3& position = positions[order[place]];
+        end = std::max(end, place + 1);
+        while (end < count && positions[order[end]].x - position.x < toleranceX) ++end;
+        u32& newIndex = NewIndices[order[place]];
+        if (newIndex != kUnused) continue;
 
-        const GmVec3 position = positions[anchor];
+        newIndex = u32(Kept.size());
+        Kept.push_back(order[place]);
         GmVec3 sum = position;
         u32 joined = 0;
         const auto joinIfNear = [&](u32 other) {
-            if (anchors[other] != other || !(SquaredLength(positions[other] - position) < squaredReach)) return;
-            anchors[other] = anchor;
-            sum += positions[other];
+            const GmVec3& otherPosition = positions[order[other]];
+            u32& otherIndex = NewIndices[order[other]];
+            if (otherIndex != kUnused || !(SquaredLength(otherPosition - position) < squaredReach)) return;
+            otherIndex = newIndex;
+            sum += otherPosition;
             ++joined;
         };
-        if (end - anchor <= kManyPoints) {
-            for (u32 other = anchor + 1; other < end; ++other) joinIfNear(other);
+        if (end - place <= kManyPoints) {
+            for (u32 other = place + 1; other < end; ++other) joinIfNear(other);
         } else {
             if (!cells) {
                 cells.emplace(std::sqrt(squaredReach), count);
-                for (const GmVec3& each : positions) cells->Add(each);
+                for (const u32 vertex : order) cells->Add(positions[vertex]);
             }
-            for (const u32 other : cells->Find(position, anchor + 1, end)) joinIfNear(other);
+            for (const u32 other : cells->Find(position, place + 1, end)) joinIfNear(other);
         }
-        if (joined) positions[anchor] = sum * (1.f / float(joined + 1));
+        if (joined) position = sum * (1.f / float(joined + 1));
+        HaveMoved.push_back(joined > 0);
     }
-    return anchors;
 }
 
 } // namespace
 
 void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
 {
-    const float areaTolerance = tolerances.AreaTolerance / (enlargement * enlargement);
     CompactMaterials(mesh);
     RemoveUnusedVertices(mesh);
-    RemoveDegeneratePolygons(mesh, areaTolerance);
-    const std::vector<bool> joined = WeldVertices(mesh, tolerances.PositionTolerance, enlargement);
-    if (!joined.empty()) RemoveDegeneratePolygons(mesh, areaTolerance, joined);
+    RemoveDegeneratePolygons(mesh, tolerances, enlargement);
+    WeldVertices(mesh, tolerances, enlargement);
 }
 
 float GetEnlargement(const GmMat3& location)
@@ -94,70 +130,39 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon) {
-        const auto poly = mesh.GetPoly(polygon);
-        for (u32 corner = poly.First; corner < poly.End; ++corner) {
-            u32& vertex = poly.Lists.VertexIndices[corner];
-            if (newIndices[vertex] == kUnused) {
-                newIndices[vertex] = u32(used.size());
+    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon)
+        for (u32& vertex : mesh.GetPoly(polygon).GetVertices()) {
+            u32& newIndex = newIndices[vertex];
+            if (newIndex == kUnused) {
+                newIndex = u32(used.size());
                 used.push_back(vertex);
             }
-            vertex = newIndices[vertex];
+            vertex = newIndex;
         }
-    }
     mesh.SetVertices(mesh, used);
 }
 
-void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance, const std::vector<bool>& atVertices)
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
 {
-    if (HasSpritesOrLines(mesh)) return;
-    std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
-    const auto isSound = [&](u32 polygon) {
-        const auto poly = mesh.GetPoly(polygon);
-        const std::span corners(poly.Lists.VertexIndices.data() + poly.First, poly.End - poly.First);
-        if (!atVertices.empty() && std::ranges::none_of(corners, [&](u32 vertex) { return atVertices[vertex]; }))
-            return true;
-        for (const u32 vertex : corners)
-            if (std::exchange(lastUsers[vertex], polygon) == polygon) return false;
-        for (u32 i = 2; i < corners.size(); ++i)
-            if (IsTriangleWellShaped(mesh.Positions[corners[0]], mesh.Positions[corners[i - 1]],
-                                     mesh.Positions[corners[i]], areaTolerance))
-                return true;
-        return false;
-    };
-    std::vector<u32> kept;
-    kept.reserve(mesh.GetPolyCount());
-    for (u32 polygon = 0, count = mesh.GetPolyCount(); polygon < count; ++polygon)
-        if (isSound(polygon)) kept.push_back(polygon);
-    if (kept.size() != mesh.GetPolyCount()) mesh.KeepPolygons(kept);
+    if (!HasSpritesOrLines(mesh))
+        RemoveDegeneratePolygons(mesh, tolerances, enlargement, [](std::span<const u32>) { return true; });
 }
 
-std::vector<bool> WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
+void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
 {
+    const float tolerance = tolerances.PositionTolerance;
     const float squaredReach = (tolerance * tolerance + 1e-5f) / (enlargement * enlargement);
-    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return {};
+    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
 
-    const std::vector<u32> order = OrderByX(mesh.Positions);
-    std::vector<GmVec3> positions;
-    positions.reserve(order.size());
-    for (const u32 vertex : order) positions.push_back(mesh.Positions[vertex]);
-    const std::vector<u32> anchors = FindAnchors(positions, tolerance / enlargement, squaredReach);
-
-    std::vector<u32> kept, newIndices(order.size());
-    std::vector<bool> areJoined(order.size());
-    for (u32 place = 0; place < order.size(); ++place) {
-        if (anchors[place] == place) {
-            newIndices[order[place]] = u32(kept.size());
-            kept.push_back(order[place]);
-            mesh.Positions[order[place]] = positions[place];
-        } else {
-            const u32 joined = newIndices[order[anchors[place]]];
-            newIndices[order[place]] = joined;
-            areJoined[joined] = true;
+    const SJoinedVertices joined(mesh.Positions, tolerance / enlargement, squaredReach);
+    if (joined.Kept.size() == mesh.GetVertexCount()) return;
+    mesh.SetVertices(mesh, joined.Kept);
+    RemoveDegeneratePolygons(mesh, tolerances, enlargement, [&](std::span<u32> vertices) {
+        bool hasMoved = false;
+        for (u32& vertex : vertices) {
+            vertex = joined.NewIndices[vertex];
+            hasMoved |= joined.HaveMoved[vertex];
         }
-    }
-    if (kept.size() == order.size()) return {};
-    mesh.SetVertices(mesh, kept);
-    mesh.ForVertexIndices([&](u32& vertex) { vertex = newIndices[vertex]; });
-    return areJoined;
+        return hasMoved;
+    });
 }

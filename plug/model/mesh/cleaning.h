@@ -15,7 +15,6 @@ float GetEnlargement(const GmMat3& location);
 
 // The steps. They leave meshes alone whose sprites, lines or blend shapes use vertices too.
 void RemoveUnusedVertices(CPlugModelMesh& mesh);
-// Of all polygons, or only of those at the marked vertices.
-void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance, const std::vector<bool>& atVertices = {});
-// For each vertex that is left whether others joined it; empty when nothing was near.
-std::vector<bool> WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement = 1);
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
+// With the polygons that lose their area by it.
+void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);

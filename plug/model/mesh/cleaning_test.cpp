@@ -74,7 +74,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
     };
     for (const auto& [points, left] : cases) {
         const auto mesh = MakePoints(points);
-        WeldVertices(*mesh, 1e-5f);
+        WeldVertices(*mesh, {});
         ASSERT_EQ(mesh->GetVertexCount(), left.size());
         for (u32 i = 0; i < left.size(); ++i) EXPECT_LT(Length(mesh->Positions[i] - left[i]), 1e-7f) << i;
     }
@@ -92,17 +92,33 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
+            points.insert(points.end(), { { 900, 0, 0 }, { 900, 9, 0 } }); // each of the others has a triangle to them
             const auto mesh = MakePoints(points);
-            mesh->AddPolygon(u32(points.size()));
-            std::iota(mesh->PolyGroups[0].VertexIndices.begin(), mesh->PolyGroups[0].VertexIndices.end(), 0);
+            mesh->AddPolygons(3, u32(points.size()) - 2);
+            for (u32 i = 0; i < mesh->GetPolyCount(); ++i)
+                std::ranges::copy(std::array{ i, mesh->GetPolyCount(), mesh->GetPolyCount() + 1 },
+                                  mesh->GetPoly(i).GetVertices().begin());
 
             const SWelded expected = WeldPlainly(points, 1e-5f);
-            if (!WeldVertices(*mesh, 1e-5f).empty()) {
-                EXPECT_EQ(mesh->PolyGroups[0].VertexIndices, expected.NewIndices);
-            }
+            WeldVertices(*mesh, {});
             EXPECT_EQ(mesh->Positions, expected.Positions) << size.x << ' ' << size.y << ' ' << place;
+            if (mesh->Positions.size() == points.size()) continue;
+            ASSERT_EQ(mesh->GetPolyCount(), points.size() - 2);
+            for (u32 i = 0; i < mesh->GetPolyCount(); ++i)
+                EXPECT_EQ(mesh->GetPoly(i).GetVertices()[0], expected.NewIndices[i]);
         }
     }
+}
+
+TEST(MeshCleaning, WeldingDropsWhatLosesItsArea)
+{
+    const auto mesh = MakePoints({ { 0, 0, 0 }, { 0, 0.002f, 0 }, { 1, 0, 0 }, { 0, 1, 0 } });
+    mesh->AddPolygons(3, 2);
+    mesh->PolyGroups[0].VertexIndices = { 0, 1, 2, 0, 2, 3 };
+    RemoveDegeneratePolygons(*mesh, {});
+    ASSERT_EQ(mesh->GetPolyCount(), 2u);
+    WeldVertices(*mesh, {});
+    EXPECT_EQ(mesh->GetPolyCount(), 1u);
 }
 
 TEST(MeshCleaning, DropsPolygonsWithoutArea)
@@ -117,11 +133,8 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
         { 0, 1, 2, 3 }, // begins on a line, but has an area
     };
     for (const auto& polygon : polygons)
-        std::ranges::copy(
-            polygon,
-            mesh->PolyGroups[mesh->GetPolyPlace(mesh->AddPolygon(u32(polygon.size()))).Group].VertexIndices.end() -
-                polygon.size());
-    RemoveDegeneratePolygons(*mesh, 1e-10f);
+        std::ranges::copy(polygon, mesh->GetPoly(mesh->AddPolygon(u32(polygon.size()))).GetVertices().begin());
+    RemoveDegeneratePolygons(*mesh, {});
     ASSERT_EQ(mesh->GetPolyCount(), 2u);
     EXPECT_EQ(mesh->GetPoly(0).Lists.VertexIndices, polygons[0]);
     EXPECT_EQ(mesh->GetPoly(1).Lists.VertexIndices, polygons[5]);

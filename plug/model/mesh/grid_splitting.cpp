@@ -26,10 +26,10 @@ Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
 
 GmVec3 FindCenter(const CPlugModelMesh& mesh, u32 polygon)
 {
-    const auto poly = mesh.GetPoly(polygon);
+    const std::span vertices = mesh.GetPoly(polygon).GetVertices();
     GmVec3 sum;
-    for (u32 corner = poly.First; corner < poly.End; ++corner) sum += mesh.Positions[poly.Lists.VertexIndices[corner]];
-    return sum / float(poly.End - poly.First);
+    for (const u32 vertex : vertices) sum += mesh.Positions[vertex];
+    return sum / float(vertices.size());
 }
 
 // What each cell gets of a mesh, in the order in which the cells are met.
@@ -51,15 +51,14 @@ SCellContents FindCellContents(const CPlugModelMesh& mesh, const GmIso4& locatio
         }
         return contents.Selections[place->second];
     };
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i)
-        contentAt(FindCenter(mesh, i).MultIso4(location)).Polygons.push_back(i);
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) contentAt(FindCenter(mesh, i).MultIso4(location)).Polygons.Add(i);
 
     // Existing models count on it: sprites and lines are cut along a grid that moves with the mesh.
     for (u32 i = 0; i < mesh.SpriteVertexIndices.size(); ++i)
-        contentAt(mesh.Positions[mesh.SpriteVertexIndices[i]]).Sprites.push_back(i);
+        contentAt(mesh.Positions[mesh.SpriteVertexIndices[i]]).Sprites.Add(i);
     for (u32 i = 0; i < mesh.Lines.size(); ++i) {
         const auto [a, b] = mesh.Lines[i];
-        contentAt((mesh.Positions[a] + mesh.Positions[b]) * 0.5f).Lines.push_back(i);
+        contentAt((mesh.Positions[a] + mesh.Positions[b]) * 0.5f).Lines.Add(i);
     }
     return contents;
 }

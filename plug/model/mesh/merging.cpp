@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <numeric>
 
 namespace {
 
@@ -17,13 +16,6 @@ using CPlacedMeshes = std::vector<SPlugPlaced<CPlugModelMesh>>;
 template <class T> void Append(std::vector<T>& list, const std::vector<T>& more)
 {
     list.insert(list.end(), more.begin(), more.end());
-}
-
-std::vector<u32> FirstNumbers(size_t count)
-{
-    std::vector<u32> numbers(count);
-    std::iota(numbers.begin(), numbers.end(), 0);
-    return numbers;
 }
 
 CMwNodRef<CPlugModelMesh> CopyToPlace(const SPlugPlaced<CPlugModelMesh>& placed)
@@ -137,8 +129,8 @@ void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
     Append(mesh.InfluenceWeights, part.InfluenceWeights);
     Append(mesh.InfluenceIds, part.InfluenceIds);
     Append(mesh.Materials, part.Materials);
-    mesh.AddPolygons(part, FirstNumbers(part.GetPolyCount()));
-    mesh.AddSprites(part, FirstNumbers(part.SpriteVertexIndices.size()));
+    mesh.AddPolygons(part, CNumberRuns(part.GetPolyCount()));
+    mesh.AddSprites(part, CNumberRuns(u32(part.SpriteVertexIndices.size())));
     Append(mesh.Lines, part.Lines);
     Append(mesh.LineColors, part.LineColors);
     Append(mesh.Spheres, part.Spheres);

@@ -27,50 +27,59 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
 {
     const u32 slotCount = u32(m_Mesh.Materials.size());
     std::vector<SMeshSelection> selections(slotCount + 1);
-    const auto selectionOf = [&](const std::vector<u32>& materials, bool isUsed, u32 i) -> SMeshSelection& {
-        if (slotCount <= 1) return selections[0]; // an only material is that of everything
-        return selections[isUsed ? std::min(materials[i], slotCount) : slotCount];
+    const auto select = [&](CNumberRuns SMeshSelection::*list, u32 count, const std::vector<u32>* materials) {
+        const auto slotOf = [&](u32 i) {
+            if (slotCount <= 1) return 0u; // an only material is that of everything
+            return materials ? std::min((*materials)[i], slotCount) : slotCount;
+        };
+        for (u32 first = 0, end = 0; first < count; first = end) {
+            const u32 slot = slotOf(first);
+            while (end < count && slotOf(end) == slot) ++end;
+            (selections[slot].*list).Add({ first, end });
+        }
     };
-    for (u32 i = 0, count = m_Mesh.GetPolyCount(); i < count; ++i)
-        selectionOf(m_Mesh.PolyMaterialIndices, m_Mesh.PolyFormat.IsMaterialIndex, i).Polygons.push_back(i);
-    for (u32 i = 0; i < m_Mesh.SpriteVertexIndices.size(); ++i)
-        selectionOf(m_Mesh.SpriteMaterialIndices, m_Mesh.SpriteFormat.Flags.SpriteIsMaterialIndex, i)
-            .Sprites.push_back(i);
-    for (u32 i = 0; i < m_Mesh.Lines.size(); ++i) selections[0].Lines.push_back(i);
-    if (slotCount && selections.back().Polygons.empty() && selections.back().Sprites.empty()) selections.pop_back();
+    select(&SMeshSelection::Polygons, m_Mesh.GetPolyCount(),
+           m_Mesh.PolyFormat.IsMaterialIndex ? &m_Mesh.PolyMaterialIndices : nullptr);
+    select(&SMeshSelection::Sprites, u32(m_Mesh.SpriteVertexIndices.size()),
+           m_Mesh.SpriteFormat.Flags.SpriteIsMaterialIndex ? &m_Mesh.SpriteMaterialIndices : nullptr);
+    selections[0].Lines = CNumberRuns(u32(m_Mesh.Lines.size()));
+    if (slotCount && selections.back().Polygons.IsEmpty() && selections.back().Sprites.IsEmpty()) selections.pop_back();
     return selections;
 }
 
 std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& selection, u32 limit)
 {
     if (m_Mesh.GetVertexCount() < limit) return { selection };
-    // The first element with which the vertices in use reach the limit.
-    const auto findEnd = [&](std::span<const u32> elements, auto use) {
-        return std::ranges::find_if(elements, [&](u32 element) { return use(element), m_Used.size() >= limit; });
-    };
     const auto usePolygon = [&](u32 polygon) {
-        const auto [lists, first, end] = m_Mesh.GetPoly(polygon);
-        for (u32 corner = first; corner < end; ++corner) Use(lists.VertexIndices[corner]);
+        for (const u32 vertex : m_Mesh.GetPoly(polygon).GetVertices()) Use(vertex);
     };
     const auto useSprite = [&](u32 sprite) { Use(m_Mesh.SpriteVertexIndices[sprite]); };
     const auto useLine = [&](u32 line) { Use(m_Mesh.Lines[line].Vertex0), Use(m_Mesh.Lines[line].Vertex1); };
 
     ForgetUses();
-    findEnd(selection.Polygons, usePolygon);
-    findEnd(selection.Sprites, useSprite);
-    findEnd(selection.Lines, useLine);
+    const auto useUpToLimit = [&](const CNumberRuns& elements, auto use) {
+        elements.ForEach([&](u32 element) {
+            if (m_Used.size() < limit) use(element);
+        });
+    };
+    useUpToLimit(selection.Polygons, usePolygon);
+    useUpToLimit(selection.Sprites, useSprite);
+    useUpToLimit(selection.Lines, useLine);
     if (m_Used.size() < limit) return { selection };
 
     // A visual shows polygons, sprites or lines: each kind goes into meshes of its own.
     std::vector<SMeshSelection> parts;
-    const auto cut = [&](std::vector<u32> SMeshSelection::*list, auto use) {
-        for (std::span<const u32> left = selection.*list; !left.empty();) {
-            ForgetUses();
-            use(left[0]); // also one that is too large
-            const auto end = findEnd(left.subspan(1), use);
-            (parts.emplace_back().*list).assign(left.begin(), end);
-            left = { end, left.end() };
-        }
+    const auto cut = [&](CNumberRuns SMeshSelection::*list, auto use) {
+        CNumberRuns* part = nullptr;
+        (selection.*list).ForEach([&](u32 element) {
+            use(element);
+            if (!part || m_Used.size() >= limit) {
+                part = &(parts.emplace_back().*list);
+                ForgetUses();
+                use(element); // also one that is too large
+            }
+            part->Add(element);
+        });
     };
     cut(&SMeshSelection::Polygons, usePolygon);
     cut(&SMeshSelection::Sprites, useSprite);
@@ -84,10 +93,10 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
     part->SetFormat(m_Mesh);
     part->AddPolygons(m_Mesh, selection.Polygons);
     part->AddSprites(m_Mesh, selection.Sprites);
-    for (const u32 line : selection.Lines) {
+    selection.Lines.ForEach([&](u32 line) {
         part->Lines.push_back(m_Mesh.Lines[line]);
         part->LineColors.push_back(m_Mesh.LineColors[line]);
-    }
+    });
     SetUsedMaterials(*part, m_Mesh.Materials);
 
     ForgetUses();

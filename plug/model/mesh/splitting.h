@@ -2,12 +2,13 @@
 
 #include "core/buffer.h"
 #include "core/nod.h"
+#include "plug/model/number_runs.h"
 
 class CPlugModelMesh;
 
 // The elements of a mesh that become a mesh of their own, in this order.
 struct SMeshSelection {
-    std::vector<u32> Polygons, Sprites, Lines;
+    CNumberRuns Polygons, Sprites, Lines;
 };
 
 // Chooses parts of a mesh, and makes them one by one: all parts of a large mesh at once would double its memory.

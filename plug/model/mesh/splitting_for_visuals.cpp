@@ -8,9 +8,8 @@
 static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
 {
     if (!mesh.PolyFormat.IsSmoothingGroup) return;
-    SPlugModelMeshPolyFormat format = mesh.PolyFormat;
-    format.IsVertexNormal = true;
-    mesh.SetPolyFormat(format);
+    mesh.PolyFormat.IsVertexNormal = true;
+    for (SPlugModelMeshPolyGroup& group : mesh.PolyGroups) group.Normals.resize(group.VertexIndices.size());
     ComputeSmoothingNormals(mesh);
     mesh.PolyFormat.IsSmoothingGroup = false;
     mesh.PolySmoothingGroups.clear();
@@ -33,7 +32,7 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
 {
     for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
         for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial)) {
-            m_PolygonsLeft += selection.Polygons.size();
+            m_PolygonsLeft += selection.Polygons.GetCount();
             m_Selections.push_back(std::move(selection));
         }
 }
@@ -45,18 +44,20 @@ void CMeshPartsForVisuals::DropFormerParts()
     const u32 count = m_Mesh->GetPolyCount();
     if (count < kLarge || 3 * m_PolygonsLeft > 2 * count || !m_PolygonsLeft) return;
 
-    std::vector<u32> kept, places(count);
-    kept.reserve(m_PolygonsLeft);
+    std::vector<u32> places(count);
     for (const SMeshSelection& selection : m_Selections)
-        for (const u32 polygon : selection.Polygons) places[polygon] = 1;
-    for (u32 polygon = 0; polygon < count; ++polygon)
+        selection.Polygons.ForEach([&](u32 polygon) { places[polygon] = 1; });
+    CNumberRuns kept;
+    for (u32 polygon = 0, place = 0; polygon < count; ++polygon)
         if (places[polygon]) {
-            places[polygon] = u32(kept.size());
-            kept.push_back(polygon);
+            places[polygon] = place++;
+            kept.Add(polygon);
         }
     m_Mesh->KeepPolygons(kept);
-    for (SMeshSelection& selection : m_Selections)
-        for (u32& polygon : selection.Polygons) polygon = places[polygon];
+    for (SMeshSelection& selection : m_Selections) {
+        const CNumberRuns former = std::exchange(selection.Polygons, {});
+        former.ForEach([&](u32 polygon) { selection.Polygons.Add(places[polygon]); });
+    }
 }
 
 CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
@@ -64,9 +65,9 @@ CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
     if (m_Next == m_Selections.size()) return {};
     DropFormerParts();
     const SMeshSelection next = std::exchange(m_Selections[m_Next++], {});
-    m_PolygonsLeft -= next.Polygons.size();
+    m_PolygonsLeft -= next.Polygons.GetCount();
     // A mesh that stays whole needs no copy. Bones may hang on vertices that nothing uses.
-    const bool isWhole = m_Selections.size() == 1 && !next.Polygons.empty() && !m_Mesh->VertexInfluenceCount;
+    const bool isWhole = m_Selections.size() == 1 && !next.Polygons.IsEmpty() && !m_Mesh->VertexInfluenceCount;
     const CMwNodRef<CPlugModelMesh> part = isWhole ? m_Mesh : m_Splitter.Extract(next);
     CompactInfluences(*part);
     return part;

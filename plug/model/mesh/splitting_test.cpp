@@ -87,8 +87,8 @@ TEST(MeshSplitting, EveryVisualGetsItsPolygons)
     mesh->PolyFormat.IsMaterialIndex = true;
     for (const char* name : { "A", "B", "C", "D", "E", "F" }) mesh->Materials.push_back({ CMwId(name), {} });
     mesh->PolyMaterialIndices = { 5, 3, 1, 0, 2, 4 };
-    std::vector<u32> sides;
-    for (u32 i = 0; i < 6 * (kCopies - 1); ++i) sides.push_back(i % 6);
+    CNumberRuns sides;
+    for (u32 i = 0; i < 6 * (kCopies - 1); ++i) sides.Add(i % 6);
     mesh->AddPolygons(*mesh->Copy(), sides);
     CMeshPartsForVisuals parts(*mesh, {}, 1);
     for (const u32 side : { 3, 2, 4, 1, 5, 0 }) {
