@@ -162,3 +162,19 @@ TEST_F(PaintedSkins, ComeBackToTheChooser)
     EXPECT_EQ(Pages.GetChooser()->GetSkin(), &red);
     EXPECT_FALSE(Pages.Press("CardBack"));
 }
+
+TEST_F(PaintedSkins, ComeAndGoWithTheirFiles)
+{
+    WriteSkin("Blue.zip", Skin(0xFF0000FF));
+    CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
+    Pages.GetChooser()->SelectSkin(&red);
+    Pages.Press("CardPaint");
+    std::filesystem::remove(Disk.Host / "user/Skins/Vehicles/Car/Red.zip");
+    Disk.Write("user/Skins/Vehicles/Car/Green.zip", Skin(0xFF00FF00));
+    Pages.Press("ButtonBack");
+    EXPECT_EQ(Pages.GetSkin(), "Skins\\Vehicles\\Car\\Blue.zip");
+    ASSERT_EQ(Car->SkinPackDescs.size(), 2u);
+    EXPECT_EQ(Car->SkinPackDescs[1]->Name, u"Skins\\Vehicles\\Car\\Green.zip");
+    Pages.Press("CardBack");
+}

@@ -144,15 +144,6 @@ void InstallFolder(const CFastStringInt& folder, std::span<const CSkinnedArticle
     ForEachFile(kSkinsFolder, folder, [&](CSystemFids&, CSystemFid& file) { Install(file, nullptr, chapters); });
 }
 
-// They came with a pack that is closed, or were deleted. What has an address may still come.
-void RemoveGoneSkins(CGameCtnArticle& article)
-{
-    for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
-        if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get();
-            skin && skin->Url.empty() && !(skin->GetFid() && skin->GetFid()->Exists()))
-            article.RemoveSkin(*skin);
-}
-
 void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 {
     chapter.ClearMusicLists();
@@ -172,6 +163,16 @@ void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 }
 
 } // namespace
+
+bool IsSkinGone(const CSystemPackDesc& skin) { return skin.Url.empty() && !(skin.GetFid() && skin.GetFid()->Exists()); }
+
+// They came with a pack that is closed, or were deleted.
+static void RemoveGoneSkins(CGameCtnArticle& article)
+{
+    for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
+        if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get(); skin && IsSkinGone(*skin))
+            article.RemoveSkin(*skin);
+}
 
 void ScanSkinsAndMusics(CGameCtnApp& app)
 {
@@ -201,10 +202,24 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
     for (const CFastStringInt& folder : shared) InstallFolder(folder, chapters);
 }
 
-bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc, CGameCtnChapter* chapter)
+// Of one chapter, or of all.
+static std::vector<CSkinnedArticles> ListChapters(const CGameCtnApp& app, const CGameCtnChapter* chapter)
 {
     std::vector<CSkinnedArticles> chapters;
     for (const CMwNodRef<CGameCtnChapter>& each : app.GlobalCatalog->Chapters)
         if (!chapter || each.Get() == chapter) chapters.push_back(ListSkinned(app, *each));
-    return Install(file, desc, chapters);
+    return chapters;
+}
+
+bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc, CGameCtnChapter* chapter)
+{
+    return Install(file, desc, ListChapters(app, chapter));
+}
+
+void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article)
+{
+    UserFolders().Refresh(kSkinsFolder, true);
+    RemoveGoneSkins(article);
+    const CFastStringInt folder = article.GameSkin ? GetSkinFolder(article.GameSkin->DirName) : u"";
+    if (!folder.empty()) InstallFolder(folder, ListChapters(app, nullptr));
 }

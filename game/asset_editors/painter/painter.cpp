@@ -6,7 +6,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/painter/session.h"
-#include "game/asset_editors/painter/skin_file.h"
 #include "game/cameras/orbital_camera.h"
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
@@ -135,6 +134,7 @@ void CGameCtnPainter::Begin(CControlContainer& page)
         for (size_t i = 0; i < m_Colors.size(); ++i)
             m_Colors[i] = std::bit_cast<GmColor>(profile->GetInterfaceSettings().PainterColors[i]);
 
+    UpdateSkin();
     m_Session->Surfaces.Load(*m_Session->Scene->Texture);
     m_Session->Screen = std::make_unique<CPaintScreen>(page, *this);
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));

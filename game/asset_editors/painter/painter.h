@@ -115,6 +115,7 @@ private:
     void StartSaving(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);
     bool Write(CSystemFid& target);
+    void UpdateSkin();
 
     // For tools.
     CSceneMobil* GetPlayerMobil() const;

@@ -1,5 +1,6 @@
 #include "control/values/slider.h"
 #include "core/compress.h"
+#include "game/application/files.h"
 #include "game/menus/menu_controls.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/chunks/interface_settings.h"
@@ -498,4 +499,34 @@ TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
     Device.ReadsBack = true;
     SaveAs(u"Fixed");
     expectRefused(u"File is read-only");
+}
+
+// Whatever becomes of the file meanwhile, the painting can be saved, with all else that the skin was made of.
+TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
+{
+    const struct {
+        std::string Name;
+        std::function<void(CSystemPackDesc& skin, const std::string& path)> Change;
+    } changes[] = {
+        { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } }, // as the dialog does
+        { "Deleted", [&](auto&, auto& path) { std::filesystem::remove(Disk.Host / path); } },
+        { "Damaged", [&](auto&, auto& path) { Disk.Write(path, "PK"); } },
+    };
+    for (const auto& [name, change] : changes)
+        for (const std::string& other : { std::string(), name + "Too" }) {
+            SCOPED_TRACE(name + ", saved as " + other);
+            const std::string own = name + (other.empty() ? "" : "Again");
+            CSystemPackDesc& skin = WriteSkin(own + ".zip", Skin(0xFFFF0000));
+            SetUpResources(); // the painter loads its materials anew each time
+            ASSERT_TRUE(Open(skin));
+            Call("OnButtonCustomColor1Clicked");
+            change(skin, "user/Skins/Vehicles/Car/" + own + ".zip");
+            other.empty() ? Call("SaveSkin") : SaveAs(Widen(other));
+            EXPECT_EQ(GetMessage(), u"");
+            EXPECT_FALSE(Painted->IsModified());
+            EXPECT_EQ(ToUtf8(Painted->GetSkin()->Name),
+                      "Skins\\Vehicles\\Car\\" + (other.empty() ? own : other) + ".zip");
+            EXPECT_EQ(ListFiles(), "Diffuse.tga Icon.tga Readme.txt ");
+            EXPECT_EQ(GetStored("Diffuse")->GetPixel(0, 0), 0xA6FFFFFF);
+        }
 }

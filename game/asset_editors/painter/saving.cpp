@@ -3,14 +3,12 @@
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/painter/session.h"
-#include "game/asset_editors/painter/skin_file.h"
 #include "game/map/catalog/article.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "hms/view/paint_device.h"
 #include "plug/skin/game_skin.h"
-#include "plug/skin/skin_source.h"
 #include "system/packs/shown_content.h"
 #include "system/paths.h"
 
@@ -18,7 +16,8 @@ void CGameCtnPainter::SaveSkin()
 {
     if (!m_Session || !m_Saving.IsIdle()) return;
     m_SaveAs = {};
-    StartSaving(m_Skin->GetFid());
+    CSystemFid* const file = m_Skin->GetFid();
+    StartSaving(file ? file : FindTarget(PathGetFileName(m_Skin->Name))); // the player may have removed it
 }
 
 void CGameCtnPainter::SaveSkinAs()
@@ -78,16 +77,18 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         co_await ShowMessage(dialogs, Translated(u"Could not save file."));
 }
 
-// The file of a picture in the skin, as it is called from now on.
-static CFastStringInt GetPictureName(CSystemPackDesc& skin, const CFastString& name, bool becomesDds)
+// Another program may have changed it since, or have left nothing that can be read.
+void CGameCtnPainter::UpdateSkin()
 {
-    CSystemFid* const file = CPlugSkinSource(&skin).FindFile(name, ClassIdOf<CPlugFileImg>);
-    CSystemFids* const folder = skin.GetContainerFolder().Folder;
-    CFastStringInt path;
-    if (!file || !folder || !file->GetMaster().GetRelativePath(*folder, &path)) return {};
+    std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);
+    if (skin) m_Session->Skin = std::move(*skin);
+}
+
+static SSkinPicture Encode(const CPlugFileImg& picture, CFastStringInt path, bool becomesDds)
+{
     const bool isDds = becomesDds || StringIntEndsWithNoCase(path, ".dds");
     PathRemoveLastExtension(path);
-    return path + (isDds ? u".dds" : u".tga");
+    return { path + (isDds ? u".dds" : u".tga"), EncodeSkinPicture(picture, isDds) };
 }
 
 bool CGameCtnPainter::Write(CSystemFid& target)
@@ -97,18 +98,17 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     const CMwNodRef<CPlugFileImg> icon = m_Session->Icon.Draw(*m_Session->Scene->Mobil->GetTree());
     if (!icon || !m_Session->Device.ReadBackBitmap(painted)) return false;
 
-    const auto encode = [this](const CFastString& name, const CPlugFileImg& picture, bool becomesDds) {
-        const CFastStringInt path = GetPictureName(*m_Skin, name, becomesDds);
-        return SSkinPicture{ path, EncodeSkinPicture(picture, StringIntEndsWithNoCase(path, ".dds")) };
-    };
-    const SSkinPicture pictures[] = { encode(m_Article->GameSkin->PainterTextureName, *painted.Image, m_SaveAs.IsDds),
-                                      encode("Icon", *icon, false) };
-    if (!m_Skin->GetFid() || !WriteSkin(*m_Skin->GetFid(), target, pictures)) return false;
+    UpdateSkin();
+    const SSkinContent& skin = m_Session->Skin;
+    const SSkinPicture pictures[] = { Encode(*painted.Image, skin.Texture, m_SaveAs.IsDds),
+                                      Encode(*icon, skin.Icon, false) };
+    if (!WriteSkin(skin, target, pictures)) return false;
 
     OnSkinReplaced(target);
     m_Skin = &GetPackDescForSavedFid(*CSystemPackManager::s_Instance, target);
     m_Article->AddSkin(*m_Skin);
     InstallSkinFile(*m_Menus->App, target, m_Skin.Get());
+    UpdateSkin();
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
     LoadTexture();
     return true;

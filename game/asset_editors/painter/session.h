@@ -7,6 +7,7 @@
 #include "game/asset_editors/painter/pictures.h"
 #include "game/asset_editors/painter/scene.h"
 #include "game/asset_editors/painter/screen.h"
+#include "game/asset_editors/painter/skin_file.h"
 #include "game/asset_editors/painter/strokes.h"
 #include "game/menus/painter_setting.h"
 #include "hms/view/paint_device.h"
@@ -34,5 +35,6 @@ struct CGameCtnPainter::SSession {
     CPaintIcon Icon;
     CPaintGutter Gutter;
     std::unique_ptr<CPaintScreen> Screen;
+    SSkinContent Skin;                               // that the painting is saved into
     std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // each frame
 };

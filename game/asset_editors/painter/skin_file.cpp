@@ -10,6 +10,7 @@
 #include "plug/file/file_dds.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/file_tga.h"
+#include "plug/skin/skin_source.h"
 #include "system/fid.h"
 #include "system/file_kinds.h"
 #include "system/packs/pack_manager.h"
@@ -57,32 +58,55 @@ static std::optional<std::vector<u8>> ReadFile(const CSystemFid& file)
     return content;
 }
 
-bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPicture> pictures)
+static std::shared_ptr<CZipReader> OpenArchive(const SSkinContent& skin)
+{
+    return CZipReader::Open(std::make_unique<CClassicBufferMemory>(skin.Bytes));
+}
+
+// The name of a picture below the skin's own folder; empty without one.
+static CFastStringInt FindPictureName(CSystemPackDesc& skin, const CFastString& name)
+{
+    CSystemFid* const file = CPlugSkinSource(&skin).FindFile(name, ClassIdOf<CPlugFileImg>);
+    CSystemFids* const folder = skin.GetContainerFolder().Folder;
+    CFastStringInt path;
+    return file && folder && file->GetMaster().GetRelativePath(*folder, &path) ? path : u"";
+}
+
+std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture)
+{
+    CSystemFid* const file = skin.GetFid();
+    std::optional<std::vector<u8>> bytes = file ? ReadFile(*file) : std::nullopt;
+    if (!bytes) return {};
+    SSkinContent content = { std::move(*bytes), IsPack(*file), FindPictureName(skin, texture),
+                             FindPictureName(skin, "Icon") };
+    const bool isWhole = !content.Texture.empty() && !content.Icon.empty() && (content.IsPack || OpenArchive(content));
+    return isWhole ? std::optional(std::move(content)) : std::nullopt;
+}
+
+bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures)
 {
     CZipWriter skin;
     for (const SSkinPicture& picture : pictures)
         if (picture.Content.empty() || !skin.AddFile(ToZipName(picture.Name), picture.Content)) return false;
-    if (IsPack(source)) {
-        const std::optional<std::vector<u8>> pack = ReadFile(source);
-        if (!pack || !skin.AddFile("Model.Pack.Kvz", *pack, false)) return false;
+    if (former.IsPack) {
+        if (!skin.AddFile("Model.Pack.Kvz", former.Bytes, false)) return false;
     } else {
-        std::unique_ptr<CClassicBuffer> stream = source.OpenForReading();
-        const std::shared_ptr<CZipReader> former = stream ? CZipReader::Open(std::move(stream)) : nullptr;
-        if (!former) return false;
+        const std::shared_ptr<CZipReader> archive = OpenArchive(former);
+        if (!archive) return false;
         const auto isReplaced = [&](const CFastStringInt& path) {
             const CFastStringInt name = PathStripAllExtensions(path);
             return IsPicture(path) && std::ranges::any_of(pictures, [&](const SSkinPicture& picture) {
                        return EqualsNoCase(PathStripAllExtensions(picture.Name), name);
                    });
         };
-        for (const CZipReader::SEntry& entry : former->GetEntries()) {
+        for (const CZipReader::SEntry& entry : archive->GetEntries()) {
             if (isReplaced(entry.Path)) continue;
-            const std::optional<std::vector<u8>> content = former->Unpack(entry);
+            const std::optional<std::vector<u8>> content = archive->Unpack(entry);
             if (!content || !skin.AddFile(ToZipName(entry.Path), *content)) return false;
         }
     }
-    std::vector<u8> archive;
-    return skin.Close(&archive) && target.WriteContent(archive);
+    std::vector<u8> bytes;
+    return skin.Close(&bytes) && target.WriteContent(bytes);
 }
 
 void OnSkinReplaced(CSystemFid& file)

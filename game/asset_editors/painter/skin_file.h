@@ -3,7 +3,10 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
+#include <optional>
+
 class CSystemFid;
+class CSystemPackDesc;
 
 // A picture as a file of a skin: a TGA file, or compressed and with smaller versions as a DDS file. Empty when that
 // cannot be.
@@ -15,9 +18,17 @@ struct SSkinPicture {
     std::vector<u8> Content;
 };
 
-// Writes a skin as the source has it, but with other pictures. Of a pack it becomes an archive around that. The target
-// may be the source; it stays as it was when anything fails.
-bool WriteSkin(CSystemFid& source, CSystemFid& target, std::span<const SSkinPicture> pictures);
+// What a skin is made of. It outlasts the file, which may go while somebody paints it.
+struct SSkinContent {
+    std::vector<u8> Bytes; // of its archive or pack
+    bool IsPack = false;
+    CFastStringInt Texture, Icon; // what these pictures are called in it
+};
+std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture); // nothing of a damaged one
+
+// Writes the skin, but with other pictures. Of a pack it becomes an archive around that. The target stays as it was
+// when anything fails.
+bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
 bool IsPack(CSystemFid& file); // which nobody can change
 
 // For whoever has written a skin over another one: it is read anew, and the player goes on driving with it.

@@ -2,6 +2,7 @@
 
 #include "control/lists/list_item.h"
 #include "control/lookup.h"
+#include "game/application/content/skins.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/skins/skin_archive.h"
@@ -134,6 +135,8 @@ void CGameMenuSkinChooser::AddSkin(CSystemPackDesc* skin, const CFastStringInt& 
 void CGameMenuSkinChooser::FillSkins()
 {
     SVehicle& vehicle = m_Vehicles[m_Current];
+    if (m_App) RefreshSkins(*m_App, *vehicle.Article);
+    if (vehicle.Choice && IsSkinGone(*vehicle.Choice)) vehicle.Choice = {};
     const bool isCharacter = vehicle.Info->VisModel->IsKindOf(ClassIdOf<CPlugCharVisModel>);
     if (!m_AnySkin && isCharacter) AddSkin(vehicle.Info->GetDefaultSkinPackDesc(), u">KyrelMan");
     const CPlugGameSkin* const rules = vehicle.Info->Skin.Get();
