@@ -117,7 +117,10 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
 CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
 {
     CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
-    const CMwNodRef<CGameCtnObjectInfo> item = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
+    std::vector<CFastStringInt> missing; // such as animations whose file the artist has removed
+    if (file) CSystemArchiveNod::CollectFileDependencies(*file, &missing);
+    if (!file || !missing.empty()) return {};
+    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
     if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {

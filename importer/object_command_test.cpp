@@ -453,10 +453,14 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
               (GmVec3{ 5, 5, 5 }));
 
     EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
-    last_write_time(artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz",
-                    std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    const std::filesystem::path animation = artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz";
+    last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // beside animations that have a file
+
+    remove(animation);
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos);
 }
 
 TEST(ObjectCommand, ShowsItsIconInTheHeader)
