@@ -110,7 +110,9 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
-    if (const auto unseen = DescribeUnseenFiles(source.GetFullDirName()); !unseen.empty()) Fail(u"%1", unseen[0]);
+    const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName());
+    if (!unseen.Twins.empty()) Fail(u"%1", unseen.Twins[0]);
+    for (const CFastStringInt& line : unseen.Nameless) Note(line);
     source.Browse(false);
     for (const auto& folder : source.Trees)
         Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");

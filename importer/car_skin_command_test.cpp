@@ -99,13 +99,17 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     }
 }
 
-TEST(CarSkinCommand, TellsOfPicturesWithoutMipMaps)
+TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)
 {
     SSkinFolders program;
     const std::string tga = std::string("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18) + std::string(192, 'x');
-    for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga" }) program.Write(name, tga);
+    // Windows leaves the last one beside what came from the web.
+    for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga", "Src/12:30.dds", "Src/icon.tga:Zone.Identifier" })
+        program.Write(name, tga);
+    create_symlink("icon.tga", program.User / "Src/Icon.tga"); // for programs that see two names
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
-    EXPECT_NE(program.Errors.find("Src/Diffuse.tga has no mipmaps"), std::string::npos) << program.Errors;
+    for (const char* note : { "Src/Diffuse.tga has no mipmaps", "Rename 12:30.dds" })
+        EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     EXPECT_EQ(program.Errors.find("icon.tga"), std::string::npos);
 }
 

@@ -4,6 +4,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
+#include "platform/folder_names.h"
 #include "platform/text.h"
 #include "system/file_operations.h"
 
@@ -45,31 +46,34 @@ void CCommandResult::FailAside(std::u16string_view text)
     m_HasFailed = true;
 }
 
-std::vector<CFastStringInt> DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern)
+SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern)
 {
-    std::vector<CFastStringInt> lines;
+    SUnseenFiles unseen;
+    std::error_code error;
+    const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
     for (const SFileEntry& file : ListFolder(folder, pattern).value_or(SFolderListing()).Files)
-        if (!file.Twin.empty())
-            lines.push_back(
+        if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
+            unseen.Twins.push_back(
                 FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
-    std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(HostPath(folder), error)) {
         const std::string hostName = entry.path().filename();
         const CFastStringInt name = FromForeignText(hostName);
-        const bool isSeen = FromHostText(hostName) && name.find_first_of(u"\\:<>|\"*") == name.npos;
-        if (!isSeen && entry.is_regular_file(error) && MatchPattern(std::u16string_view(name), pattern, isSame))
-            lines.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
+        const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
+        if (!FromHostName(hostName) && !isOfWindows && entry.is_regular_file(error) &&
+            MatchPattern(std::u16string_view(name), pattern, isSame))
+            unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
     }
-    return lines;
+    return unseen;
 }
 
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result)
 {
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    for (const CFastStringInt& line : DescribeUnseenFiles(folder, pattern))
-        isPattern ? result.FailAside(line) : Note(line);
+    const SUnseenFiles unseen = DescribeUnseenFiles(folder, pattern);
+    for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
+        for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);
     return ListFiles(folder, pattern);
 }
 

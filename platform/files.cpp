@@ -181,12 +181,6 @@ bool IsOnTheWay(const struct stat& folder, std::string path)
     return false;
 }
 
-bool CanBeCarried(std::u16string_view name)
-{
-    return name.find_first_of(u"\\:<>|\"*") == name.npos &&
-           std::ranges::none_of(name, [](char16_t c) { return c < 32 || c == 127; });
-}
-
 } // namespace
 
 std::string HostPath(std::u16string_view path) { return Resolve(WrittenPath(path)); }
@@ -244,9 +238,9 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         if (!entry && errno != 0) return {};
         if (!entry) break;
         const std::string_view hostName = entry->d_name;
-        std::optional<std::u16string> name = FromHostText(hostName);
-        if (hostName == "." || hostName == ".." || !name || !CanBeCarried(*name) ||
-            folder.size() + name->size() > kMaxPath || !MatchPattern(std::u16string_view(*name), pattern, equal))
+        std::optional<std::u16string> name = FromHostName(hostName);
+        if (hostName == "." || hostName == ".." || !name || folder.size() + name->size() > kMaxPath ||
+            !MatchPattern(std::u16string_view(*name), pattern, equal))
             continue;
         struct stat status;
         const bool isLink = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;

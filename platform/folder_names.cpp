@@ -106,6 +106,15 @@ private:
 
 } // namespace
 
+std::optional<std::u16string> FromHostName(std::string_view name)
+{
+    std::optional<std::u16string> text = FromHostText(name);
+    const auto isForeign = [](char16_t c) {
+        return c < 32 || c == 127 || std::u16string_view(u"\\:<>|\"*").find(c) != std::u16string_view::npos;
+    };
+    return text && std::ranges::none_of(*text, isForeign) ? text : std::nullopt;
+}
+
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
     static std::map<pid_t, CWatchedFolders> s_Folders; // a forked process would take what is reported to its parent

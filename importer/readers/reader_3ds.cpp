@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -95,9 +94,10 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// A node in the scene: as the keys have it, and in the model, whose trees stand where their meshes' matrices say.
+// Where a node stands in the scene by its keys and those above it, and where its tree does.
 struct S3dsPlaces {
-    GmIso4 ByKeys, InModel;
+    GmIso4 ByKeys, Tree;
+    bool IsMoving = false;
 };
 
 // In the file z points up, in the engine y does.
@@ -111,6 +111,7 @@ GmIso4 ToEngineAxes(const GmIso4& place)
 }
 
 GmIso4 UsableOrIdentity(const GmIso4& place) { return IsUsable(place) ? place : GmIso4(); }
+GmIso4 InverseOf(GmIso4 place) { return place.InvertAffine() ? place : GmIso4(); }
 
 GmIso4 ReadMatrix(C3dsChunk& chunk)
 {
@@ -118,7 +119,8 @@ GmIso4 ReadMatrix(C3dsChunk& chunk)
     GmIso4 place;
     place.SetFromAxes(lines[0], lines[1], lines[2]);
     place.Transl = lines[3];
-    return UsableOrIdentity(ToEngineAxes(place));
+    place = UsableOrIdentity(ToEngineAxes(place));
+    return GmIso4(place).InvertAffine() ? place : GmIso4();
 }
 
 void ReadFaces(C3dsChunk& chunk, S3dsObject& object)
@@ -189,10 +191,12 @@ S3dsNode ReadNode(C3dsChunk& chunk)
             node.Pivot = part.Read<GmVec3>();
             break;
         case 0xB020:
-            ReadTrack<GmVec3>(part, [&](const GmVec3& position) {
-                node.IsMoving |= node.HasKeys && Length(position - node.Position) > 0.001f;
+        case 0xB022:
+            ReadTrack<GmVec3>(part, [&, isFirst = true](const GmVec3& key) mutable {
+                GmVec3& value = part.Id == 0xB020 ? node.Position : node.Scale;
+                node.IsMoving |= !std::exchange(isFirst, false) && Length(key - value) > 0.001f;
                 node.HasKeys = true;
-                node.Position = position;
+                value = key;
             });
             break;
         case 0xB021:
@@ -204,9 +208,6 @@ S3dsNode ReadNode(C3dsChunk& chunk)
                 axis *= std::sin(key.x / 2);
                 node.Turn = node.Turn * GmQuat{ std::cos(key.x / 2), axis.x, axis.y, axis.z };
             });
-            break;
-        case 0xB022:
-            ReadTrack<GmVec3>(part, [&](const GmVec3& scale) { node.Scale = scale; });
             break;
         case 0xB030:
             node.Id = part.Read<u16>();
@@ -321,21 +322,6 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
-// What a child's movement needs to follow the keys of its parent. Nothing where only rounding parts the two places.
-std::optional<GmIso4> FindCorrection(const S3dsPlaces& parent)
-{
-    const auto& [byKeys, inModel] = parent;
-    const auto isNear = [](const GmVec3& a, const GmVec3& b, float size) { return Length(a - b) <= size * 1e-4f; };
-    const auto isSame = [&](const GmVec3& a, const GmVec3& b) { return isNear(a, b, Length(b)); };
-    if (isSame(byKeys.GetAxisX(), inModel.GetAxisX()) && isSame(byKeys.GetAxisY(), inModel.GetAxisY()) &&
-        isSame(byKeys.GetAxisZ(), inModel.GetAxisZ()) &&
-        isNear(byKeys.Transl, inModel.Transl, 1 + Length(inModel.Transl)))
-        return {};
-    GmIso4 inverse = inModel;
-    if (!inverse.InvertAffine()) return {};
-    return UsableOrIdentity(inverse.MultRight(byKeys));
-}
-
 // Takes the places of the parent and leaves those of the node.
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
                                    S3dsPlaces& places)
@@ -343,33 +329,25 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
     const bool isDummy = node.Name == kDummy;
     tree->Id.SetName(isDummy ? node.InstanceName : node.Name);
-    const GmIso4 place = PlaceOf(node);
+    const GmIso4 place = PlaceOf(node), parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
-    GmIso4 scale, inverse;
+    // The file has a mesh and its matrix where they stood in the scene when it was made.
+    if (object) tree->Location = UsableOrIdentity(GmIso4(object->Location).MultLeft(InverseOf(places.Tree)));
+    GmIso4 scale;
     scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
-    if (object) {
-        // The file has the mesh where it stood when it was made.
-        inverse = object->Location;
-        if (inverse.InvertAffine())
-            tree->Location = object->Location;
-        else
-            inverse = {};
-    }
-    const std::optional<GmIso4> correction = FindCorrection(places);
     places.ByKeys.MultRight(place).MultRight(scale);
-    places.InModel.MultRight(tree->Location);
+    places.Tree.MultRight(tree->Location);
+    places.IsMoving |= node.IsMoving;
     if (!object) return tree;
 
-    if (node.IsMoving) Note("Its key frames are left out, but for the last one: export without animations.");
-    GmIso4 movement = inverse;
-    if (!node.HasKeys && inverse != GmIso4())
+    GmIso4 movement = InverseOf(object->Location);
+    if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
+    if (!node.HasKeys && movement != GmIso4())
         Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
-    else if (inverse.IsMirroring() && !places.ByKeys.IsMirroring()) // keys seldom mirror: the matrix does
+    else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
         movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
     movement.Transl -= ToEngineAxes(node.Pivot);
-    movement.MultLeft(scale).MultLeft(place);
-    if (correction) movement.MultLeft(*correction);
-    movement.MultLeft(inverse);
+    movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys).MultLeft(InverseOf(places.Tree));
     const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;

@@ -134,6 +134,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
         place.MultRight(node->Location);
         const GmVec3 found = GmVec3(MeshOf(*node).Positions[7]).MultIso4(place), corner = origin + size;
         EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << node->Id.GetText();
+        const GmVec3 start = origin - pivot;
+        EXPECT_LT(Length(place.Transl - GmVec3{ start.x, start.z, -start.y }), 1e-4f) << node->Id.GetText();
     }
 }
 
