@@ -106,6 +106,7 @@ TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)
     // Windows leaves the last one beside what came from the web.
     for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga", "Src/12:30.dds", "Src/icon.tga:Zone.Identifier" })
         program.Write(name, tga);
+    create_symlink("icon.tga", program.User / "Src/Icon.tga"); // for programs that see two names
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note : { "Src/Diffuse.tga has no mipmaps", "Rename 12:30.dds" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;

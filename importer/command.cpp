@@ -49,12 +49,13 @@ void CCommandResult::FailAside(std::u16string_view text)
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern)
 {
     SUnseenFiles unseen;
+    std::error_code error;
+    const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
     for (const SFileEntry& file : ListFolder(folder, pattern).value_or(SFolderListing()).Files)
-        if (!file.Twin.empty())
+        if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
             unseen.Twins.push_back(
                 FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
-    std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(HostPath(folder), error)) {
         const std::string hostName = entry.path().filename();
         const CFastStringInt name = FromForeignText(hostName);

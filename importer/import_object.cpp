@@ -112,13 +112,23 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     return animation;
 }
 
-// The game's editor saves animations in the item itself. They stay when it is made anew.
+// The game's editor saves animations in the item itself. They stay when it is made anew, unless a newer file has
+// others.
 CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
 {
     CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
-    const CMwNodRef<CGameCtnObjectInfo> item = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
+    std::vector<CFastStringInt> missing; // such as animations whose file the artist has removed
+    if (file) CSystemArchiveNod::CollectFileDependencies(*file, &missing);
+    if (!file || !missing.empty()) return {};
+    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
-    return model && model->AnimFile && !model->AnimFile->Fid ? model : nullptr;
+    if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
+    if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
+        const CFastStringInt path = others->GetFullFileName();
+        if (GetFileStatus(path).LastWriteTime > GetFileStatus(file->GetFullFileName()).LastWriteTime) return {};
+        Note(HostPath(path) + " is older than what the game's editor has saved in the item, which stays.");
+    }
+    return model;
 }
 
 CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
@@ -279,7 +289,7 @@ void CObjectImport::Run()
     CFastStringInt ofDamageParts; // both poses of one that does not fit are in the item
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Note(ofDamageParts);
-    const CMwNodRef<CPlugAnimFile> animation = LoadAnimation();
+    const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();
     const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);
     ConvertTextures(*solid);
@@ -291,8 +301,8 @@ void CObjectImport::Run()
     item->PageName = "Objects";
     item->Flags.IsFreelyAnchorable = true;
     item->KeepIconFid = false;
-    SetModels(*item, solid, surface, animation || !former ? animation : former->AnimFile);
-    if (!animation && former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
+    SetModels(*item, solid, surface, former ? former->AnimFile : animation);
+    if (former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))

@@ -45,6 +45,16 @@ struct SArtist : CProgram {
     {
         Folder.Write("home/DrovaSphere/WorkBlocks/" + name, content);
     }
+    void WriteAnimation() // "Walk"
+    {
+        const std::vector<u8> file = Hex(R"(
+            4B565A0600 42555552 00000B09 00000000 01000000 00000000 03000B09 08000000
+            0C000000 01000000 00000000 04000000 01000000 03000000 08000000 05000000 00000000 01000000 0A000000
+            00000000 01000000 00000000 00000000  00000000 00000000 00000000 00000000 00000000 00000000 00000000
+            00000000 00000000 00000000 01000000 03000000 00000040 04000000 57616C6B FFFFFFFF FFFFFFFF FFFFFFFF
+            00000000 00000000 01DECAFA)");
+        Write("Kyrel/Sub/Rock.Anim.kvz", { reinterpret_cast<const char*>(file.data()), file.size() });
+    }
     std::string Read(const std::string& name) { return Folder.Read("home/DrovaSphere/Blocks/" + name); }
     bool Has(const std::string& name) { return exists(Folder.Host / "home/DrovaSphere/Blocks" / name); }
     CMwNodRef<CGameCtnObjectInfo> LoadItem(const std::string& name = "Kyrel/Sub/Rock.ObjectInfo.kvz")
@@ -396,13 +406,7 @@ TEST(ObjectCommand, NamesTellTheLevelsOfDetail)
 TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
 {
     SArtist artist;
-    const std::vector<u8> animation = Hex(R"(
-        4B565A0600 42555552 00000B09 00000000 01000000 00000000 03000B09 08000000
-        0C000000 01000000 00000000 04000000 01000000 03000000 08000000 05000000 00000000 01000000 0A000000
-        00000000 01000000 00000000 00000000  00000000 00000000 00000000 00000000 00000000 00000000 00000000
-        00000000 00000000 00000000 01000000 03000000 00000040 04000000 57616C6B FFFFFFFF FFFFFFFF FFFFFFFF
-        00000000 00000000 01DECAFA)");
-    artist.Write("Kyrel/Sub/Rock.Anim.kvz", { reinterpret_cast<const char*>(animation.data()), animation.size() });
+    artist.WriteAnimation();
     EXPECT_EXIT(std::_Exit(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }) || artist.Output != kSavedRock),
                 testing::ExitedWithCode(0), "");
     EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
@@ -432,6 +436,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
     CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
     PrepareAnimatedItem(*item, "Lean", {});
+    artist.WriteAnimation();
     const std::vector<u8> file = SaveFile(*item);
     artist.Folder.Write("home/DrovaSphere/Blocks/Kyrel/Sub/Rock.ObjectInfo.kvz",
                         { reinterpret_cast<const char*>(file.data()), file.size() });
@@ -446,6 +451,16 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
+
+    EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
+    const std::filesystem::path animation = artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz";
+    last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // beside animations that have a file
+
+    remove(animation);
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos);
 }
 
 TEST(ObjectCommand, ShowsItsIconInTheHeader)

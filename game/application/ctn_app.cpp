@@ -264,13 +264,13 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 bool CGameCtnApp::SaveCurrentProfile()
 {
     const bool isSaved = Game.Profile && SavePlayerProfile(*Game.Profile);
-    if (Game.Profile && !isSaved) Flow->WarnOfFullDisk();
+    if (Game.Profile) Flow->WarnOfFullDisk(!isSaved);
     return isSaved;
 }
 
-void CGameFlow::WarnOfFullDisk()
+void CGameFlow::WarnOfFullDisk(bool isFull)
 {
-    if (App.Game.IsServer || std::exchange(m_IsWarned, true)) return;
+    if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsServer) return;
     DiskWarning.Start([](CMwNodRef<CGameDialogs> dialogs) -> CMwRoutine {
         const CFastStringInt warning =
             Translated(u"Warning! Could not write to disk.\nYour scores and profile will not "

@@ -128,8 +128,8 @@ public:
     CGameCtnApp& App;
 
     // The first time that the player cannot be saved he is told so, as soon as he sees it.
-    void WarnOfFullDisk();
-    CMwRoutine WaitForWarning(); // until he has read it
+    void WarnOfFullDisk(bool isFull); // once, until there has been room again
+    CMwRoutine WaitForWarning();      // until he has read it
     CGameTask DiskWarning;
 
 private:

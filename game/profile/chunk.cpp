@@ -118,11 +118,11 @@ void CGamePlayerProfileChunk::Load()
 void CGamePlayerProfileChunk::TakeChanges(CGamePlayerProfileChunk& saved)
 {
     if (saved.Buffer == m_InFile) return;
-    if (IsLoaded) {
-        saved.Load();
-        if (Merge(saved) || !PrepareForFile() || Buffer != m_InFile) return;
-        if (m_Own.empty()) m_Own = m_InFile;
-    }
+    saved.Load();
+    if (!saved.IsLoaded || Merge(saved)) return;
+    const bool isUnchanged = PrepareForFile() && Buffer == m_InFile;
+    if (!isUnchanged || !saved.PrepareForFile()) return;
+    if (m_Own.empty()) m_Own = m_InFile;
     Buffer = m_InFile = saved.Buffer;
 }
 

@@ -149,10 +149,12 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
             return chunk->IsFor(theirs->GetClassId(), theirs->ChunkName, theirs->GameName);
         };
         const auto own = std::ranges::find_if(Chunks, isSame);
-        if (own != Chunks.end())
+        if (own == Chunks.end()) {
+            if (!IsChunkRemoved(theirs->GetClassId(), theirs->ChunkName, theirs->GameName)) Chunks.push_back(theirs);
+        } else if ((*own)->IsLoaded)
             (*own)->TakeChanges(*theirs);
-        else if (!IsChunkRemoved(theirs->GetClassId(), theirs->ChunkName, theirs->GameName))
-            Chunks.push_back(theirs);
+        else
+            *own = theirs; // nobody has used it here
     }
 }
 

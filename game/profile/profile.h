@@ -97,6 +97,7 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // in a file of its own
+    std::vector<u8> ScriptTraitsInFile;                                // when they were read or written last
     bool AskOpponents = false;
 
     struct SHotSeat {

@@ -38,6 +38,13 @@ static CSystemFid* FindFile(const CFastString& profileName, const char* ending, 
     return UserFolders().FindFid(kConfigFolder, Widen(profileName + ending), create);
 }
 
+static std::vector<u8> GetContent(CScriptTraitsPersistent& traits)
+{
+    CClassicBufferMemory content;
+    CSystemArchiveNod::SaveNodToBuffer(content, traits);
+    return std::move(content.Bytes);
+}
+
 // What scripts keep with the player lies in a file beside.
 static void LoadScriptTraits(CGamePlayerProfile& profile)
 {
@@ -46,6 +53,7 @@ static void LoadScriptTraits(CGamePlayerProfile& profile)
         profile.ScriptPersistentTraits_NoTitle = LoadNodRefFromFid<CScriptTraitsPersistent>(*file);
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
     profile.ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
+    profile.ScriptTraitsInFile = GetContent(*profile.ScriptPersistentTraits_NoTitle);
 }
 
 static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
@@ -93,6 +101,18 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     return false;
 }
 
+// What has not changed here may have changed there.
+static bool SaveScriptTraits(CGamePlayerProfile& profile)
+{
+    if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
+    std::vector<u8> content = GetContent(*profile.ScriptPersistentTraits_NoTitle);
+    const CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
+    if (file && file->Exists() && content == profile.ScriptTraitsInFile) return true;
+    if (!SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle)) return false;
+    profile.ScriptTraitsInFile = std::move(content);
+    return true;
+}
+
 // The same player may sit at another program, too, or his file may come from another computer.
 static void TakeChangesOfOthers(CGamePlayerProfile& profile)
 {
@@ -112,8 +132,7 @@ bool SavePlayerProfile(CGamePlayerProfile& profile)
     if (!SavePrivately(profile.ProfileName, kEnding, profile)) return false;
     profile.NoteInFile();
     profile.FileDate = GetFileStatus(FindFile(profile.ProfileName, kEnding, false)->GetFullFileName()).LastWriteTime;
-    if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
-    return SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle);
+    return SaveScriptTraits(profile);
 }
 
 static bool IsOfNewerProgram(const CFastString& profileName)

@@ -199,6 +199,8 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
     CClassicBufferMemory saved;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *other) && file.WriteContent(saved.Bytes));
 
+    const std::string scripts = "user/Config/ann.ScriptCache.Kvz";
+    Program.Disk.Write(scripts, "changed by the other one");
     drive(*ann, "Dune", 20000);
     for (int twice = 0; twice < 2; ++twice) {
         ASSERT_TRUE(SavePlayerProfile(*ann));
@@ -209,6 +211,7 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
             EXPECT_TRUE(score && score->BestTime == time) << map;
         }
         EXPECT_EQ(loaded->GetGameSettings().ServerName, u"Hall");
+        EXPECT_EQ(Program.Disk.Read(scripts), "changed by the other one");
     }
     ann->GetGameSettings().ServerName = u"Den";
     ASSERT_TRUE(SavePlayerProfile(*ann));
@@ -269,6 +272,11 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
         Program.Frames(3);
         EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
     }
+    ASSERT_TRUE(App->SaveCurrentProfile());
+    const CFullDisk disk(10);
+    EXPECT_FALSE(App->SaveCurrentProfile());
+    Program.Frames(3);
+    EXPECT_TRUE(App->BasicDialogs->IsDialogShown()) << "there has been room meanwhile";
 }
 
 TEST_F(Profiles, ChangeThePlayer)
