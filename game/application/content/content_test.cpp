@@ -14,6 +14,7 @@
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/script_text.h"
 #include "game/user_folders.h"
 #include "plug/file/file_text_script.h"
 #include "script/compilation.h"
