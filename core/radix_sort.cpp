@@ -32,20 +32,18 @@ void CFastRadixSort::SortBits(std::vector<u32> keys)
         Ranks.resize(keys.size());
         std::iota(Ranks.begin(), Ranks.end(), 0);
     }
-    constexpr u32 kDigitBits = 11, kDigitEnd = 1 << kDigitBits;
-    const auto digitOf = [](u32 key, u32 digit) { return key >> digit * kDigitBits & (kDigitEnd - 1); };
     // The keys move with their ranks, so that each pass reads memory in order.
     std::vector<u32> movedKeys(keys.size()), movedRanks(keys.size());
-    std::array<u32, kDigitEnd + 1> starts[3] = {};
+    std::array<u32, 257> starts[4] = {};
     for (size_t i = 0; i < keys.size(); ++i) {
         const u32 key = movedKeys[i] = keys[Ranks[i]];
-        for (u32 digit = 0; digit < 3; ++digit) ++starts[digit][digitOf(key, digit) + 1];
+        for (u32 byte = 0; byte < 4; ++byte) ++starts[byte][(key >> 8 * byte & 0xFF) + 1];
     }
-    for (u32 digit = 0; digit < 3; ++digit) {
+    for (u32 byte = 0; byte < 4; ++byte) {
         keys.swap(movedKeys);
-        std::partial_sum(starts[digit].begin(), starts[digit].end(), starts[digit].begin());
+        std::partial_sum(starts[byte].begin(), starts[byte].end(), starts[byte].begin());
         for (size_t i = 0; i < keys.size(); ++i) {
-            const u32 place = starts[digit][digitOf(keys[i], digit)]++;
+            const u32 place = starts[byte][keys[i] >> 8 * byte & 0xFF]++;
             movedKeys[place] = keys[i];
             movedRanks[place] = Ranks[i];
         }

@@ -76,8 +76,6 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
     std::optional<GmPointCells> cells;
     const std::vector<u32> order = OrderByX(positions);
     const u32 count = u32(order.size());
-    Kept.reserve(count);
-    HaveMoved.reserve(count);
     for (u32 place = 0, end = 0; place < count; ++place) {
         GmVec3& position = positions[order[place]];
         end = std::max(end, place + 1);
@@ -131,7 +129,6 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    used.reserve(newIndices.size());
     mesh.ForPolygons([&](u32, std::span<u32> vertices) {
         for (u32& vertex : vertices) {
             u32& newIndex = newIndices[vertex];
