@@ -25,7 +25,8 @@ void CGameNetScriptVarSync::Reset()
 void CGameNetScriptVarSync::ForgetMode()
 {
     if (!m_Session.PlayersUI->IsOnline()) return Reset();
-    for (auto& [id, channel] : m_Players) channel.Variables->Write.Clear(); // the others' are theirs
+    m_Server.Variables->Write.Clear(); // of its pages on this machine
+    for (auto& [id, channel] : m_Players) channel.Variables->Write.Clear();
 }
 
 void CGameNetScriptVarSync::Update(u32 now)
