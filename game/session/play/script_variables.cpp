@@ -36,7 +36,7 @@ void CGameNetScriptVarSync::Update(u32 now)
     // Who takes no more messages is sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayerInfos[0];
+        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();
         if (isHere && m_Session.UIConfigMgr->FindUI(id)) Send(m_Players[id], id, now);
     }
     Send(m_Server, CGameNetForm::kServer, now);
