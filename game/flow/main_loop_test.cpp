@@ -178,6 +178,7 @@ TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
         Open({}, isServer, [&, &options = options, &internet = internet, &hasAccount = hasAccount] {
             Game->CommandLine.Options = options;
             Flow->Internet = internet;
+            LoadPlayerProfiles(*Game);
             const auto ann = FindPlayerProfile(*Game, "ann") ? FindPlayerProfile(*Game, "ann")
                                                              : CreatePlayerProfile(*Game, u"Ann").Get();
             auto& account = ann->EnsureAccountSettings();

@@ -118,12 +118,18 @@ void CGamePlayerProfileChunk::Load()
 void CGamePlayerProfileChunk::TakeChanges(CGamePlayerProfileChunk& saved)
 {
     if (saved.Buffer == m_InFile) return;
+    const CMwNodRef<CMwNod> made(GetClassInfo().Factory());
+    auto& former = static_cast<CGamePlayerProfileChunk&>(*made);
+    former.Buffer = m_InFile;
+    former.LoadFromBuffer(false);
     saved.Load();
-    if (!saved.IsLoaded || Merge(saved)) return;
-    const bool isUnchanged = PrepareForFile() && Buffer == m_InFile;
-    if (!isUnchanged || !saved.PrepareForFile()) return;
-    if (m_Own.empty()) m_Own = m_InFile;
-    Buffer = m_InFile = saved.Buffer;
+    if (!saved.PrepareForFile()) return;
+    if (m_IsReadInPart || !saved.IsLoaded || !Merge(saved, former)) {
+        if (!PrepareForFile() || Buffer != m_InFile) return;
+        if (m_Own.empty()) m_Own = m_InFile;
+        Buffer = saved.Buffer;
+    }
+    m_InFile = saved.Buffer;
 }
 
 bool CGamePlayerProfileChunk::UpdateChecksum()

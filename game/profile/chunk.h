@@ -41,7 +41,11 @@ class CGamePlayerProfileChunk : public CMwNod {
 
 protected:
     virtual bool ArchiveLegacy(CClassicArchive&) { return false; }
-    virtual bool Merge(const CGamePlayerProfileChunk&) { return false; } // false: there is only one or the other
+    // Takes over what another program has changed since the former state. False: there is only one or the other.
+    virtual bool Merge(const CGamePlayerProfileChunk& /*saved*/, const CGamePlayerProfileChunk& /*former*/)
+    {
+        return false;
+    }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
     EProfileForm m_Form = EProfileForm::File; // while it is archived

@@ -61,6 +61,7 @@ void CGamePlayerProfile::Init()
 
 void CGamePlayerProfile::OnArchiveRead()
 {
+    NoteInFile();
     BindTitle({});
     LinkChunks();
 }
@@ -129,7 +130,6 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
              u32(), size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
-    chunk->NoteInFile();
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
     chunk->IsModified = marks & kIsModified;
     chunk->IsOnlineSave = marks & kIsOnlineSave;
@@ -139,11 +139,16 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
 void CGamePlayerProfile::NoteInFile()
 {
     for (const auto& chunk : Chunks) chunk->NoteInFile();
+    m_InFile = { TotalPlayTime, AskOpponents, HotSeat };
 }
 
 void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
 {
-    TotalPlayTime = std::max(TotalPlayTime, saved.TotalPlayTime);
+    TotalPlayTime += saved.TotalPlayTime - m_InFile.TotalPlayTime;
+    if (AskOpponents == m_InFile.AskOpponents) AskOpponents = saved.AskOpponents;
+    if (HotSeat == m_InFile.HotSeat) HotSeat = saved.HotSeat;
+    m_InFile = saved.m_InFile;
+    m_Unknown = saved.m_Unknown;
     for (const auto& theirs : saved.Chunks) {
         const auto isSame = [&](const auto& chunk) {
             return chunk->IsFor(theirs->GetClassId(), theirs->ChunkName, theirs->GameName);

@@ -82,7 +82,7 @@ class CGamePlayerProfile : public CMwNod {
 
     bool HasOnlineAccount() const;
 
-    void NoteInFile();                                 // it has just been saved
+    void NoteInFile();                                 // it has just been read or saved
     void TakeChanges(const CGamePlayerProfile& saved); // by another program
 
     CFastString ProfileName; // that of its file
@@ -104,6 +104,7 @@ class CGamePlayerProfile : public CMwNod {
         std::array<CFastString, 8> Players;
         u8 Mode = 0, Carried = 0;
         u32 Time = 15000, Rounds = 5;
+        bool operator==(const SHotSeat&) const = default;
     };
     SHotSeat HotSeat;
 
@@ -128,6 +129,11 @@ private:
     };
     std::vector<SStoredChunk> m_Unknown; // of a newer program, whose classes this one lacks
     std::vector<SChunkName> m_Removed;
+    struct SInFile {
+        u32 TotalPlayTime = 0;
+        bool AskOpponents = false;
+        SHotSeat HotSeat;
+    } m_InFile; // when this program has read or written it last
     mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // for who reads the members
     mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
 };

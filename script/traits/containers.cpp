@@ -47,6 +47,24 @@ u32 CScriptTraitsPersistent::GetCount() const
     return count;
 }
 
+static std::vector<u8> GetContent(CScriptTraitStorage& storage)
+{
+    CClassicBufferMemory bytes;
+    CClassicArchive archive(bytes, CClassicArchive::Writes);
+    storage.Archive(archive);
+    return std::move(bytes.Bytes);
+}
+
+void CScriptTraitsPersistent::TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former)
+{
+    for (const std::unique_ptr<SContainer>& theirs : saved.m_Containers) {
+        CScriptTraitStorage& own = GetContainer(theirs->Name);
+        if (GetContent(own) != GetContent(former.GetContainer(theirs->Name))) continue;
+        own.CopyFrom(theirs->Storage);
+        own.Limit = Limit;
+    }
+}
+
 void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
 {
     u32 version = 1, count = u32(m_Containers.size());

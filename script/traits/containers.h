@@ -11,6 +11,8 @@ class CScriptTraitsPersistent : public CMwNod {
 
     CScriptTraitStorage& GetContainer(const CFastString& name);
     u32 GetCount() const; // of the variables of all containers
+    // Another program has saved them since the former state. Containers that have changed here, too, stay.
+    void TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
     u32 Limit = 0; // of each container
 

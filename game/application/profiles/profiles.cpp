@@ -45,6 +45,12 @@ static std::vector<u8> GetContent(CScriptTraitsPersistent& traits)
     return std::move(content.Bytes);
 }
 
+template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> content, CSystemFids* folder)
+{
+    const CMwNodRef<CMwNod> nod = content ? CSystemArchiveNod::LoadNodFromBuffer(*content, folder) : nullptr;
+    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+}
+
 // What scripts keep with the player lies in a file beside.
 static void LoadScriptTraits(CGamePlayerProfile& profile)
 {
@@ -105,11 +111,17 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
 static bool SaveScriptTraits(CGamePlayerProfile& profile)
 {
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
-    std::vector<u8> content = GetContent(*profile.ScriptPersistentTraits_NoTitle);
+    CScriptTraitsPersistent& traits = *profile.ScriptPersistentTraits_NoTitle;
     const CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
-    if (file && file->Exists() && content == profile.ScriptTraitsInFile) return true;
-    if (!SavePrivately(profile.ProfileName, kScriptEnding, *profile.ScriptPersistentTraits_NoTitle)) return false;
-    profile.ScriptTraitsInFile = std::move(content);
+    if (file && file->Exists()) {
+        if (GetContent(traits) == profile.ScriptTraitsInFile) return true;
+        const auto saved = Read<CScriptTraitsPersistent>(file->OpenForReading(), file->Folder);
+        const auto former = Read<CScriptTraitsPersistent>(
+            std::make_unique<CClassicBufferMemory>(profile.ScriptTraitsInFile), file->Folder);
+        if (saved && former) traits.TakeChanges(*saved, *former);
+    }
+    if (!SavePrivately(profile.ProfileName, kScriptEnding, traits)) return false;
+    profile.ScriptTraitsInFile = GetContent(traits);
     return true;
 }
 
@@ -119,10 +131,7 @@ static void TakeChangesOfOthers(CGamePlayerProfile& profile)
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
     const SFileStatus status = file ? GetFileStatus(file->GetFullFileName()) : SFileStatus();
     if (status.Kind != SFileStatus::File || status.LastWriteTime == profile.FileDate) return;
-    const auto content = file->OpenForReading();
-    const auto saved = content ? CSystemArchiveNod::LoadNodFromBuffer(*content, file->Folder) : nullptr;
-    if (saved && saved->IsKindOf(ClassIdOf<CGamePlayerProfile>))
-        profile.TakeChanges(static_cast<const CGamePlayerProfile&>(*saved));
+    if (const auto saved = Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder)) profile.TakeChanges(*saved);
 }
 
 bool SavePlayerProfile(CGamePlayerProfile& profile)
@@ -135,18 +144,18 @@ bool SavePlayerProfile(CGamePlayerProfile& profile)
     return SaveScriptTraits(profile);
 }
 
-static bool IsOfNewerProgram(const CFastString& profileName)
+// Another program has made him since this one has started, or is newer.
+static bool IsOfAnotherProgram(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);
-    const FProfile profile = file && file->Exists() ? LoadNodRefFromFid<CGamePlayerProfile>(*file) : nullptr;
-    return profile && file->HoldsMoreThan(*profile);
+    return file && file->Exists() && LoadNodRefFromFid<CGamePlayerProfile>(*file);
 }
 
 // A file that cannot be read now may still be mended: it makes room for the new player of its name.
 static void SetUnreadableAside(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);
-    if (!file || !file->CanWrite() || !file->Exists() || LoadNodRefFromFid<CGamePlayerProfile>(*file)) return;
+    if (!file || !file->CanWrite() || !file->Exists()) return;
     const CFastStringInt name = file->Folder->MakeNumberedFileName(profileName + ".Unreadable", "bak");
     RenameFile(file->GetFullFileName(), file->Folder->GetFullDirName() + name, true);
 }
@@ -200,8 +209,9 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     CFastString name = MakeLoginFromName(nickName);
     if (name.empty()) name = "player";
     profile->ProfileName = name;
+    UserFolders().Refresh(kConfigFolder);
     const auto isTaken = [&app](const CFastString& each) {
-        return FindPlayerProfile(app, each) || IsOfNewerProgram(each);
+        return FindPlayerProfile(app, each) || IsOfAnotherProgram(each);
     };
     for (u32 number = 2; isTaken(profile->ProfileName); ++number) profile->ProfileName = name + std::to_string(number);
     SetUnreadableAside(profile->ProfileName);

@@ -2,6 +2,7 @@
 
 #include "control/label.h"
 #include "control/lookup.h"
+#include "core/class_registry.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/local_scores.h"
@@ -11,13 +12,17 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/held_objects.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "platform/environment.h"
+#include "script/traits/containers.h"
 #include "tests/application.h"
 #include "tests/full_disk.h"
+#include "tests/members.h"
 #include "tests/menus.h"
 
 #include <gtest/gtest.h>
@@ -165,12 +170,14 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
                                                  CSystemEngine::s_Instance->GetUserFolder(), 0));
     App->PlayerProfiles.clear();
     std::string newer = Program.Disk.Read(path);
+    Program.Disk.Write("user/Config/ann.Profile.Kvz", newer);
+    EXPECT_EQ(Create(u"Ann")->ProfileName, "ann2") << "another program has made her meanwhile";
     const size_t start = newer.rfind(chunk);
     ASSERT_NE(start, newer.npos);
     newer.at(start + 12) = 100; // the version, behind id, mark and size
     Program.Disk.Write(path, newer);
     LoadPlayerProfiles(*App);
-    EXPECT_EQ(ListProfiles(), "");
+    EXPECT_EQ(ListProfiles().find("[bob]"), std::string::npos);
     EXPECT_EQ(Create(u"Bob")->ProfileName, "bob2");
     EXPECT_EQ(Program.Disk.Read(path), newer);
 }
@@ -178,9 +185,15 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 // One of them may run on another computer that shares the folder.
 TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
 {
-    const auto drive = [](CGamePlayerProfile& player, const char* map, u32 time) {
+    const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) { // as scripts do
+        CScriptTypes types;
+        traits.GetContainer(name).Set("Last", *types.Get(EScriptType::Integer), { .Integer = value });
+    };
+    const auto drive = [keep](CGamePlayerProfile& player, const char* map, u32 time) {
         player.BindTitle("Race");
         player.GameScores->Maps.Get({ CMwId(map), {}, {} })->BestTime = time;
+        player.AddPlayStatistics({ .Map = { CMwId(map), {}, {} }, .PlayTime = 5 });
+        keep(*player.ScriptPersistentTraits->ScriptPersistentTraits, map, s32(time));
     };
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
     drive(*ann, "Bay", 50000);
@@ -199,8 +212,11 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
     CClassicBufferMemory saved;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *other) && file.WriteContent(saved.Bytes));
 
-    const std::string scripts = "user/Config/ann.ScriptCache.Kvz";
-    Program.Disk.Write(scripts, "changed by the other one");
+    CSystemFid& pages = *UserFolders().FindFid(kConfigFolder, u"ann.ScriptCache.Kvz");
+    CScriptTraitsPersistent traits;
+    keep(traits, "hall", 1);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(pages, traits));
+    keep(*ann->ScriptPersistentTraits_NoTitle, "den", 1);
     drive(*ann, "Dune", 20000);
     for (int twice = 0; twice < 2; ++twice) {
         ASSERT_TRUE(SavePlayerProfile(*ann));
@@ -209,15 +225,45 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
         for (const auto& [map, time] : { std::pair("Bay", 40000u), { "Dune", 20000u }, { "Oasis", 30000u } }) {
             const SGamePlayerMapScore* const score = loaded->GameScores->Maps.Find(CMwId(map));
             EXPECT_TRUE(score && score->BestTime == time) << map;
+            const auto* const last =
+                loaded->ScriptPersistentTraits->ScriptPersistentTraits->GetContainer(map).Find("Last");
+            EXPECT_TRUE(last && last->Value.Integer == s32(time)) << map;
         }
+        EXPECT_EQ(loaded->GameStats->Maps.Find(CMwId("Bay"))->Played.Times.InSolo, 10u);
+        EXPECT_EQ(loaded->TotalPlayTime, 25u);
         EXPECT_EQ(loaded->GetGameSettings().ServerName, u"Hall");
-        EXPECT_EQ(Program.Disk.Read(scripts), "changed by the other one");
+        const CMwNodRef<CMwNod> kept = CSystemArchiveNod::LoadNodFromBuffer(*pages.OpenForReading());
+        EXPECT_EQ(static_cast<CScriptTraitsPersistent&>(*kept).GetCount(), 2u);
     }
     ann->GetGameSettings().ServerName = u"Den";
     ASSERT_TRUE(SavePlayerProfile(*ann));
     const auto last = read();
     last->BindTitle("Race");
     EXPECT_EQ(last->GetGameSettings().ServerName, u"Den");
+}
+
+TEST_F(Profiles, KeepAllThatAnotherProgramHasChanged)
+{
+    const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
+    for (const CMwClassInfo* const info : AllClasses())
+        if (info->IsKindOf(ClassIdOf<CGamePlayerProfileChunk>)) ann->GetChunk(info->ClassId, "0", "Race");
+    ASSERT_TRUE(SavePlayerProfile(*ann));
+
+    CSystemFid& file = *UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz");
+    file.UnlinkNod();
+    const CMwNodRef<CGamePlayerProfile> other = LoadNodRefFromFid<CGamePlayerProfile>(file);
+    auto held = GiveMembersOwnValues(*other, false);
+    for (const auto& chunk : other->GetChunks()) {
+        chunk->Load();
+        std::ranges::move(GiveMembersOwnValues(*chunk, false), std::back_inserter(held));
+    }
+    other->HotSeat.Players[0] = "zoe";
+    ASSERT_TRUE(SavePlayerProfile(*other));
+    const std::string content = Program.Disk.Read("user/Config/ann.Profile.Kvz");
+    for (int twice = 0; twice < 2; ++twice) {
+        ASSERT_TRUE(SavePlayerProfile(*ann));
+        EXPECT_EQ(Program.Disk.Read("user/Config/ann.Profile.Kvz"), content);
+    }
 }
 
 TEST_F(Profiles, AreChosen)

@@ -37,9 +37,10 @@ void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& a
     DoList(archive, uploaded, 72);
 }
 
-bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChunk& other)
+bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChunk& saved,
+                                                     const CGamePlayerProfileChunk&)
 {
-    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesScores&>(other).Records;
+    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesScores&>(saved).Records;
     MergeMapRecords<SRecord>(Records, records, [](SRecord& own, const SRecord& theirs) { own.Merge(theirs); });
     return true;
 }

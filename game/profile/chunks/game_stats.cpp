@@ -130,13 +130,19 @@ void CGamePlayerProfileChunk_ChallengesStats::ArchiveRecords(CClassicArchive& ar
     for (SGamePlayerMapStats& record : Records) record.Archive(archive, IsOnline());
 }
 
-// Of a map that both have played the longer time counts.
-bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChunk& other)
+bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChunk& saved,
+                                                    const CGamePlayerProfileChunk& former)
 {
-    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesStats&>(other).Records;
-    MergeMapRecords<SRecord>(Records, records, [](SRecord& own, const SRecord& theirs) {
-        if (own.Played.Times.GetPlay() < theirs.Played.Times.GetPlay()) own = theirs;
-    });
+    const auto count = [this](const CGamePlayerProfileChunk& chunk,
+                              void (SGamePlayCounts::*change)(const SGamePlayCounts&)) {
+        const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesStats&>(chunk).Records;
+        MergeMapRecords<SRecord>(Records, records, [change](SRecord& own, const SRecord& other) {
+            (own.Played.*change)(other.Played);
+            (own.Unsent.*change)(other.Unsent);
+        });
+    };
+    count(saved, &SGamePlayCounts::Add);
+    count(former, &SGamePlayCounts::Subtract); // both have it in theirs
     return true;
 }
 

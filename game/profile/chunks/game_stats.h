@@ -45,7 +45,7 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     u32 ReadCount = 0;
 
 protected:
-    bool Merge(const CGamePlayerProfileChunk& other) override;
+    bool Merge(const CGamePlayerProfileChunk& saved, const CGamePlayerProfileChunk& former) override;
 
 private:
     void ArchiveRecords(CClassicArchive& archive);

@@ -56,3 +56,12 @@ CGamePlayerProfileChunk_ScriptPersistentTraits::CGamePlayerProfileChunk_ScriptPe
 {
     ScriptPersistentTraits->Limit = kPersistentTraitsLimit;
 }
+
+bool CGamePlayerProfileChunk_ScriptPersistentTraits::Merge(const CGamePlayerProfileChunk& saved,
+                                                           const CGamePlayerProfileChunk& former)
+{
+    using FChunk = CGamePlayerProfileChunk_ScriptPersistentTraits;
+    ScriptPersistentTraits->TakeChanges(*static_cast<const FChunk&>(saved).ScriptPersistentTraits,
+                                        *static_cast<const FChunk&>(former).ScriptPersistentTraits);
+    return true;
+}

@@ -23,6 +23,9 @@ class CGamePlayerProfileChunk_ScriptPersistentTraits : public CGamePlayerProfile
     CGamePlayerProfileChunk_ScriptPersistentTraits();
 
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits;
+
+protected:
+    bool Merge(const CGamePlayerProfileChunk& saved, const CGamePlayerProfileChunk& former) override;
 };
 
 // A campaign that the player has put together.
