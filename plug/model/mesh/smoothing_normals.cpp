@@ -53,8 +53,8 @@ GmVec3 SumManyDirections(std::span<const SUse> uses, u32 groups)
     for (const SUse& use : uses) {
         const GmVec3& direction = use.FaceNormal;
         const auto isKnown = [&](const auto& other) { return AreParallel(direction, other.second); };
-        if (!(use.Groups & groups) || std::any_of(known.lower_bound(direction.x - kReach),
-                                                  known.upper_bound(direction.x + kReach), isKnown))
+        if (!(use.Groups & groups) ||
+            std::any_of(known.lower_bound(direction.x - kReach), known.upper_bound(direction.x + kReach), isKnown))
             continue;
         known.emplace(direction.x, direction);
         sum += direction;
