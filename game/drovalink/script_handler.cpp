@@ -7,6 +7,7 @@
 #include "game/drovalink/elements/control.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
+#include "game/script_text.h"
 #include "input/desc.h"
 #include "input/device.h"
 #include "input/port.h"
@@ -102,7 +103,8 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
              .ClassAliases = kScriptNames,
              .DebuggerVisible = true,
              .KeepSource = true,
-             .EngineLibraries = { "MathLib", "TextLib" } };
+             .EngineLibraries = { "MathLib", "TextLib" },
+             .FindText = FindScriptText };
 }
 
 void CGameDrovalinkScriptHandler::BeginRun(CGameDrovalinkPage& page, bool isVisible, FEvents events)

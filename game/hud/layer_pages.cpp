@@ -1,6 +1,8 @@
 #include "game/hud/layer_pages.h"
 
 #include "control/lookup.h"
+#include "core/log.h"
+#include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
@@ -33,10 +35,12 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
     if (std::exchange(page.Counter, counter) != counter) {
         Drop(layer);
         CXmlTree document;
-        if (counter && !layer.GetPage().empty() && DrovalinkWrapPageText(layer.GetPage(), &document)) {
+        const bool hasPage = counter && !layer.GetPage().empty();
+        if (hasPage && DrovalinkWrapPageText(layer.GetPage(), &document)) {
             layer.LocalPage = new CGameDrovalinkPage(m_Params);
             layer.LocalPage->LoadFromXml(document.RootElement());
-        }
+        } else if (hasPage) // its author looks for it
+            Log(Format("A page is not shown. Line %d: %s", document.ErrorRow(), document.ErrorDesc()));
     }
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
     if (!root) return;

@@ -107,6 +107,7 @@ void CGamePlaygroundUIConfig::Reset()
 {
     SetValues({});
     RemoveLayers();
+    SetDrovalinkPage({});
     UISequenceIsCompleted = true;
     m_HasNewSequence = false;
     m_SequenceTime.reset();

@@ -62,7 +62,7 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
 
 // Players. A relay's record is nobody's screen.
 
-static CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
+CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
 {
     if (!player.IsKindOf(ClassIdOf<CGamePlayerInfo>)) return player;
     CGamePlayerInfo* const related = static_cast<CGamePlayerInfo&>(player).RelatedRecord.Get();

@@ -86,3 +86,6 @@ private:
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;
 };
+
+// The record that keeps the answers of a player: those who share a screen share one.
+CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player);

@@ -13,6 +13,7 @@
 #include "game/scores/high_score.h"
 #include "net/form/cursor.h"
 #include "platform/text.h"
+#include "script/traits/storage.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -22,6 +23,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
+    .ScriptDeclareFlags = 0x01, // plain
     .MemberTags = kForScripts,
     .Members = {
         FIELD(ZonePath, .Access = kRead),
@@ -31,7 +33,7 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
         NODE(ZoneLeague, CGameLeague, .Access = kRead),
         FIELD(WishSpectator, .Access = kRead),
         FIELD(ForcedSpectator, .Access = kRead),
-        FIELD(PlaygroundTeamRequested, .Tags = kForTools),
+        FIELD(PlaygroundTeamRequested, .Access = kReadWrite),
         VALUE(float, LightTrailLinearHue, .Tags = kForTools, .Min = 0, .Max = 1, GET(GetLightTrailHue), SET(SetLightTrailHue)),
         VALUE(GmColor, LightTrailSrgb, .Access = kRead, GET(GetLightTrailColor)),
         VALUE(CFastStringInt, StrLadderRanking, .Access = kRead, GET(GetRanking)),
@@ -51,7 +53,7 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
     },
 };
 
-CGamePlayerInfo::CGamePlayerInfo() = default;
+CGamePlayerInfo::CGamePlayerInfo() : m_ScriptTraits(std::make_shared<SScriptTraitsSet>()) {}
 CGamePlayerInfo::~CGamePlayerInfo() { ReplaceShownPack(TagsPack, nullptr); }
 
 void CGamePlayerInfo::Reset()
@@ -60,6 +62,7 @@ void CGamePlayerInfo::Reset()
     PlaygroundRoundNum = PlaygroundAux = 0;
     RelatedRecord = {};
     HasSeat = true;
+    m_ScriptTraits->Local.Clear();
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }

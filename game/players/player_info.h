@@ -41,6 +41,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CGamePlayerInfo();
     ~CGamePlayerInfo() override;
     void Reset() override;
+    SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
     void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
     void FillFromProfile(CGamePlayerProfile& profile); // the local player: game/profile/local_player.cpp
 
@@ -107,6 +108,7 @@ private:
     CFastString GetScoreRounded() const;
     CFastString GetStateName() const;
 
+    const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
     GmColor m_LightTrailColor{ 1, 0, 0 };
     float m_LightTrailHue = 0;
     std::vector<CMwNodRef<CGamePlayerTagData>> Tags;

@@ -14,6 +14,7 @@
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/script_text.h"
 #include "game/user_folders.h"
 #include "plug/file/file_text_script.h"
 #include "script/compilation.h"
@@ -327,9 +328,9 @@ TEST_F(Content, ScriptSettingsAreChangedInTime)
     EXPECT_FALSE(edit(0)) << "it does not answer";
     app->Server.IsReceived = true;
     const CMwNodRef<CScriptSetting> limit = new CScriptSetting;
-    app->Server.Settings = { limit };
+    app->Server.Settings = { limit, CMwNodRef(new CScriptSetting) };
     const auto edited = edit(10);
-    ASSERT_TRUE(edited);
+    ASSERT_TRUE(edited && edited->size() == 1) << "players vote on what is new";
     EXPECT_EQ((*edited)[0]->GetInteger(), 5);
     EXPECT_EQ(limit->GetInteger(), 0);
     EXPECT_FALSE(edit(6100)) << "a minute has gone";

@@ -22,5 +22,5 @@ CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef
     for (const u32 start = MwGetTime(EMwClock::Computer); dialog.Resume(); co_await NextFrame())
         if (MwGetTime(EMwClock::Computer) - start >= kPatienceMs) co_return {};
     if (!co_await std::move(dialog)) co_return {};
-    co_return edited;
+    co_return CollectChangedScriptSettings(received.Settings, edited);
 }

@@ -5,5 +5,6 @@
 
 #include <optional>
 
-// The player changes what the mode of his server can be told. Nothing when he does not, or takes too long.
+// What the player has changed of that which the mode of his server can be told. Nothing when he cancels it, or takes
+// too long.
 CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app);

@@ -4,7 +4,6 @@
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/file/file_text_script.h"
-#include "script/compilation.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
 
@@ -67,14 +66,4 @@ std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnA
         if (const auto script = LoadNodRefFromFid<CPlugFileTextScript>(*file)) scripts.push_back(script);
     }
     return scripts;
-}
-
-bool FindScriptText(const CFastStringInt& name, SScriptSource* source)
-{
-    if (!StringIntEndsWithNoCase(name, kScriptEnding)) return false;
-    CSystemFid* const file = UserFolders().FindFid(kScriptsFolder, PathSanitize(name, kPathSeparators));
-    const auto script = file ? LoadNodRefFromFid<CPlugFileTextScript>(*file) : nullptr;
-    if (!script) return false;
-    *source = { script->Text, file };
-    return true;
 }

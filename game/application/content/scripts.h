@@ -6,7 +6,6 @@
 #include <optional>
 
 class CGameCtnApp;
-struct SScriptSource;
 
 // Scripts that modes, plug-ins and pages name in short: as seen from the whole folder of the user or of the data, from
 // "Scripts\", from the folder of their context there, or from that of the title in it.
@@ -25,6 +24,3 @@ std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std:
                                                     std::u16string_view name, bool mustBeOfTitle);
 // Those of the context and of its title, not of the folders below.
 std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnApp& app, std::u16string_view context);
-
-// For whoever compiles scripts that include others.
-bool FindScriptText(const CFastStringInt& name, SScriptSource* source);

@@ -1,9 +1,9 @@
 #include "game/asset_editors/packs/pack_dependencies.h"
 
 #include "core/class_registry.h"
-#include "game/application/content/scripts.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
+#include "game/script_text.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/archive_nod.h"

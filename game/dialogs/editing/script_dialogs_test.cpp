@@ -2,6 +2,7 @@
 #include "control/lists/grid.h"
 #include "game/application/content/scripts.h"
 #include "game/application/script_editor.h"
+#include "game/script_text.h"
 #include "game/user_folders.h"
 #include "input/keys.h"
 #include "script/setting.h"

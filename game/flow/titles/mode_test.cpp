@@ -1,6 +1,7 @@
 // A mode that is a script, as players of all kinds of games see it.
 #include "control/editors/script_editor.h"
 #include "game/application/profiles/profiles.h"
+#include "game/drovalink/elements/control.h"
 #include "game/flow/mode_play.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -51,6 +52,16 @@ struct ShownMode : testing::Test, STitleGame {
     {
         Game->Menus->CurrentPage = page;
         PlayMap(FindMap(u"Oasis"));
+    }
+    void Share() // the next map, with Bob
+    {
+        CreatePlayerProfile(*Game, u"Bob");
+        Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
+        for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
+            Answer(Game->Menus->Menus, "ButtonContinue");
+            EXPECT_EQ(GetPage(), next);
+        }
+        Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
     }
     bool IsPlayed()
     {
@@ -127,13 +138,7 @@ TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
 TEST_F(ShownMode, IsSeenOnASharedScreen)
 {
     Start();
-    CreatePlayerProfile(*Game, u"Bob");
-    Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
-    for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
-        Answer(Game->Menus->Menus, "ButtonContinue");
-        EXPECT_EQ(GetPage(), next);
-    }
-    Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
+    Share();
     Choose(EMenuResult::PlayMap);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
@@ -155,6 +160,42 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownScreen) << GetState();
+}
+
+// By the buttons and scripts of its pages.
+TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
+{
+    Environment.Files.Disk.Write("user/Scripts/Libs/Sum.Script.txt", "Integer Next(Integer N) { return N + 1; }");
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        declare Layer <=> UIManager.UILayerCreate();
+        Layer.DrovalinkPage = """<label id="Go" text="Go" action="gone"/><script>
+            #Include "Libs/Sum.Script.txt" as Sum
+            main() { declare netwrite Integer Net_Sum for UI; Net_Sum = Sum::Next(6); }</script>""";
+        UIManager.UIAll.UILayers.add(Layer);
+        declare UI <=> UIManager.UI[1];
+        declare netread Integer Net_Sum for UI;
+        while (True) {
+            UIManager.UIAll.StatusMessage = MapList.count ^ " map, " ^ Net_Sum ^ " " ^ UI.GetLayerDrovalinkAction(Layer);
+            yield;
+        }
+    })");
+    for (const bool isShared : { false, true }) {
+        SCOPED_TRACE(isShared);
+        if (isShared) Share();
+        isShared ? Choose(EMenuResult::PlayMap) : Play(EMenuPage::Main);
+        const auto reads = [&](const char* text) {
+            EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 600))
+                << ReadScreen(*this, *Screen) << GetState();
+        };
+        reads("1 map, 7 ");
+        const auto& layers = Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetLayers();
+        ASSERT_EQ(layers.size(), 1u);
+        layers[0]->LocalPage->GetFirstChild("Go")->Control->GetCommandTarget()->OnAction();
+        reads("1 map, 7 gone");
+        Leave();
+    }
 }
 
 // While he plays it.

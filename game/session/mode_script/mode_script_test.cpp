@@ -81,6 +81,7 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
         { "Synchro_BarrierReached(2);", "Invalid barrier." },
         { "log(Synchro_BarrierReached(0));", "False" },
         { "log(Users[0].Login ^ Users[0].State ^ Teams[1].ColorizedName ^ MapList.count);", "host" },
+        { "log(\"team \" ^ Users[0].PlaygroundTeamRequested);", "team 1" },
         { "Users[0].Login = \"x\";", "read-only" },
     };
     for (const auto& [text, answer] : cases) {
@@ -95,6 +96,17 @@ TEST_F(ModeScript, DeclaresVariablesForTheMap)
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     Host.Game.Map = map.Get();
     EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
+}
+
+// Points of a cup last as long as its script, however often the match begins anew.
+TEST_F(ModeScript, DeclaresVariablesForPlayers)
+{
+    const CFastString script = "declare Integer Points for Users[0] = 3; Points += 1; log(Points);";
+    EXPECT_EQ(RunOnce(script), "4");
+    Mode->Restart();
+    Run(1010);
+    EXPECT_EQ(Log(), "5");
+    EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
 TEST_F(ModeScript, RunsFromFrameToFrame)
@@ -277,7 +289,8 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     };
     run();
     EXPECT_TRUE(Load("declare Layer <=> UIManager.UILayerCreate(); Layer.DrovalinkPage = \"<frame/>\";"
-                     "UIManager.UIAll.UILayers.add(Layer); foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
+                     "UIManager.UIAll.UILayers.add(Layer); UIManager.UIAll.DrovalinkPage = \"<frame/>\";"
+                     "foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
                      "declare netwrite Integer Net_Points for UI; Net_Points = 7; }"
                      "while (Now < 100) yield;"));
     const auto count = [](const CNetMachine<>& machine) {
@@ -285,8 +298,8 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     };
     EXPECT_TRUE(Run(10));
     run();
-    EXPECT_EQ(count(Host), 1u);
-    EXPECT_EQ(count(ann), 1u);
+    EXPECT_EQ(count(Host), 2u);
+    EXPECT_EQ(count(ann), 2u);
     const auto* const points = ann->PlayersUI->Variables.GetServerVariables()->Read.Find("Net_Points");
     EXPECT_TRUE(points && points->Value.Integer == 7) << "what scripts of her interface read";
     EXPECT_FALSE(Run(100));

@@ -1,7 +1,6 @@
 #include "game/session/mode_script/playground_script.h"
 
 #include "core/text/format.h"
-#include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/current_game.h"
@@ -11,6 +10,7 @@
 #include "game/players/player_info.h"
 #include "game/players/team_profile.h"
 #include "game/replays/replay_record.h"
+#include "game/script_text.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/score.h"
 #include "game/session/mode_script/xml_rpc.h"
@@ -121,6 +121,8 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     m_Context = nullptr;
     TakeServerSettings();
     XmlRpc->ForgetVariables();
+    UpdateLists();
+    for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     if (m_Session) NameInServerInfo(*m_Session, m_ModeName, m_Compiled);
@@ -228,9 +230,10 @@ void CGamePlaygroundScript::UpdateLists()
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));
-    if (!m_Session->IsInNetworkGame && m_Session->App)
-        MapList = m_Session->App->Flow->Playlist;
-    else if (server.Maps)
+    if (const CGameCtnApp* const app = m_Session->IsInNetworkGame ? nullptr : m_Session->App.Get()) {
+        MapList = app->Flow->Playlist;
+        if (MapList.empty() && app->LocalGame.Map) MapList.push_back(app->LocalGame.Map);
+    } else if (server.Maps)
         for (const CGameServerMaps::SMap& map : server.Maps->GetServerMaps()) MapList.push_back(map.Info);
 }
 

@@ -137,8 +137,9 @@ void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     const auto& answered = form.Answered;
     if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
     bool isPage = true; // not a layer of his interface
-    SPlayerPageAnswer& answer = *player->PageAnswers.FindPageAnswer(answered.PageId, true, &isPage);
-    if (isPage && answer.AnswerSerial != 0) player->PageAnswers.Current = answered.PageId;
+    SPlayerPageAnswers& answers = GetAnsweringRecord(*player).PageAnswers;
+    SPlayerPageAnswer& answer = *answers.FindPageAnswer(answered.PageId, true, &isPage);
+    if (isPage && answer.AnswerSerial != 0) answers.Current = answered.PageId;
     answer.AckSerial = answered.Instance;
     answer.Answer = answered.Answer;
     answer.Entries = answered.Entries;

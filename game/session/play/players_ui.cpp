@@ -49,6 +49,7 @@ void CGamePlayersUI::Update(u32 now)
 void SetUIServer(CGameNetwork& session, bool on)
 {
     session.UIConfigMgr->SetMode(on);
+    session.PlayersUI->Variables.ForgetMode();
     if (!on) return;
     for (const auto& player : session.PlayerInfos)
         if (MemberOf(session, *player).Sync == SGameNetMember::Synchronised) session.UIConfigMgr->AddPlayer(*player);
@@ -71,6 +72,9 @@ static void AnnounceFriend(CGameNetwork& session, const CGameNetFormPlayground& 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
+    // Who shares a screen sees the pages of the first.
+    const bool isOfScreen = !ui.IsOnline() && form.Sender != CGameNetForm::kServer && !session.PlayerInfos.empty();
+    if (isOfScreen) form.Sender = session.PlayerInfos[0]->GetPlayerId();
     if (form.Kind == CGameNetFormPlayground::ScriptVariables) return ui.Variables.Receive(form);
     if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
     if (form.Sender != CGameNetForm::kServer) return;

@@ -20,7 +20,8 @@ public:
     void Update(u32 now); // ms; each frame
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
-    void Reset(); // with every new connection
+    void Reset();      // with every new connection
+    void ForgetMode(); // whose script has ended
 
 private:
     struct SChannel {

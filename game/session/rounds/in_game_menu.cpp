@@ -242,6 +242,7 @@ constexpr struct {
     { 102, CallVoteBalanceTeams },
     { kInGameSwitchFavourite, SwitchFavourite },
     { 110, EditSettings },
+    { kInGameServerSettings, EditSettings },
     { 111, JumpToMap },
     { kInGameBindingsDone, Answer<EInGameAction::BindingsDone> },
 };

@@ -61,9 +61,12 @@ xmlrpc_value* GetModeScriptSettings(CGameCtnNetwork& session, const SToolCall& c
 xmlrpc_value* SetModeScriptSettings(CGameCtnNetwork& session, const SToolCall& call, const SToolStruct& values)
 {
     if (const CFastString missing = FindMissingScript(session); !missing.empty()) return AnswerTool(call, missing);
-    const CScriptSettings settings = CollectModeScriptSettings(session);
+    CScriptSettings settings = CollectModeScriptSettings(session);
     ApplyScriptSettingValues(call, settings, values.Members);
     if (call.Fault->fault_occurred) return nullptr;
+    std::erase_if(settings, [&](const auto& setting) {
+        return !xmlrpc_struct_has_key_n(call, values.Members, setting->Name.data(), setting->Name.size());
+    });
     SetServerScriptSettings(session, settings);
     return AnswerTool(call, {});
 }

@@ -59,8 +59,11 @@ TEST_F(ModeTools, ChangeAllSettingsOrNone)
     EXPECT_TRUE(Has(Set({ { "Limit", Int(5) } }), kAnswersTrue));
     EXPECT_EQ(GetLimit(), 5);
     EXPECT_TRUE(Has(Call("GetModeScriptSettings"), "<i4>5</i4>"));
-    SetText(Text); // as for the next map
+    CFastString next = Text;
+    next.replace(next.find("\"7\""), 3, "\"8\"");
+    SetText(next);
     EXPECT_EQ(GetLimit(), 5);
+    EXPECT_TRUE(Has(Call("GetModeScriptInfo"), ">8<")) << "nobody has changed that";
 }
 
 TEST_F(ModeTools, PlayersVoteOnSettings)

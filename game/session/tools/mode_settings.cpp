@@ -24,9 +24,9 @@ CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session)
     return CopySettings(script ? script->Settings : session.GetCtnServerInfo().ScriptSettings);
 }
 
-void SetServerScriptSettings(CGameCtnNetwork& session, CScriptSettings settings)
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings)
 {
-    session.GetCtnServerInfo().ScriptSettings = std::move(settings);
+    MergeScriptSettings(session.GetCtnServerInfo().ScriptSettings, settings);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
     if (session.ModeScript) session.ModeScript->TakeServerSettings();
 }

@@ -8,8 +8,8 @@ class CGameCtnNetwork;
 class CScript;
 
 // What players and tools may change about the script that rules a game, while it runs.
-CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session);        // as they are now
-void SetServerScriptSettings(CGameCtnNetwork& session, CScriptSettings settings); // of a host
+CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session);               // as they are now
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings); // that a host has changed
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session,
                                                       CScriptSettings settings); // of his players; empty: it is open
 
