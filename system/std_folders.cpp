@@ -1,7 +1,9 @@
 #include "system/std_folders.h"
 
+#include "core/text/format.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "system/crypto/digest.h"
 #include "system/engine.h"
 #include "system/paths.h"
 
@@ -61,20 +63,23 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
 }
 
 // Names come from players and their maps. No disk takes one of more bytes, and a longer path is never listed again: the
-// middle of such a name goes, for its end may be a number.
+// end of such a name goes, and a mark of the whole name keeps it apart from others.
 static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view path)
 {
-    constexpr size_t kMostBytes = 255, kKept = 12;
-    const auto isLow = [](char16_t c) { return c >= 0xDC00 && c < 0xE000; }; // the second half of a character
+    constexpr size_t kMostBytes = 255;
+    const size_t room = kMaxPath - std::min(kMaxPath, folder.GetFullDirName().size()), start = path.rfind(u'\\') + 1;
+    const auto fits = [&](const CFastStringInt& text) {
+        return text.size() <= room && ToUtf8(text.substr(start)).size() <= kMostBytes;
+    };
     CFastStringInt fitting(path);
-    const size_t room = kMaxPath - std::min(kMaxPath, folder.GetFullDirName().size());
-    const size_t start = path.rfind(u'\\') + 1, end = path.rfind(u'.', path.rfind(u'.') - 1); // of ".Map.Kvz"
-    size_t at = std::max(std::min(end, path.size()), start + kKept) - kKept;
-    while (at > start && isLow(fitting[at])) --at;
-    while (at > start && (fitting.size() > room || ToUtf8(fitting.substr(start)).size() > kMostBytes)) {
-        const bool isHalf = isLow(fitting[--at]);
-        fitting.erase(at, 1);
-        if (isHalf && at > start) fitting.erase(--at, 1);
+    if (fits(fitting)) return fitting;
+    const size_t ending = path.rfind(u'.', path.rfind(u'.') - 1); // of ".Map.Kvz"
+    size_t end = std::max(std::min(ending, path.size()), start);
+    fitting.insert(end, Widen(Format("~%08x", u32(ComputeCrc64(ToUtf8(path.substr(start)))))));
+    while (end > start && !fits(fitting)) {
+        const bool isHalf = fitting[--end] >= 0xDC00 && fitting[end] < 0xE000; // of a character
+        fitting.erase(end, 1);
+        if (isHalf && end > start) fitting.erase(--end, 1);
     }
     return fitting;
 }

@@ -43,8 +43,8 @@ TEST(StdFolders, FindFilesOfLongNamesAgain)
     constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Maps\\", SSystemStdFolders::kOfUser } };
     const auto name = [](const char16_t* letter, int number) {
         CFastStringInt text;
-        for (int i = 0; i < 240; ++i) text += letter;
-        return u"A\\" + text + Widen(std::to_string(number)) + u".Map.Kvz";
+        for (int i = 0; i < 240; ++i) text += i == 220 ? Widen(std::to_string(number)) : letter;
+        return u"A\\" + text + u".Map.Kvz";
     };
     for (const bool isNextDay : { false, true }) {
         SSystemStdFolders folders;

@@ -121,7 +121,7 @@ void CGamePlayerProfileChunk::TakeChanges(CGamePlayerProfileChunk& saved)
     const CMwNodRef<CMwNod> made(GetClassInfo().Factory());
     auto& former = static_cast<CGamePlayerProfileChunk&>(*made);
     former.Buffer = m_InFile;
-    former.LoadFromBuffer(false);
+    if (!m_InFile.empty()) former.LoadFromBuffer(false);
     saved.Load();
     if (!saved.PrepareForFile()) return;
     if (m_IsReadInPart || !saved.IsLoaded || !Merge(saved, former)) {

@@ -209,7 +209,6 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     CFastString name = MakeLoginFromName(nickName);
     if (name.empty()) name = "player";
     profile->ProfileName = name;
-    UserFolders().Refresh(kConfigFolder);
     const auto isTaken = [&app](const CFastString& each) {
         return FindPlayerProfile(app, each) || IsOfAnotherProgram(each);
     };

@@ -41,39 +41,43 @@ private:
     std::vector<SUse> m_Uses;
 };
 
-// Directions of which no two are nearly parallel. They stay where they are: what was just copied is slow to read. The
-// tip of a cone may have thousands: all but the first are found by their x.
-class CDirections {
-public:
-    void Clear()
-    {
-        m_Count = 0;
-        if (!m_Others.empty()) m_Others.clear();
-    }
-    bool Add(const GmVec3& direction) // false when there is one like it
-    {
-        const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
-        bool isKnown = false;
-        for (u32 i = 0; i < m_Count; ++i)
-            isKnown |= isParallel(*m_First[i]); // leaving early is slower: hard to predict
-        if (isKnown) return false;
-        if (m_Count < m_First.size()) {
-            m_First[m_Count++] = &direction;
-            return true;
-        }
-        constexpr float kReach = 0.005f; // further apart, no two are parallel
-        const auto end = m_Others.upper_bound(direction.x + kReach);
-        for (auto other = m_Others.lower_bound(direction.x - kReach); other != end; ++other)
-            if (isParallel(other->second)) return false;
-        m_Others.emplace(direction.x, direction);
-        return true;
-    }
+bool AreParallel(const GmVec3& a, const GmVec3& b) { return std::fabs(Dot(a, b) - 1) < 1e-5f; }
 
-private:
-    std::array<const GmVec3*, 32> m_First;
-    u32 m_Count = 0;
-    std::multimap<float, GmVec3> m_Others;
-};
+// Of nearly parallel directions only the first one counts. The tip of a cone may have thousands: those that can be
+// parallel are found by their x.
+GmVec3 SumManyDirections(std::span<const SUse> uses, u32 groups)
+{
+    constexpr float kReach = 0.005f; // further apart, no two are parallel
+    std::multimap<float, GmVec3> known;
+    GmVec3 sum;
+    for (const SUse& use : uses) {
+        const GmVec3& direction = use.FaceNormal;
+        const auto isKnown = [&](const auto& other) { return AreParallel(direction, other.second); };
+        if (!(use.Groups & groups) ||
+            std::any_of(known.lower_bound(direction.x - kReach), known.upper_bound(direction.x + kReach), isKnown))
+            continue;
+        known.emplace(direction.x, direction);
+        sum += direction;
+    }
+    return sum;
+}
+GmVec3 SumDirections(std::span<const SUse> uses, u32 groups)
+{
+    std::array<const GmVec3*, 32> known;
+    u32 count = 0;
+    GmVec3 sum;
+    for (const SUse& use : uses) {
+        if (!(use.Groups & groups)) continue;
+        bool isKnown = false;
+        for (u32 i = 0; i < count; ++i)
+            isKnown |= AreParallel(use.FaceNormal, *known[i]); // leaving early is slower: hard to predict
+        if (isKnown) continue;
+        if (count == known.size()) return SumManyDirections(uses, groups);
+        known[count++] = &use.FaceNormal;
+        sum += use.FaceNormal;
+    }
+    return sum;
+}
 
 } // namespace
 
@@ -92,15 +96,6 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
     const CVertexUses uses(mesh);
 
-    CDirections directions;
-    const auto sumOf = [&](std::span<const SUse> usesOfVertex, u32 wanted) {
-        GmVec3 sum;
-        directions.Clear();
-        for (const SUse& use : usesOfVertex)
-            if (use.Groups & wanted && directions.Add(use.FaceNormal)) sum += use.FaceNormal;
-        sum.Normalize();
-        return sum;
-    };
     // At one vertex, the same smoothing groups give the same normal. Where more meet than any artist sets, all count
     // as one.
     constexpr u32 kMaxCombinations = 32, kAllGroups = 0xFFFFFFFF;
@@ -119,7 +114,10 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
                 wanted = kAllGroups;
                 known = find();
             }
-            if (known == normals.end()) known = normals.insert(known, { wanted, sumOf(uses[vertex], wanted) });
+            if (known == normals.end()) {
+                known = normals.insert(known, { wanted, SumDirections(uses[vertex], wanted) });
+                known->second.Normalize();
+            }
             *use.Normal = known->second;
         }
     }
