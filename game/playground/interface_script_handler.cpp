@@ -7,6 +7,8 @@
 #include "game/players/player_info.h"
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
+#include "game/session/network.h"
+#include "game/session/play/players_ui.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
@@ -30,7 +32,8 @@ CGameScriptHandlerPlaygroundInterface::~CGameScriptHandlerPlaygroundInterface() 
 
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {
-    return m_Playground ? m_Playground->GetLocalPlayerInfo() : nullptr;
+    const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
+    return session ? static_cast<CGamePlayerInfo*>(session->PlayersUI->GetReader()) : nullptr;
 }
 
 CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const

@@ -454,7 +454,8 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) WorkToCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    if (known && !AreSameScriptTypes(*known->Type, *trait.Type))
+    const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead; // who may send what they like: see FindStorage
+    if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +
                    " already exists with a different type. Check that all declarations are consistent.");
 }

@@ -385,6 +385,11 @@ void HostMode(u16 port, int guest)
     ASSERT_EQ(ghosts.size(), 3u) << "the guest has driven twice";
     EXPECT_GT(ghosts[2]->GetSamples().GetStartTime(), ghosts[1]->GetSamples().GetLastTime());
     EXPECT_NEAR(ghosts[2]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
+    game.Game->Menus->SystemDialogs = NewMenu("FrameDialogSetScriptConstants: Button ButtonCancel");
+    game.OpenMenu();
+    game.Game->Menus->RunAction("DialogInGameMenu_OnServerSettings");
+    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->SystemDialogs->GetCurrentFrame()); }));
+    game.Answer(game.Game->Menus->SystemDialogs, "ButtonCancel");
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();

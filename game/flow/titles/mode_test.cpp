@@ -172,12 +172,19 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
         declare Layer <=> UIManager.UILayerCreate();
         Layer.DrovalinkPage = """<label id="Go" text="Go" action="gone"/><script>
             #Include "Libs/Sum.Script.txt" as Sum
-            main() { declare netwrite Integer Net_Sum for UI; Net_Sum = Sum::Next(6); }</script>""";
+            main() {
+                declare netwrite Integer Net_Sum for UI;
+                declare netwrite Text Net_Login for UI;
+                Net_Sum = Sum::Next(6);
+                Net_Login = LocalPlayerInfo.Login;
+            }</script>""";
         UIManager.UIAll.UILayers.add(Layer);
         declare UI <=> UIManager.UI[1];
         declare netread Integer Net_Sum for UI;
+        declare netread Text Net_Login for UI;
         while (True) {
-            UIManager.UIAll.StatusMessage = MapList.count ^ " map, " ^ Net_Sum ^ " " ^ UI.GetLayerDrovalinkAction(Layer);
+            UIManager.UIAll.StatusMessage = MapList.count ^ " map, " ^ Net_Sum ^ " " ^ (Net_Login == Users[0].Login) ^
+                " " ^ UI.GetLayerDrovalinkAction(Layer);
             yield;
         }
     })");
@@ -189,11 +196,11 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
             EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 600))
                 << ReadScreen(*this, *Screen) << GetState();
         };
-        reads("1 map, 7 ");
+        reads("1 map, 7 True ");
         const auto& layers = Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetLayers();
         ASSERT_EQ(layers.size(), 1u);
         layers[0]->LocalPage->GetFirstChild("Go")->Control->GetCommandTarget()->OnAction();
-        reads("1 map, 7 gone");
+        reads("1 map, 7 True gone");
         Leave();
     }
 }

@@ -40,8 +40,10 @@ void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& a
 bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChunk& saved,
                                                      const CGamePlayerProfileChunk&)
 {
-    const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesScores&>(saved).Records;
-    MergeMapRecords<SRecord>(Records, records, [](SRecord& own, const SRecord& theirs) { own.Merge(theirs); });
+    CMapRecords<CGamePlayerProfileChunk_ChallengesScores> maps;
+    maps.Bind({ this });
+    for (const SRecord& theirs : static_cast<const CGamePlayerProfileChunk_ChallengesScores&>(saved).Records)
+        if (SRecord* const own = maps.Get(theirs.Map)) own->Merge(theirs);
     return true;
 }
 

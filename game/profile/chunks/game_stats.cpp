@@ -133,13 +133,17 @@ void CGamePlayerProfileChunk_ChallengesStats::ArchiveRecords(CClassicArchive& ar
 bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChunk& saved,
                                                     const CGamePlayerProfileChunk& former)
 {
-    const auto count = [this](const CGamePlayerProfileChunk& chunk,
-                              void (SGamePlayCounts::*change)(const SGamePlayCounts&)) {
-        const auto& records = static_cast<const CGamePlayerProfileChunk_ChallengesStats&>(chunk).Records;
-        MergeMapRecords<SRecord>(Records, records, [change](SRecord& own, const SRecord& other) {
-            (own.Played.*change)(other.Played);
-            (own.Unsent.*change)(other.Unsent);
-        });
+    CMapRecords<CGamePlayerProfileChunk_ChallengesStats> maps;
+    maps.Bind({ this });
+    const auto count = [&maps](const CGamePlayerProfileChunk& chunk,
+                               void (SGamePlayCounts::*change)(const SGamePlayCounts&)) {
+        for (const SRecord& other : static_cast<const CGamePlayerProfileChunk_ChallengesStats&>(chunk).Records) {
+            SRecord* const own = maps.Get(other.Map);
+            if (!own) continue;
+            if (own->Name.empty()) own->Name = other.Name;
+            (own->Played.*change)(other.Played);
+            (own->Unsent.*change)(other.Unsent);
+        }
     };
     count(saved, &SGamePlayCounts::Add);
     count(former, &SGamePlayCounts::Subtract); // both have it in theirs

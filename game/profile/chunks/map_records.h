@@ -76,15 +76,3 @@ private:
     std::unordered_map<u32, std::pair<u32, u32>> m_Places; // chunk and place in it, by the map's id
     u64 m_Stamp = 0;
 };
-
-// Takes over what others have of further maps; of the same ones merge(own, theirs) does.
-template <class T, class F> void MergeMapRecords(std::vector<T>& records, std::span<const T> others, F merge)
-{
-    std::unordered_map<u32, size_t> places;
-    for (size_t i = 0; i < records.size(); ++i) places.try_emplace(records[i].Map.Id.Value, i);
-    for (const T& other : others)
-        if (const auto own = places.find(other.Map.Id.Value); own != places.end())
-            merge(records[own->second], other);
-        else
-            records.push_back(other);
-}

@@ -276,6 +276,28 @@ TEST_F(ModeScript, AsksTheWeb)
     Host->IsHosting = false;
 }
 
+// A page of a former script may still say something else by that name, and so may whoever wants to end the match.
+TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
+{
+    CNetMachine<> ann("ann");
+    Host.Host();
+    ann.Join(Host);
+    const auto run = [&] {
+        for (int i = 0; i < 100; ++i) {
+            Host.Frame();
+            ann.Frame();
+        }
+    };
+    run();
+    CScriptTypes types;
+    ann->PlayersUI->Variables.GetServerVariables()->Write.Set("Net_Laps", *types.Get(EScriptType::Boolean),
+                                                              { .Integer = 1 });
+    run();
+    EXPECT_EQ(RunOnce("foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
+                      "declare netread Integer Net_Laps for UI; log(Net_Laps); }"),
+              "00");
+}
+
 TEST_F(ModeScript, ShowsLayersToAllPlayers)
 {
     CNetMachine<> ann("ann");

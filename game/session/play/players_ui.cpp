@@ -11,6 +11,11 @@
 
 bool CGamePlayersUI::IsOnline() const { return m_Session.IsInNetworkGame || m_Session.IsHosting; }
 
+CGameNetPlayerInfo* CGamePlayersUI::GetReader() const
+{
+    return IsOnline() || m_Session.PlayerInfos.empty() ? m_Session.LocalPlayer.Get() : m_Session.PlayerInfos[0].Get();
+}
+
 void CGamePlayersUI::SendUI(u8 playerId, const SGameUIDifference& difference)
 {
     CGameNetFormPlayground form(CGameNetFormPlayground::Interface);
@@ -72,9 +77,7 @@ static void AnnounceFriend(CGameNetwork& session, const CGameNetFormPlayground& 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
-    // Who shares a screen sees the pages of the first.
-    const bool isOfScreen = !ui.IsOnline() && form.Sender != CGameNetForm::kServer && !session.PlayerInfos.empty();
-    if (isOfScreen) form.Sender = session.PlayerInfos[0]->GetPlayerId();
+    if (!ui.IsOnline() && form.Sender != CGameNetForm::kServer) form.Sender = ui.GetReader()->GetPlayerId();
     if (form.Kind == CGameNetFormPlayground::ScriptVariables) return ui.Variables.Receive(form);
     if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
     if (form.Sender != CGameNetForm::kServer) return;

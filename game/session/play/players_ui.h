@@ -17,6 +17,7 @@ public:
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
+    CGameNetPlayerInfo* GetReader() const; // who sees pages here: of those who share a screen, the first
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;

@@ -25,7 +25,8 @@ void CGameNetScriptVarSync::Reset()
 void CGameNetScriptVarSync::ForgetMode()
 {
     if (!m_Session.PlayersUI->IsOnline()) return Reset();
-    for (auto& [id, channel] : m_Players) channel.Variables->Write.Clear(); // the others' are theirs
+    m_Server.Variables->Write.Clear(); // of its pages on this machine
+    for (auto& [id, channel] : m_Players) channel.Variables->Write.Clear();
 }
 
 void CGameNetScriptVarSync::Update(u32 now)
@@ -35,7 +36,7 @@ void CGameNetScriptVarSync::Update(u32 now)
     // Who takes no more messages is sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayerInfos[0];
+        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();
         if (isHere && m_Session.UIConfigMgr->FindUI(id)) Send(m_Players[id], id, now);
     }
     Send(m_Server, CGameNetForm::kServer, now);

@@ -171,7 +171,7 @@ void CCornerWelder::AddVertex(u32 corner)
 
 SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
 {
-    const bool areJoined = mesh.PolyMap.empty() && !mesh.PolyGroups.empty();
-    const SPlugModelMeshPolyGroup joined = areJoined ? SPlugModelMeshPolyGroup() : JoinGroups(mesh);
-    return CCornerWelder(mesh, areJoined ? mesh.PolyGroups[0] : joined, tolerances, withTangents).Weld();
+    if (mesh.PolyMap.empty() && !mesh.PolyGroups.empty())
+        return CCornerWelder(mesh, mesh.PolyGroups[0], tolerances, withTangents).Weld();
+    return CCornerWelder(mesh, JoinGroups(mesh), tolerances, withTangents).Weld();
 }
