@@ -77,7 +77,8 @@ static void AnnounceFriend(CGameNetwork& session, const CGameNetFormPlayground& 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
-    if (!ui.IsOnline() && form.Sender != CGameNetForm::kServer) form.Sender = ui.GetReader()->GetPlayerId();
+    const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetReader();
+    if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
     if (form.Kind == CGameNetFormPlayground::ScriptVariables) return ui.Variables.Receive(form);
     if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
     if (form.Sender != CGameNetForm::kServer) return;
