@@ -111,7 +111,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName());
-    if (!unseen.Twins.empty()) Fail(u"%1", unseen.Twins[0]);
+    if (!unseen.Twins.empty()) throw SCarSkinError{ unseen.Twins[0] };
     for (const CFastStringInt& line : unseen.Nameless) Note(line);
     source.Browse(false);
     for (const auto& folder : source.Trees)

@@ -58,10 +58,10 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const auto& entry : std::filesystem::directory_iterator(HostPath(folder), error)) {
         const std::string hostName = entry.path().filename();
-        const CFastStringInt name = FromForeignText(hostName);
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
-        if (!FromHostName(hostName) && !isOfWindows && entry.is_regular_file(error) &&
-            MatchPattern(std::u16string_view(name), pattern, isSame))
+        if (FromHostName(hostName) || isOfWindows || !entry.is_regular_file(error)) continue;
+        const CFastStringInt name = FromForeignText(hostName);
+        if (MatchPattern(std::u16string_view(name), pattern, isSame))
             unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
     }
     return unseen;

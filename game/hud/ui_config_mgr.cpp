@@ -122,10 +122,18 @@ void CGamePlaygroundUIConfigMgr::UILayerDestroyAll()
     UILayers.clear();
 }
 
-EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CGamePlayer* player)
+// Modes that see no cars know their players by their records.
+EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player)
 {
     if (!player) return Refuse("Player is null");
-    ui = player->GetUser() ? FindUI(player->GetUser()->GetPlayerId()) : nullptr;
+    const CGamePlayerInfo* record = nullptr;
+    if (player->IsKindOf(ClassIdOf<CGamePlayerInfo>))
+        record = static_cast<const CGamePlayerInfo*>(player);
+    else if (player->IsKindOf(ClassIdOf<CGamePlayer>))
+        record = static_cast<const CGamePlayer*>(player)->GetUser();
+    else
+        return Refuse("Parameter is not a CGamePlayer.");
+    ui = record ? FindUI(record->GetPlayerId()) : nullptr;
     return kParamDone;
 }
 

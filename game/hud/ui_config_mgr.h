@@ -70,7 +70,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     SGameUISession* Session; // null: nobody is told. It outlives this, or takes itself away
 
 private:
-    EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CGamePlayer* player);
+    EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
     std::vector<u8> BuildMessage(const CGamePlaygroundUIConfig& ui) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period);
     void Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message);

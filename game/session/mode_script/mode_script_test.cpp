@@ -293,9 +293,10 @@ TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
     ann->PlayersUI->Variables.GetServerVariables()->Write.Set("Net_Laps", *types.Get(EScriptType::Boolean),
                                                               { .Integer = 1 });
     run();
-    EXPECT_EQ(RunOnce("foreach (UI in UIManager.UI) if (UI != UIManager.UIAll) {"
+    EXPECT_EQ(RunOnce("foreach (User in Users) { declare UI <=> UIManager.GetUI(User);"
                       "declare netread Integer Net_Laps for UI; log(Net_Laps); }"),
               "00");
+    EXPECT_TRUE(Has(RunOnce("UIManager.GetUI(Teams[1]);"), "Parameter is not a CGamePlayer."));
 }
 
 TEST_F(ModeScript, ShowsLayersToAllPlayers)

@@ -36,8 +36,7 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
 {
     std::vector<GmVec3> normals(positions.size());
     for (u32 i = 0, count = mesh.GetPolyCount(); i < count; ++i) {
-        const auto [lists, first, end] = mesh.GetPoly(i);
-        const std::span vertices(&lists.VertexIndices[first], end - first);
+        const std::span vertices = mesh.GetPoly(i).GetVertices();
         const GmVec3 normal = PolygonFaceNormal(vertices, positions);
         for (const u32 vertex : vertices) normals[vertex] += normal;
     }
