@@ -7,6 +7,7 @@
 #include "plug/shading/shader.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -402,9 +403,11 @@ void CPlugModelMesh::OnArchiveRead()
 
     const SPlugModelMeshPolyFormat& format = PolyFormat;
     check(format.UvLayerCount() <= kMaxUvLayers);
+    std::set<u32> cornerCounts; // each has one group
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
         check(group.CornerCount && corners % group.CornerCount == 0);
+        check(cornerCounts.insert(group.CornerCount).second);
         checkBelow(group.VertexIndices, vertices);
         check(group.Normals.size() == (format.IsVertexNormal ? corners : 0));
         check(group.Colors.size() == (format.IsVertexColor ? corners : 0));

@@ -115,6 +115,12 @@ TEST(ModelMesh, RefusesIndicesThatLeadOutside)
         { "polygon", [](CPlugModelMesh& mesh) { mesh.PolyMap[0].Index = 1; } },
         { "corners", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].CornerCount = 0; } },
         { "UVs", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].Uvs.pop_back(); } },
+        { "a second group of triangles",
+          [](CPlugModelMesh& mesh) {
+              mesh.PolyGroups.push_back(mesh.PolyGroups[0]);
+              mesh.PolyMap.push_back({ 1, 0 });
+              mesh.PolyMaterialIndices.push_back(0);
+          } },
         { "bone", [](CPlugModelMesh& mesh) { mesh.VertexInfluenceCount = 1, mesh.InfluenceIndices.resize(3); } },
         { "line",
           [](CPlugModelMesh& mesh) {

@@ -4,7 +4,6 @@
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
-#include <algorithm>
 #include <map>
 
 namespace {
@@ -19,7 +18,7 @@ Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
         const float size = grid.OptimSplitGridCellSize[axis];
         if (!(std::fabs(size) > 1e-5f)) continue;
         const float place = std::nearbyint((point[axis] - grid.OptimSplitGridOrigin[axis]) / size - 0.5f);
-        cell[axis] = s32(std::clamp<double>(place, -0x1p31, 0x1p31 - 1));
+        cell[axis] = s32(std::fmin(std::fmax(double(place), -0x1p31), 0x1p31 - 1)); // also of what is nowhere
     }
     return cell;
 }

@@ -67,3 +67,10 @@ TEST(MeshGridSplitting, TheGridBelongsToTheScene)
     EXPECT_EQ(SplitLodMeshByGrid(lodMesh, {}).size(), 1u);
     EXPECT_EQ(SplitLodMeshByGrid(lodMesh, moved).size(), 2u);
 }
+
+TEST(MeshGridSplitting, WhatIsNowhereHasACellToo)
+{
+    CPlugModelLodMesh lodMesh(MakeThings({ 3, NAN, 4, NAN }, false).Get());
+    lodMesh.OptimSplitGridCellSize = { 10, 0, 0 };
+    EXPECT_EQ(SplitLodMeshByGrid(lodMesh, {}).size(), 2u);
+}
