@@ -79,6 +79,23 @@ GmVec3 SumDirections(std::span<const SUse> uses, u32 groups)
     return sum;
 }
 
+// At one vertex, the same smoothing groups give the same normal. Where more meet than any artist sets, all count as
+// one.
+struct SNormal {
+    u32 Groups;
+    GmVec3 Direction;
+};
+const SNormal& FindOrAddNormal(std::vector<SNormal>& normals, std::span<const SUse> uses, u32 groups)
+{
+    constexpr u32 kMaxCombinations = 32, kAllGroups = 0xFFFFFFFF;
+    const auto known = std::ranges::find(normals, groups, &SNormal::Groups);
+    if (known != normals.end()) return *known;
+    if (normals.size() >= kMaxCombinations && groups != kAllGroups) return FindOrAddNormal(normals, uses, kAllGroups);
+    normals.push_back({ groups, SumDirections(uses, groups) });
+    normals.back().Direction.Normalize();
+    return normals.back();
+}
+
 } // namespace
 
 GmVec3 PolygonFaceNormal(std::span<const u32> vertices, std::span<const GmVec3> positions)
@@ -95,30 +112,14 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
 {
     if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
     const CVertexUses uses(mesh);
-
-    // At one vertex, the same smoothing groups give the same normal. Where more meet than any artist sets, all count
-    // as one.
-    constexpr u32 kMaxCombinations = 32, kAllGroups = 0xFFFFFFFF;
-    std::vector<std::pair<u32, GmVec3>> normals;
+    std::vector<SNormal> normals;
     for (u32 vertex = 0; vertex < mesh.GetVertexCount(); ++vertex) {
         normals.clear();
+        const SNormal* normal = nullptr;
         for (const SUse& use : uses[vertex]) {
-            u32 wanted = use.Groups;
-            if (!wanted) {
-                *use.Normal = use.FaceNormal;
-                continue;
-            }
-            const auto find = [&] { return std::ranges::find(normals, wanted, &std::pair<u32, GmVec3>::first); };
-            auto known = find();
-            if (known == normals.end() && normals.size() >= kMaxCombinations) {
-                wanted = kAllGroups;
-                known = find();
-            }
-            if (known == normals.end()) {
-                known = normals.insert(known, { wanted, SumDirections(uses[vertex], wanted) });
-                known->second.Normalize();
-            }
-            *use.Normal = known->second;
+            if (use.Groups && (!normal || normal->Groups != use.Groups))
+                normal = &FindOrAddNormal(normals, uses[vertex], use.Groups);
+            *use.Normal = use.Groups ? normal->Direction : use.FaceNormal;
         }
     }
 }
