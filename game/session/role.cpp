@@ -211,6 +211,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
     MayPlay = false;
     UIConfigMgr->SetMode(false);
+    PlayersUI->Variables.Reset();
     PlayersUI->Pages.Hide();
     Bills->OnServerLost();
     CancelCallVote(*this);

@@ -25,7 +25,10 @@ CModeRules::~CModeRules()
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
-    if (m_Session) m_Session->FailedMode = nullptr; // its author may have mended the file
+    if (m_Session) {
+        m_Session->FailedMode = nullptr; // its author may have mended the file
+        if (m_Session->ServerInfo) m_Session->GetCtnServerInfo().ScriptSettings.clear(); // changed for the last mode
+    }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
     const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();

@@ -83,9 +83,10 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
     if (form.Sender != CGameNetForm::kServer) return;
     const auto& notice = form.NoticeShown;
-    if (form.Kind == CGameNetFormPlayground::Interface)
+    if (form.Kind == CGameNetFormPlayground::Interface) {
+        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // it is the first of a mode
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
-    else if (form.Kind == CGameNetFormPlayground::Notice)
+    } else if (form.Kind == CGameNetFormPlayground::Notice)
         session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
                                           EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
     else if (form.Kind == CGameNetFormPlayground::Page)

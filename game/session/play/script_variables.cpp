@@ -14,6 +14,25 @@
 static constexpr u32 kInterval = 300; // ms
 static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
 
+static u64 CountValues(const SScriptType& type, const SScriptSlot& value)
+{
+    if (type.Kind != EScriptType::Array) return 1;
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    u64 count = 1;
+    for (const SScriptSlot& item : array.Values) count += CountValues(*type.Value, item);
+    for (const SScriptSlot& key : array.Keys) count += CountValues(*type.Key, key);
+    return count;
+}
+
+// The script of a mode goes through what each player tells, and must not end for it.
+static bool AreFewEnough(const CScriptTraitStorage& ofPlayer)
+{
+    constexpr u64 kMostValues = 2000;
+    u64 count = 0;
+    for (const auto& variable : ofPlayer.GetVariables()) count += CountValues(*variable.Type, variable.Value);
+    return count <= kMostValues;
+}
+
 void CGameNetScriptVarSync::Reset()
 {
     m_Players.clear();
@@ -25,27 +44,39 @@ void CGameNetScriptVarSync::Reset()
 void CGameNetScriptVarSync::ForgetMode()
 {
     if (!m_Session.PlayersUI->IsOnline()) return Reset();
-    m_Server.Variables->Write.Clear(); // of its pages on this machine
-    for (auto& [id, channel] : m_Players) channel.Variables->Write.Clear();
+    for (auto& [id, channel] : m_Players) {
+        channel.Variables->Read.Clear();
+        channel.Variables->Write.Clear();
+    }
+}
+
+// The server hears of it first: the next pages may say the same again.
+void CGameNetScriptVarSync::ForgetPages()
+{
+    m_Server.Variables->Write.Clear();
+    Send(m_Server, CGameNetForm::kServer);
 }
 
 void CGameNetScriptVarSync::Update(u32 now)
 {
     const bool isOnline = m_Session.PlayersUI->IsOnline();
     if (isOnline && !IsPlaying(m_Session)) return;
+    const auto sendInTime = [&](SChannel& channel, u8 target) {
+        if (channel.LastSend && now - *channel.LastSend < kInterval) return;
+        channel.LastSend = now;
+        Send(channel, target);
+    };
     // Who takes no more messages is sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
         const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();
-        if (isHere && m_Session.UIConfigMgr->FindUI(id)) Send(m_Players[id], id, now);
+        if (isHere && m_Session.UIConfigMgr->FindUI(id)) sendInTime(m_Players[id], id);
     }
-    Send(m_Server, CGameNetForm::kServer, now);
+    sendInTime(m_Server, CGameNetForm::kServer);
 }
 
-void CGameNetScriptVarSync::Send(SChannel& channel, u8 target, u32 now)
+void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
 {
-    if (channel.LastSend && now - *channel.LastSend < kInterval) return;
-    channel.LastSend = now;
     const bool isFromServer = target != CGameNetForm::kServer;
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
@@ -57,7 +88,8 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target, u32 now)
     const u32 checksum = ComputeCrc32(state.Bytes);
     if (checksum == channel.Refused) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
-    if (state.Bytes.size() <= (isFromServer ? kMostOfServer : kMostOfPlayer))
+    if (isFromServer ? state.Bytes.size() <= kMostOfServer
+                     : state.Bytes.size() <= kMostOfPlayer && AreFewEnough(channel.Variables->Write))
         form.Difference.Packed = Deflate(state.Bytes, -1, EZlib::Stream, channel.Sent);
     if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMostPacked) {
         channel.Refused = checksum;
@@ -82,5 +114,6 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
     channel.Variables->Read.Archive(archive);
+    if (!isFromServer && !AreFewEnough(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);
 }

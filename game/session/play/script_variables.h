@@ -20,8 +20,9 @@ public:
     void Update(u32 now); // ms; each frame
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
-    void Reset();      // with every new connection
-    void ForgetMode(); // whose script has ended
+    void Reset();       // with every connection, and when it ends
+    void ForgetMode();  // whose script has ended
+    void ForgetPages(); // of the last mode, on the player's machine
 
 private:
     struct SChannel {
@@ -30,7 +31,7 @@ private:
         std::optional<u32> LastSend;
         u32 Refused = 0; // the checksum of what was too large
     };
-    void Send(SChannel& channel, u8 target, u32 now);
+    void Send(SChannel& channel, u8 target);
 
     CGameNetwork& m_Session;
     std::map<u8, SChannel> m_Players;

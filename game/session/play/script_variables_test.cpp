@@ -166,6 +166,53 @@ TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
     EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
 }
 
+// Else a match that a guest has won would be over at once when it begins anew.
+TEST_F(ScriptVariables, EndWithTheirMode)
+{
+    Join(Host);
+    for (int match = 0; match < 2; ++match) {
+        Set(OfAnn().Write, "Won", 1);
+        Run(Host, 100);
+        EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
+        Set(OfAnn().Write, "Won", 2); // is on its way
+        for (const bool on : { false, true }) Host.Do([&] { SetUIServer(*Host, on); });
+        EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
+        Run(Host, 200);
+        EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
+    }
+    Set(OfAnn().Write, "Won", 1);
+    Run(Host, 100);
+    Set(OfAnn().Write, "Won", 2);
+    Ann.Do([&] {
+        LeaveServer(*Ann);
+        Ann->IsInNetworkGame = false;
+    });
+    EXPECT_NO_THROW(Run(Host, 200)) << "who is alone hears himself";
+}
+
+TEST_F(ScriptVariables, PlayersListFewValues)
+{
+    Join(Host);
+    CScriptTypes types;
+    const SScriptType& type = *types.Array(types.Get(EScriptType::Integer), types.Get(EScriptType::Void));
+    SScriptSlot list = DefaultScriptValue(type);
+    const CScriptSlotGuard guard(list, type);
+    for (const u32 count : { 1000, 3000 }) {
+        while (static_cast<SScriptArray&>(*list.Held).Count() < count)
+            static_cast<SScriptArray&>(*list.Held).Add({ .Integer = 1 }, { .Integers = {} });
+        CClassicBufferMemory state;
+        CClassicArchive archive(state, CClassicArchive::Writes);
+        CScriptTraitStorage variables;
+        variables.Set("List", type, list);
+        variables.Archive(archive);
+        CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
+        form.Difference.Packed = Deflate(state.Bytes);
+        Ann.Do([&] { SendGameFormToServer(*Ann, form); });
+        Run(Host, 20);
+        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), count == 1000);
+    }
+}
+
 // They would have to be unpacked again with each difference.
 TEST_F(ScriptVariables, PlayersSendFew)
 {
