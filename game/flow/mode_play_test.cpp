@@ -7,7 +7,9 @@
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/mode_rules.h"
+#include "game/session/tools/mode_settings.h"
 #include "game/user_folders.h"
+#include "script/setting.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "tests/playground.h"
@@ -69,6 +71,24 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
         EXPECT_EQ(seen, states) << script;
         EXPECT_FALSE(session.ModeScript);
         EXPECT_FALSE(game.Player->ForcedSpectator);
+    }
+}
+
+// What a host has changed for one match is not for the next mode with a setting of that name.
+TEST(ModeRules, BeginWithTheirOwnSettings)
+{
+    SRuledGame game("#Setting Laps 3\nmain() { while (True) yield; }");
+    auto& session = static_cast<CGameCtnNetwork&>(*game.Game->Network);
+    for (int match = 0; match < 2; ++match) {
+        CModeRules rules(*game.Game);
+        auto playing = PlayByMode(*game.Game, rules, 0);
+        EXPECT_TRUE(playing.Resume());
+        const CScriptSettings settings = CollectModeScriptSettings(session);
+        ASSERT_EQ(settings.size(), 1u);
+        EXPECT_EQ(settings[0]->GetInteger(), 3);
+        settings[0]->SetInteger(1);
+        SetServerScriptSettings(session, settings);
+        EXPECT_EQ(CollectModeScriptSettings(session)[0]->GetInteger(), 1);
     }
 }
 
