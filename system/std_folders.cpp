@@ -73,8 +73,8 @@ static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view pat
     };
     CFastStringInt fitting(path);
     if (fits(fitting)) return fitting;
-    const size_t ending = path.rfind(u'.', path.rfind(u'.') - 1); // of ".Map.Kvz"
-    size_t end = std::max(std::min(ending, path.size()), start);
+    const size_t type = PathSplit(path).TypeExtension.size(); // "Map" of ".Map.Kvz"
+    size_t end = path.size() - PathGetLastExtension(path).size() - (type == 0 ? 0 : type + 1);
     fitting.insert(end, Widen(Format("~%08x", u32(ComputeCrc64(ToUtf8(path.substr(start)))))));
     while (end > start && !fits(fitting)) {
         const bool isHalf = fitting[--end] >= 0xDC00 && fitting[end] < 0xE000; // of a character

@@ -44,16 +44,17 @@ TEST(StdFolders, FindFilesOfLongNamesAgain)
     const auto name = [](const char16_t* letter, int number) {
         CFastStringInt text;
         for (int i = 0; i < 240; ++i) text += i == 220 ? Widen(std::to_string(number)) : letter;
-        return u"A\\" + text + u".Map.Kvz";
+        return u"A\\" + text + (number < 3 ? u".Map.Kvz" : u".png");
     };
     for (const bool isNextDay : { false, true }) {
         SSystemStdFolders folders;
         folders.Register(*files->GetDataFolder(), *files->GetUserFolder(), kKinds);
         folders.Refresh(0);
         for (const char16_t* const letter : { u"x", u"ä", u"\U0001F600" })
-            for (int number = 1; number < 3; ++number) {
+            for (int number = 1; number < 4; ++number) {
                 CSystemFid* const file = folders.FindFid(0, name(letter, number), !isNextDay);
                 ASSERT_TRUE(file) << ToUtf8(letter) << number;
+                EXPECT_TRUE(file->FileName.ends_with(number < 3 ? u".Map.Kvz" : u".png"));
                 const std::string content = ToUtf8(letter) + std::to_string(number);
                 if (!isNextDay) ASSERT_TRUE(file->WriteContent(content));
                 u8 read[8] = {};
