@@ -289,13 +289,19 @@ TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
         }
     };
     run();
+    EXPECT_TRUE(Load("while (True) { foreach (User in Users) { declare UI <=> UIManager.GetUI(User);"
+                     "declare netread Integer Net_Laps for UI; declare netread Real Net_Speed for UI;"
+                     "log(Net_Laps ^ \"/\" ^ Net_Speed ^ \" \"); } yield; }"));
     CScriptTypes types;
-    ann->PlayersUI->Variables.GetServerVariables()->Write.Set("Net_Laps", *types.Get(EScriptType::Boolean),
-                                                              { .Integer = 1 });
+    Run(1000);
     run();
-    EXPECT_EQ(RunOnce("foreach (User in Users) { declare UI <=> UIManager.GetUI(User);"
-                      "declare netread Integer Net_Laps for UI; log(Net_Laps); }"),
-              "00");
+    CScriptTraitStorage& told = ann->PlayersUI->Variables.GetServerVariables()->Write;
+    told.Set("Net_Speed", *types.Get(EScriptType::Real), { .Real = 0.5f });
+    told.Set("Net_Laps", *types.Get(EScriptType::Boolean), { .Integer = 1 });
+    run();
+    Log();
+    Run(1010);
+    EXPECT_EQ(Log(), "0/0.0 0/0.5 ");
     EXPECT_TRUE(Has(RunOnce("UIManager.GetUI(Teams[1]);"), "Parameter is not a CGamePlayer."));
 }
 

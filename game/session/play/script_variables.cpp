@@ -16,21 +16,24 @@ static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPa
 
 static u64 CountValues(const SScriptType& type, const SScriptSlot& value)
 {
-    if (type.Kind != EScriptType::Array) return 1;
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    CheckScriptValue(type.Kind, value);
     u64 count = 1;
+    if (type.Kind != EScriptType::Array) return count;
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
     for (const SScriptSlot& item : array.Values) count += CountValues(*type.Value, item);
     for (const SScriptSlot& key : array.Keys) count += CountValues(*type.Key, key);
     return count;
 }
 
 // The script of a mode goes through what each player tells, and must not end for it.
-static bool AreFewEnough(const CScriptTraitStorage& ofPlayer)
-{
+static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
+try {
     constexpr u64 kMostValues = 2000;
     u64 count = 0;
     for (const auto& variable : ofPlayer.GetVariables()) count += CountValues(*variable.Type, variable.Value);
     return count <= kMostValues;
+} catch (const SScriptFailure&) { // what is no number
+    return false;
 }
 
 void CGameNetScriptVarSync::Reset()
@@ -89,7 +92,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     if (checksum == channel.Refused) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
     if (isFromServer ? state.Bytes.size() <= kMostOfServer
-                     : state.Bytes.size() <= kMostOfPlayer && AreFewEnough(channel.Variables->Write))
+                     : state.Bytes.size() <= kMostOfPlayer && AreHarmless(channel.Variables->Write))
         form.Difference.Packed = Deflate(state.Bytes, -1, EZlib::Stream, channel.Sent);
     if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMostPacked) {
         channel.Refused = checksum;
@@ -114,6 +117,6 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
     channel.Variables->Read.Archive(archive);
-    if (!isFromServer && !AreFewEnough(channel.Variables->Read)) channel.Variables->Read.Clear();
+    if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);
 }

@@ -190,26 +190,33 @@ TEST_F(ScriptVariables, EndWithTheirMode)
     EXPECT_NO_THROW(Run(Host, 200)) << "who is alone hears himself";
 }
 
-TEST_F(ScriptVariables, PlayersListFewValues)
+// The script of a mode comes to its end with them.
+TEST_F(ScriptVariables, LongListsAndWhatIsNoNumberAreNotHeard)
 {
     Join(Host);
     CScriptTypes types;
-    const SScriptType& type = *types.Array(types.Get(EScriptType::Integer), types.Get(EScriptType::Void));
-    SScriptSlot list = DefaultScriptValue(type);
-    const CScriptSlotGuard guard(list, type);
-    for (const u32 count : { 1000, 3000 }) {
-        while (static_cast<SScriptArray&>(*list.Held).Count() < count)
-            static_cast<SScriptArray&>(*list.Held).Add({ .Integer = 1 }, { .Integers = {} });
-        CClassicBufferMemory state;
-        CClassicArchive archive(state, CClassicArchive::Writes);
+    const SScriptType& type = *types.Array(types.Get(EScriptType::Real), types.Get(EScriptType::Void));
+    const struct {
+        u32 Count;
+        float Value;
+        bool IsHeard;
+    } cases[] = { { 3000, 1, false }, { 1000, 1, true }, { 1, std::numeric_limits<float>::infinity(), false } };
+    std::vector<u8> former(4);
+    for (const auto& [count, value, isHeard] : cases) {
+        SScriptSlot list = DefaultScriptValue(type);
+        const CScriptSlotGuard guard(list, type);
+        for (u32 i = 0; i < count; ++i)
+            static_cast<SScriptArray&>(*list.Held).Add({ .Real = value }, { .Integers = {} });
         CScriptTraitStorage variables;
         variables.Set("List", type, list);
-        variables.Archive(archive);
+        const CFastString text = ToText(variables);
+        std::vector<u8> state(text.begin(), text.end());
         CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
-        form.Difference.Packed = Deflate(state.Bytes);
+        form.Difference.Packed = Deflate(state, -1, EZlib::Stream, former);
+        former = std::move(state);
         Ann.Do([&] { SendGameFormToServer(*Ann, form); });
         Run(Host, 20);
-        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), count == 1000);
+        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), isHeard) << count;
     }
 }
 
