@@ -14,24 +14,27 @@
 static constexpr u32 kInterval = 300; // ms
 static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
 
-static u64 CountValues(const SScriptType& type, const SScriptSlot& value)
+// Each value counts, and each line of text.
+static u64 Weigh(const SScriptType& type, const SScriptSlot& value)
 {
+    constexpr u32 kLine = 32;
     CheckScriptValue(type.Kind, value);
-    u64 count = 1;
-    if (type.Kind != EScriptType::Array) return count;
+    if (type.Kind == EScriptType::Text) return 1 + TextOf(value).size() / kLine;
+    if (type.Kind != EScriptType::Array) return 1;
     const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    for (const SScriptSlot& item : array.Values) count += CountValues(*type.Value, item);
-    for (const SScriptSlot& key : array.Keys) count += CountValues(*type.Key, key);
-    return count;
+    u64 weight = 1;
+    for (const SScriptSlot& item : array.Values) weight += Weigh(*type.Value, item);
+    for (const SScriptSlot& key : array.Keys) weight += Weigh(*type.Key, key);
+    return weight;
 }
 
-// The script of a mode goes through what each player tells, and must not end for it.
+// The script of a mode goes through what each player tells, and must neither end for it nor take long.
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
-    constexpr u64 kMostValues = 2000;
-    u64 count = 0;
-    for (const auto& variable : ofPlayer.GetVariables()) count += CountValues(*variable.Type, variable.Value);
-    return count <= kMostValues;
+    constexpr u64 kMostWeight = 2000;
+    u64 weight = 0;
+    for (const auto& variable : ofPlayer.GetVariables()) weight += Weigh(*variable.Type, variable.Value);
+    return weight <= kMostWeight;
 } catch (const SScriptFailure&) { // what is no number
     return false;
 }

@@ -190,8 +190,8 @@ TEST_F(ScriptVariables, EndWithTheirMode)
     EXPECT_NO_THROW(Run(Host, 200)) << "who is alone hears himself";
 }
 
-// The script of a mode comes to its end with them.
-TEST_F(ScriptVariables, LongListsAndWhatIsNoNumberAreNotHeard)
+// The script of a mode would come to its end with it.
+TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
 {
     Join(Host);
     CScriptTypes types;
@@ -199,16 +199,21 @@ TEST_F(ScriptVariables, LongListsAndWhatIsNoNumberAreNotHeard)
     const struct {
         u32 Count;
         float Value;
+        u32 Letters;
         bool IsHeard;
-    } cases[] = { { 3000, 1, false }, { 1000, 1, true }, { 1, std::numeric_limits<float>::infinity(), false } };
+    } cases[] = { { 3000, 1, 0, false },
+                  { 1000, 1, 30000, true },
+                  { 0, 1, 100'000, false },
+                  { 1, std::numeric_limits<float>::infinity(), 0, false } };
     std::vector<u8> former(4);
-    for (const auto& [count, value, isHeard] : cases) {
+    for (const auto& [count, value, letters, isHeard] : cases) {
         SScriptSlot list = DefaultScriptValue(type);
         const CScriptSlotGuard guard(list, type);
         for (u32 i = 0; i < count; ++i)
             static_cast<SScriptArray&>(*list.Held).Add({ .Real = value }, { .Integers = {} });
         CScriptTraitStorage variables;
         variables.Set("List", type, list);
+        SetText(variables, "Text", CFastStringInt(letters, u'a'));
         const CFastString text = ToText(variables);
         std::vector<u8> state(text.begin(), text.end());
         CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
@@ -216,7 +221,7 @@ TEST_F(ScriptVariables, LongListsAndWhatIsNoNumberAreNotHeard)
         former = std::move(state);
         Ann.Do([&] { SendGameFormToServer(*Ann, form); });
         Run(Host, 20);
-        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), isHeard) << count;
+        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), isHeard) << count << " " << letters;
     }
 }
 
