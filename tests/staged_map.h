@@ -6,6 +6,7 @@
 #include "plug/physics/surface.h"
 #include "scene/pocs/light.h"
 #include "system/archive_nod.h"
+#include "system/paths.h"
 #include "tests/light_mapped.h"
 #include "tests/map_environment.h"
 #include "tests/scenes.h"
@@ -27,6 +28,17 @@ struct SStagedEnvironment : SMapEnvironment {
         for (CGameCtnBlockInfo* model :
              std::initializer_list<CGameCtnBlockInfo*>{ House.Get(), Road.Get(), Tower.Get(), Pylon.Get() })
             Furnish(*model, other);
+    }
+
+    // Into the player's folder of maps.
+    CMwNodRef<CGameCtnChallenge> SaveRaceMap(const CFastStringInt& path) const
+    {
+        const CMwNodRef<CGameCtnChallenge> map = NewMap();
+        map->MapName = PathGetFileName(path);
+        map->ChallengeParameters->MapType = u"Race";
+        map->CreateUid();
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + path + u".Map.Kvz", *map, Files->GetUserFolder()));
+        return map;
     }
 
     static CMwNodRef<CPlugSolid> MakeSolid(u32 vertexCount)

@@ -101,12 +101,7 @@ struct WholeGame : testing::Test, SGameProgram {
 
 TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 {
-    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-    map->MapName = u"Oasis";
-    map->ChallengeParameters->MapType = u"Race";
-    map->CreateUid();
-    ASSERT_TRUE(
-        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
     CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
 
     Environment.AddVehicle(*Car);

@@ -34,12 +34,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     LocalPlayers() : STitleGame(new CPadCore)
     {
         Pages += "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
-        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-        map->MapName = u"Oasis";
-        map->ChallengeParameters->MapType = u"Race";
-        map->CreateUid();
-        MapId = map->Identifier.Id;
-        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
+        MapId = Environment.SaveRaceMap(u"Oasis")->Identifier.Id;
         Open();
         if (!Launch()) throw std::runtime_error(GetState());
         Ann = Game->Game.Profile.Get();

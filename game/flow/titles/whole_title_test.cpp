@@ -59,12 +59,8 @@ struct WholeTitle : testing::Test, STitleGame {
 
 TEST_F(WholeTitle, IsPlayedAndRemembered)
 {
-    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-    map->MapName = u"Oasis";
-    map->ChallengeParameters->MapType = u"Race";
-    map->CreateUid();
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Cup\\A\\Oasis");
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\A\\Oasis.Map.Kvz", *map, user));
     Open();
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     ASSERT_TRUE(Launch()) << GetState();
@@ -111,12 +107,7 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
     Car->PhyModel = new STestCarModel;
     Car->VisModel = new CPlugVehicleVisModel;
-    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-    map->MapName = u"Oasis";
-    map->ChallengeParameters->MapType = u"Race";
-    map->CreateUid();
-    ASSERT_TRUE(
-        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
+    Environment.SaveRaceMap(u"Oasis");
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
@@ -166,14 +157,7 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
 
 TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
 {
-    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
-        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
-        map->MapName = name;
-        map->ChallengeParameters->MapType = u"Race";
-        map->CreateUid();
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile((u"Maps\\" + CFastStringInt(name) + u".Map.Kvz").c_str(), *map,
-                                                     CSystemEngine::s_Instance->GetUserFolder()));
-    }
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) Environment.SaveRaceMap(name);
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })

@@ -23,11 +23,10 @@ public:
         for (u32& first : m_First) first = count += first; // the end until the uses are there
         m_Uses.resize(count);
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
-            const auto [lists, first, end] = mesh.GetPoly(i);
-            const std::span<const u32> vertices(&lists.VertexIndices[first], end - first);
-            const GmVec3 faceNormal = PolygonFaceNormal(vertices, mesh.Positions);
-            GmVec3* normal = &lists.Normals[first];
-            for (const u32 vertex : vertices)
+            const auto poly = mesh.GetPoly(i);
+            const GmVec3 faceNormal = PolygonFaceNormal(poly.GetVertices(), mesh.Positions);
+            GmVec3* normal = &poly.Lists.Normals[poly.First];
+            for (const u32 vertex : poly.GetVertices())
                 m_Uses[--m_First[vertex]] = { faceNormal, mesh.PolySmoothingGroups[i], normal++ };
         }
     }
