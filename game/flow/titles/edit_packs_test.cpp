@@ -2,6 +2,8 @@
 
 #include "control/entry.h"
 #include "game/asset_editors/packs/editor_packs.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
@@ -317,6 +319,44 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
     EXPECT_EQ(Platform->Menus->CurrentPage, EMenuPage::Home);
     EXPECT_TRUE(Platform->IsTitleEdited());
+}
+
+// Also when no title has been played since the start: then the catalogue is empty.
+TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
+{
+    const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
+    moon->CollectionId = CMwId("Moon");
+    const CMwNodRef<CGameDrovaTitle> base = new CGameDrovaTitle;
+    base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Collections\\Moon.Collection.Kvz"));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon));
+    const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    lamp->Ident = { CMwId("Lamp"), CMwId("Moon"), CMwId("ada") };
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp));
+    const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
+    map->Identifier.Collection = CMwId("Moon");
+    map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = lamp->Ident;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\A.Map.Kvz"), *map));
+    const std::pair<const char*, const char*> files[] = {
+        { "Media/Drovalinks/Home.xml", R"(<drovalink><include url="./Parts/Head.xml"/><label text="Hi"/>
+            <script>#Include "Libs/Sums.Script.txt" as S
+            main() { declare Text Url = "file://Media/Images/Win &amp; Go.tga"; }</script></drovalink>)" },
+        { "Media/Drovalinks/Parts/Head.xml", R"(<frame><quad image="../../Images/Head.tga"/></frame>)" },
+        { "Media/Images/Head.tga", "head" },
+        { "Media/Images/Win & Go.tga", "win" },
+        { "Media/Images/Other.tga", "of nobody" },
+        { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
+    };
+    for (const auto& [path, text] : files) Files.Disk.Write(std::string("user/") + path, text);
+    Editing = {};
+    Platform->DrovaTitles.push_back(base);
+    Open();
+    AddFile(u"Media\\Drovalinks\\", u"Home.xml");
+    AddFile(u"Maps\\", u"A.Map.Kvz");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Home.Pack.Kvz"),
+              "Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz Media\\Drovalinks\\Home.xml "
+              "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
+              "Scripts\\Libs\\Sums.Script.txt ");
 }
 
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
