@@ -3,6 +3,7 @@
 #include "control/entry.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -12,6 +13,7 @@
 #include "game/resources.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
+#include "script/engine.h"
 #include "system/file_operations.h"
 #include "tests/cards.h"
 #include "tests/full_disk.h"
@@ -324,18 +326,25 @@ TEST_F(PackEditor, MakesTitles)
 // Also when no title has been played since the start: then the catalogue is empty.
 TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 {
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
     const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
     moon->CollectionId = CMwId("Moon");
     const CMwNodRef<CGameDrovaTitle> base = new CGameDrovaTitle;
-    base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Collections\\Moon.Collection.Kvz"));
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon));
+    base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz"));
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
-    lamp->Ident = { CMwId("Lamp"), CMwId("Moon"), CMwId("ada") };
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp));
+    const CMwNodRef<CGameCtnBlockInfo> hut = new CGameCtnBlockInfoClassic;
+    hut->OnCreate();
+    lamp->Ident = { CMwId("Lamp"), moon->CollectionId, CMwId("ada") };
+    hut->Ident = { CMwId("Hut"), moon->CollectionId, CMwId("ada") };
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
-    map->Identifier.Collection = CMwId("Moon");
+    map->Identifier.Collection = moon->CollectionId;
     map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = lamp->Ident;
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\A.Map.Kvz"), *map));
+    map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = hut->Ident;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\A.Map.Kvz"), *map));
     const std::pair<const char*, const char*> files[] = {
         { "Media/Drovalinks/Home.xml", R"(<drovalink><include url="./Parts/Head.xml"/><label text="Hi"/>
             <script>#Include "Libs/Sums.Script.txt" as S
@@ -354,9 +363,18 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     AddFile(u"Maps\\", u"A.Map.Kvz");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Home.Pack.Kvz"),
-              "Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz Media\\Drovalinks\\Home.xml "
+              "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz Media\\Drovalinks\\Home.xml "
               "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
               "Scripts\\Libs\\Sums.Script.txt ");
+
+    // Others do not have the pack that they come from.
+    for (const CFastStringInt path : { u"Blocks\\Lamp.ObjectInfo.Kvz", u"Blocks\\Hut.Block.Kvz" })
+        ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
+    Platform->Packs.ScanAndInstall();
+    AddFile(u"Maps\\", u"A.Map.Kvz");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Maps.Pack.Kvz"), "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz ");
 }
 
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
