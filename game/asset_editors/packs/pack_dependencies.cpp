@@ -5,6 +5,7 @@
 #include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
+#include "game/replays/replay_record.h"
 #include "game/script_text.h"
 #include "net/master/server.h"
 #include "plug/file/file_text_script.h"
@@ -95,17 +96,18 @@ void CNeedsOfText::AddPage()
 
 } // namespace
 
-// What stands on a map is named, not referred to.
+// What stands on a map is named, not referred to. A replay has its map within.
 static FFiles CollectNeedsOfMap(CSystemFid& file)
 {
-    FFiles files;
-    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    if (!map) return files;
-    CGameCtnChallenge::SDependencies needs = map->CollectDependencies();
-    files = std::move(needs.Files);
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
+    const CMwNodRef<CGameCtnChallenge> map =
+        replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
+    CGameCtnChallenge::SDependencies needs;
+    if (map) needs = map->CollectDependencies();
+    if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (pack->GetFid()) files.emplace_back(pack->GetFid());
-    return files;
+        if (pack->GetFid()) needs.Files.emplace_back(pack->GetFid());
+    return std::move(needs.Files);
 }
 
 static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
@@ -121,7 +123,9 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     std::vector<CFastStringInt> missing;
     FFiles files = CollectFilesOfModel(file, &missing);
     if (!missing.empty()) *areAllThere = false;
-    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnChallenge>))
+    const u32 classId = file.GetContentClassId();
+    if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
+        IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
         std::ranges::copy(CollectNeedsOfMap(file), std::back_inserter(files));
     return files;
 }

@@ -377,6 +377,29 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     EXPECT_EQ(List(u"Packs\\Maps.Pack.Kvz"), "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz ");
 }
 
+// He writes its descriptor by hand, too, and tidies up while the editor is open.
+TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
+{
+    const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
+    for (const char* const name : { "a", "b" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    AddFile(u"Maps\\", u"a.txt");
+    AddFile(u"Maps\\", u"b.txt");
+    std::string text = Files.Disk.Read(path);
+    const std::string none = "<image name=\"\"";
+    ASSERT_NE(text.find(none), std::string::npos) << text;
+    Files.Disk.Write(path, text.replace(text.find(none), none.size(), "<image name=\"Box.jpg\""));
+    WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
+    text = Files.Disk.Read(path);
+    EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;
+}
+
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
 {
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
