@@ -97,7 +97,7 @@ void CNeedsOfText::AddPage()
 } // namespace
 
 // What stands on a map is named, not referred to. A replay has its map within.
-static FFiles CollectNeedsOfMap(CSystemFid& file)
+static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
 {
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
     const CMwNodRef<CGameCtnChallenge> map =
@@ -106,7 +106,10 @@ static FFiles CollectNeedsOfMap(CSystemFid& file)
     if (map) needs = map->CollectDependencies();
     if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (pack->GetFid()) needs.Files.emplace_back(pack->GetFid());
+        if (pack->GetFid())
+            needs.Files.emplace_back(pack->GetFid());
+        else if (pack->Url.empty())
+            *areAllThere = false;
     return std::move(needs.Files);
 }
 
@@ -126,7 +129,7 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     const u32 classId = file.GetContentClassId();
     if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
         IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
-        std::ranges::copy(CollectNeedsOfMap(file), std::back_inserter(files));
+        std::ranges::copy(CollectNeedsOfMap(file, areAllThere), std::back_inserter(files));
     return files;
 }
 
@@ -154,8 +157,11 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
             if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
         for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
-            if (master.Folder && user->IsAncestorOrSelfOf(*master.Folder) && known.insert(&master).second)
+            if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;
+            if (master.Exists())
                 files.emplace_back(&master);
+            else
+                needed.AreAllThere = false;
         }
     }
     needed.Files.assign(files.begin() + s64(askedCount), files.end());
