@@ -320,7 +320,12 @@ CMwRoutine CGameMapContent::FetchItems()
     if (!co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, kQuietTime)) {
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, GameNetTuning.MapWait);
+        const auto countMissing = [&] { return std::ranges::count_if(m_Current.Files, IsMissingItem); };
+        const auto isDone = [&] { return HaveItemsCome() || isOver(); };
+        auto missing = countMissing(); // he waits as long as some come
+        while (co_await WaitUntil([&] { return isDone() || countMissing() < missing; }, GameNetTuning.MapWait) &&
+               !isDone())
+            missing = countMissing();
     }
     if (isOver()) co_return;
     m_AreFilesKnown = false;
