@@ -284,8 +284,8 @@ void CNetFileTransfer::NoteRelayed(CNetIPSource& peer, bool isUpload)
 
 CNetFileTransferDownload* CNetFileTransfer::FindDownload(const CSystemPackDesc& desc) const
 {
-    const auto found = std::ranges::find_if(Downloads, [&](const auto& each) { return each->PackDesc.Get() == &desc; });
-    return found == Downloads.end() ? nullptr : found->Get();
+    const auto found = m_DownloadsOfPacks.find(&desc);
+    return found == m_DownloadsOfPacks.end() ? nullptr : found->second;
 }
 
 static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc& desc)
@@ -363,6 +363,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
 
 void CNetFileTransfer::InsertDownload(CMwNodRef<CNetFileTransferDownload> download)
 {
+    m_DownloadsOfPacks[download->PackDesc.Get()] = download.Get();
     const auto place = std::ranges::upper_bound(Downloads, download->PriorityLevel, {},
                                                 [](const auto& each) { return each->PriorityLevel; });
     Downloads.insert(place, std::move(download));
@@ -372,6 +373,7 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
 {
     const CMwNodRef<CNetFileTransferDownload> held(&download);
     ReleaseDownloadPackLink(download);
+    if (FindDownload(*download.PackDesc) == &download) m_DownloadsOfPacks.erase(download.PackDesc.Get());
     std::erase(Downloads, held);
     std::erase(TerminatedDownloads, held);
 }
@@ -488,11 +490,28 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
     }
 }
 
+// The same content may be awaited under other names.
+void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
+{
+    const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };
+    if (!stored.File || !isForCache(stored.File->Folder) || IsLightMapName(stored.PackDesc->Name)) return;
+    for (const auto& download : Downloads) {
+        if (download->Checksum != stored.Checksum || !isForCache(download->PackDesc->Folder.Get()) ||
+            download->DownloadState >= CNetFileTransferDownload::EState::FinishingWrites)
+            continue;
+        download->Cancel();
+        download->File = stored.File;
+    }
+}
+
 void CNetFileTransfer::StoreTerminatedDownloads()
 {
     if (TerminatedDownloads.empty()) return;
-    for (const auto& download : std::exchange(TerminatedDownloads, {}))
-        if (download->DownloadState == CNetFileTransferDownload::EState::OnTermination) download->VerifyAndStore();
+    for (const auto& download : std::exchange(TerminatedDownloads, {})) {
+        if (download->DownloadState != CNetFileTransferDownload::EState::OnTermination) continue;
+        download->VerifyAndStore();
+        ShareStoredFile(*download);
+    }
     if (PackManager) PackManager->TrimCache();
 }
 
@@ -500,6 +519,7 @@ void CNetFileTransfer::ClearAll()
 {
     for (const auto& upload : Uploads) upload->Shutdown();
     Uploads.clear();
+    m_DownloadsOfPacks.clear();
     for (const auto& download : std::exchange(Downloads, {})) download->Cancel();
     TerminatedDownloads.clear();
     Send = Receive = {};

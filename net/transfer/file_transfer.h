@@ -138,6 +138,7 @@ private:
     void FindSourcesAnew(); // for all, after they were switched off
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
+    void ShareStoredFile(const CNetFileTransferDownload& stored);
     bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go
     void UpdateDownloads();
     void UpdateUploads();
@@ -154,6 +155,7 @@ private:
     CFastString GetIPAddress() const;
     u32 GetPlayerUId() const { return PlayerUId; }
 
+    std::unordered_map<const CSystemPackDesc*, CNetFileTransferDownload*> m_DownloadsOfPacks;
     CFastBuffer<CMwNodRef<CNetFileTransferDownload>> TerminatedDownloads;
     bool DownloadEnabled = true, UploadEnabled = true, LocatorsEnabled = true;
     CSystemConfig::STransfer m_Switches[CSystemConfig::kTransferCount];

@@ -750,6 +750,21 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
 }
 
+// Two items may have the same texture.
+TEST_F(FileTransfer, OneContentComesOnceForAllItsNames)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    MeetAll();
+    const CSystemPackDesc& first = player.Want(Content, u"Items\\A\\a.tga");
+    ASSERT_TRUE(RunUntil([&] { return !owner.Transfer.Uploads.empty(); }));
+    const CSystemPackDesc& second = player.Want(Content, u"Items\\B\\a.tga");
+    ASSERT_NE(&first, &second);
+    EXPECT_TRUE(RunUntil([&] { return first.GetFid() && second.GetFid(); }));
+    EXPECT_EQ(first.GetFid(), second.GetFid());
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty() && owner.Transfer.Uploads.empty(); }));
+}
+
 TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();

@@ -801,7 +801,17 @@ void JoinMaker(u16 port, int host)
     };
     const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
     game.Frames(300); // until there is a server
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
+    const auto mayCancel = [&] {
+        return IsPlaying(*game.Game->Network) && dialogs->IsDisplayed &&
+               FindControlByName(dialogs->GetCurrentFrame(), "ButtonAbort");
+    };
+    ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState(); // while the items come
+    game.Answer(dialogs, "ButtonAbort");
+    game.ComeBack();
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.PlayWorlds();
     game.Frames(300);
     game.Game->Network->Client->Disconnect();

@@ -45,7 +45,8 @@ void CGameMapContent::Forget()
     m_Current = {};
     m_Next = {};
     m_Items = nullptr;
-    m_AreFilesKnown = false;
+    m_AreFilesKnown = m_IsListArriving = false;
+    m_Arriving = {};
     OnNeedsChanged();
 }
 
@@ -140,8 +141,9 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Large maps need several messages. Only the last one lets the guests begin.
-static constexpr u8 kIsNotAll = 1, kGoesOn = 2;
+// Large maps need several messages. They count once the last one is there: a guest may be waiting for the files just
+// now.
+static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
 {
@@ -160,7 +162,8 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
         }
         if (current.size() + next.size() == before) // one that no message can hold is left out
             if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
-        form.Payload.Bytes[0] = mark | (isOnlyNext || !current.empty() || !next.empty() ? kIsNotAll : 0);
+        form.Payload.Bytes[0] =
+            mark | (isOnlyNext ? kIsOnlyNext : 0) | (current.empty() && next.empty() ? 0 : kIsNotAll);
         DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.DecorationValues);
         write(archive, m_Next.Pack);
         DoFields(archive, m_Next.DecorationChecksum);
@@ -241,28 +244,32 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     constexpr size_t kMaxFiles = 20000; // of a map
     u8 marks = 0;
     DoFields(archive, marks);
-    SMapNeeds current{ .Vehicle = m_Current.Vehicle };
-    SNextMap next;
-    next.Vehicle = m_Next.Vehicle;
-    if (marks & kGoesOn) {
-        current.Files = m_Current.Files;
-        next.Files = m_Next.Files;
-    }
-    for (std::vector<FPack>* files : { &current.Files, &next.Files }) {
+    if (!(marks & kGoesOn))
+        m_Arriving = {};
+    else if (!m_IsListArriving)
+        return; // he has come in the middle
+    m_IsListArriving = marks & kIsNotAll;
+    for (std::vector<FPack>* files : { &m_Arriving.Current, &m_Arriving.Next }) {
         u16 count = 0;
         DoFields(archive, count);
         while (count--) {
+            if (files->size() >= kMaxFiles) return;
             FPack pack;
             readPack(pack, CSystemConfig::MapSkin + 1);
-            if (pack && files->size() < kMaxFiles) files->push_back(pack);
+            if (pack) files->push_back(pack);
         }
     }
+    if (m_IsListArriving) return;
+    const SLists lists = std::exchange(m_Arriving, {});
+    SNextMap next;
+    next.Files = lists.Next;
+    next.Vehicle = m_Next.Vehicle;
     DoFields(archive, next.Name, next.Map, next.Decoration, next.DecorationValues);
     readPack(next.Pack, CSystemConfig::Map + 1);
     DoFields(archive, next.DecorationChecksum);
-    m_Current = std::move(current);
+    m_Current.Files = lists.Current;
     m_Next = std::move(next);
-    m_AreFilesKnown |= !(marks & kIsNotAll);
+    m_AreFilesKnown |= !(marks & kIsOnlyNext);
     OnNeedsChanged();
     const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
     if (m_Next.DecorationChecksum != SSha256() || !own) return;
@@ -295,43 +302,61 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
 
 static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 {
-    return CMapItems::IsPart(*file) && !file->GetFid();
+    return !file->GetFid() && CMapItems::IsPart(*file);
 }
 
 // What does not come, for it is switched off or nobody has it, is not waited for.
 bool CGameMapContent::HaveItemsCome()
 {
-    bool isAwaited = !m_AreNeedsKnown;
+    bool isAwaited = !m_AreNeedsKnown || m_IsListArriving;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->HurryDownload(*file);
     return !isAwaited;
 }
 
+// Changes whenever something comes.
+u64 CGameMapContent::MeasureItems() const
+{
+    u64 sum = 0;
+    for (const FPack& file : m_Current.Files) {
+        const CNetFileTransferDownload* const download =
+            IsMissingItem(file) ? m_Session.FileTransfer->FindDownload(*file) : nullptr;
+        u32 done = 0, total;
+        if (download) download->GetProgress(&done, &total);
+        sum += file->GetFid() ? 1 : done;
+    }
+    return sum;
+}
+
 void CGameMapContent::ReleaseItems() { m_Items = nullptr; }
 
-CMwRoutine CGameMapContent::FetchItems()
+CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
     constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: the list may come a little later than the map's name
     m_Items = nullptr;
-    if (!m_Session.App) co_return;
+    if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
+    const auto isDone = [&] { return HaveItemsCome() || isOver(); };
     co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
-    if (!co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, kQuietTime)) {
+    if (!co_await WaitUntil(isDone, kQuietTime)) { // he waits as long as something comes, or he likes
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-        const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        const auto countMissing = [&] { return std::ranges::count_if(m_Current.Files, IsMissingItem); };
-        const auto isDone = [&] { return HaveItemsCome() || isOver(); };
-        auto missing = countMissing(); // he waits as long as some come
-        while (co_await WaitUntil([&] { return isDone() || countMissing() < missing; }, GameNetTuning.MapWait) &&
-               !isDone())
-            missing = countMissing();
+        const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
+                                                                    .Abort = Translated(u"Cancel") }));
+        const auto isCancelled = [&] { return shown.GetAnswer() == EDialogAnswer::Yes; };
+        u64 before = MeasureItems();
+        const auto hasChanged = [&] { return isDone() || isCancelled() || MeasureItems() != before; };
+        while (co_await WaitUntil(hasChanged, GameNetTuning.MapWait) && !isDone()) {
+            if (isCancelled()) co_return false;
+            before = MeasureItems();
+        }
     }
-    if (isOver()) co_return;
+    if (isOver()) co_return true;
     m_AreFilesKnown = false;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
     m_Items = std::make_unique<CMapItems>(*m_Session.App, m_Current.Files);
+    co_return true;
 }
 
 // What is fetched

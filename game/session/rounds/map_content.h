@@ -32,7 +32,7 @@ public:
     void OnDecoration(CClassicArchive& archive);
 
     // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
-    CMwRoutine FetchItems();
+    CMwRoutineOf<bool> FetchItems(); // false: he does not want to wait
     void ReleaseItems();
 
     // Fetches things in another order once something has changed: each frame.
@@ -68,12 +68,17 @@ private:
     void SendDecoration(u8 player);
 
     bool HaveItemsCome();
+    u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
     std::unique_ptr<CMapItems> m_Items;
     bool m_AreFilesKnown = false; // the host has said what his next round needs
     SMapNeeds m_Current;
     SNextMap m_Next;
+    struct SLists {
+        std::vector<FPack> Current, Next;
+    } m_Arriving; // what the host has told of them so far
+    bool m_IsListArriving = false;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;

@@ -135,6 +135,7 @@ static CMwRoutine AskForMap(CGameCtnNetwork& session, CMwId uid)
 
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 {
+    constexpr u32 kNameDelay = 1000; // ms
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     for (;;) {
         co_await WaitUntil([&] { return server.MapUid.IsAssigned() || !IsPlaying(session); });
@@ -150,11 +151,12 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             file = ReadMapFile(std::move(session.MapFile->Received));
             if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
         }
-        co_await session.MapContent->FetchItems();
-        if (!IsPlaying(session)) co_return false;
+        if (!co_await session.MapContent->FetchItems() || !IsPlaying(session)) co_return false;
         if (server.MapUid != uid) continue;
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
+            // What the next map needs is told before its name.
+            if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
             session.ErrorText = TellMapFailed(error);
             co_return false;
         }

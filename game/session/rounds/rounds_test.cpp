@@ -1,3 +1,4 @@
+#include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/encode.h"
 #include "game/map/blocks/block.h"
@@ -464,7 +465,21 @@ TEST(NetContent, MessagesCarryWhatFits)
     for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
     guest.Do([&] {
         EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car });
-        EXPECT_GE(guest.Machine->MapContent->FindNeeds().size(), kSigns);
+        const auto hasSigns = [&] { return guest.Machine->MapContent->FindNeeds().size() >= kSigns; };
+        for (const u8 mark : { 4, 2 }) { // the next list is empty: that counts once all of it has come
+            EXPECT_TRUE(hasSigns());
+            CClassicBufferMemory list;
+            CClassicArchive archive(list, CClassicArchive::Writes);
+            DoFields(archive, u8(mark), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(),
+                     u64());
+            CMwNodRef<CSystemPackDesc> none;
+            CSystemPackManager::ArchivePackDescRef(archive, &none, false);
+            DoFields(archive, SSha256());
+            list.SetPosition(0);
+            CClassicArchive reading(list, CClassicArchive::Reads);
+            guest.Machine->MapContent->OnFiles(reading);
+        }
+        EXPECT_FALSE(hasSigns());
     });
 }
 
