@@ -178,7 +178,7 @@ void CSystemPackManager::SaveCache()
     for (const auto& desc : PackDescs) {
         CSystemFid* const fid = desc->GetFid();
         if (!fid || fid->GetContentClassId() == 0xFFFFFFFF || desc->HasMarkerChecksum()) continue;
-        if (desc->Checksum == SSha256()) desc->Checksum = ComputeFidChecksum(*fid);
+        if (desc->Checksum == SSha256()) desc->SetChecksum(ComputeFidChecksum(*fid));
         const auto& [root, path] = GetRootRelativePath(*fid);
         text += "\t<packdesc>\n\t\t<name>";
         XmlAppendEncodedInt(text, desc->Name);

@@ -58,7 +58,9 @@ void CSystemPackDesc::MarkUsed()
 
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
+    if (m_Manager) m_Manager->ForgetChecksum(*this);
     Checksum = checksum;
+    if (m_Manager) m_Manager->m_DescsOfChecksums.emplace(checksum, this);
     NoteChange();
 }
 

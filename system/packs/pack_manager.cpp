@@ -50,14 +50,16 @@ void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kin
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
 {
     if (checksum == SSha256()) return nullptr;
-    const auto matches = [&](const CSystemPackDesc& desc) {
-        return desc.Checksum == checksum && (name.empty() || EqualsNoCase(desc.Name, name));
-    };
-    const auto isHere = [&](const CSystemPackDesc& desc) { return matches(desc) && desc.GetFid(); };
-    CSystemPackDesc* found =
-        FindFirst(PackDescs, [&](const CSystemPackDesc& desc) { return isHere(desc) && !IsInCacheFolder(desc); });
-    if (!found) found = FindFirst(PackDescs, isHere);
-    return found ? found : FindFirst(PackDescs, matches);
+    CSystemPackDesc *cached = nullptr, *missing = nullptr;
+    const auto [begin, end] = m_DescsOfChecksums.equal_range(checksum);
+    for (auto entry = begin; entry != end; ++entry) {
+        CSystemPackDesc& desc = *entry->second;
+        if (!name.empty() && !EqualsNoCase(desc.Name, name)) continue;
+        if (desc.GetFid() && !IsInCacheFolder(desc)) return &desc;
+        CSystemPackDesc*& first = desc.GetFid() ? cached : missing;
+        if (!first) first = &desc;
+    }
+    return cached ? cached : missing;
 }
 
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
@@ -87,6 +89,13 @@ void CSystemPackManager::ForgetFid(const CSystemPackDesc& desc)
     const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == &desc; });
     if (found != end) m_DescsOfFids.erase(found);
     m_FidsOfDescs.erase(known);
+}
+
+void CSystemPackManager::ForgetChecksum(const CSystemPackDesc& desc)
+{
+    const auto [begin, end] = m_DescsOfChecksums.equal_range(desc.Checksum);
+    const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == &desc; });
+    if (found != end) m_DescsOfChecksums.erase(found);
 }
 
 std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
@@ -147,17 +156,18 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
                                                           CSystemFid* fid, const SPackedDateTime* lastUse, bool byName)
 {
     const bool hasChecksum = checksum != SSha256();
-    CSystemPackDesc* found = FindByFid(fid);
+    CSystemPackDesc* const found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
     if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
     // While a file is to come, each of its names is for itself: a map may need it in two folders.
-    const auto isSame = [&](const CSystemPackDesc& desc) {
-        if (desc.Checksum != checksum) return false;
-        if (hasChecksum && (fid || name.empty() || desc.Name.empty())) return true;
-        return (hasChecksum || byName) && EqualsNoCase(desc.Name, name);
+    const auto isSame = [&](const auto& entry) {
+        const CFastStringInt& other = entry.second->Name;
+        if (hasChecksum && (fid || name.empty() || other.empty())) return true;
+        return (hasChecksum || byName) && EqualsNoCase(other, name);
     };
-    found = FindFirst(PackDescs, isSame);
-    if (found && (!hasChecksum || found->GetFid() == fid)) return *found;
+    const auto [begin, end] = m_DescsOfChecksums.equal_range(checksum);
+    const auto same = std::find_if(begin, end, isSame);
+    if (same != end && (!hasChecksum || same->second->GetFid() == fid)) return *same->second;
     return CreatePackDesc(checksum, name, fid, lastUse);
 }
 
@@ -168,6 +178,7 @@ CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std
     CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
     desc.m_Manager = this;
     NoteFid(desc);
+    m_DescsOfChecksums.emplace(checksum, &desc);
     if (OnPackDescCreated) OnPackDescCreated(desc);
     return desc;
 }
@@ -249,6 +260,7 @@ bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
     RemoveRequestsOf(desc);
     IsChanged = true;
     ForgetFid(desc);
+    ForgetChecksum(desc);
     std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
     return true;
 }
@@ -273,6 +285,7 @@ void CSystemPackManager::RemovePackDescsWithoutFile()
 
 void CSystemPackManager::ClearPackDescs()
 {
+    m_DescsOfChecksums.clear();
     for (const auto& desc : std::exchange(PackDescs, {})) {
         if (OnPackDescRemoved) OnPackDescRemoved(*desc);
         RemoveRequestsOf(*desc);

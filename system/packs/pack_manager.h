@@ -6,6 +6,7 @@
 #include "system/std_folders.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <unordered_map>
 
@@ -103,9 +104,11 @@ private:
                                     const SPackedDateTime* lastUse);
     void NoteFid(CSystemPackDesc& desc); // it has another one
     void ForgetFid(const CSystemPackDesc& desc);
+    void ForgetChecksum(const CSystemPackDesc& desc);
     // There may be thousands. A file may have gone since: what is found is compared.
     std::unordered_multimap<const CSystemFid*, CSystemPackDesc*> m_DescsOfFids;
     std::unordered_map<const CSystemPackDesc*, const CSystemFid*> m_FidsOfDescs;
+    std::multimap<SSha256, CSystemPackDesc*> m_DescsOfChecksums; // others choose them: no hash would be even
 
     struct SPackRequest {
         CSystemPackDesc* PackDesc;
