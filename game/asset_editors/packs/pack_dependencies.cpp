@@ -15,12 +15,12 @@
 
 using FFiles = std::vector<CMwNodRef<CSystemFid>>;
 
-// Other texts that a script is made of.
+// Other texts that a script or a page is made of.
 static FFiles CollectIncludes(CSystemFid& file, bool* areAllThere)
 {
     FFiles files;
     const CScriptEngine* const engine = CScriptEngine::Get();
-    const auto script = engine ? LoadNodRefFromFid<CPlugFileTextScript>(file) : nullptr;
+    const auto script = engine ? LoadNodRefFromFid<CPlugFileText>(file) : nullptr;
     if (!script) return files;
     SScriptCompilationParams params;
     params.FindText = [=](const CFastStringInt& name, SScriptSource* source) {
@@ -30,6 +30,9 @@ static FFiles CollectIncludes(CSystemFid& file, bool* areAllThere)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(script->Text, &file, params))
         if (each.File) files.emplace_back(each.File);
+    // Pages have scripts of their own, and are often a text in another script: there quotes follow a backslash.
+    for (const CFastString& name : Split(script->Text, "\"\\", true))
+        if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) files.emplace_back(source.File);
     return files;
 }
 
@@ -48,8 +51,7 @@ static FFiles CollectNeedsOfMap(CSystemFid& file)
 
 static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
 {
-    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>))
-        return CollectIncludes(file, areAllThere);
+    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileText>)) return CollectIncludes(file, areAllThere);
     std::vector<CFastStringInt> missing;
     FFiles files = CollectFilesOfModel(file, &missing);
     if (!missing.empty()) *areAllThere = false;
