@@ -196,7 +196,8 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     UpdateLists();
     BeforeRun(nowMs, periodMs);
     if (!m_IsRunning) StartScript();
-    BindVariables(Users, GetPlayerVariables().Get());
+    if (std::ranges::count(m_Compiled->Traits, EScriptTraitKind::Persistent, &SScriptTrait::Kind))
+        BindVariables(Users, GetPlayerVariables().Get());
     engine->ExecuteContext(*m_Context, nowMs);
     BindVariables(Users, nullptr);
     AfterRun(nowMs, periodMs);
