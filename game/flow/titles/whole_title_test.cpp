@@ -101,6 +101,27 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
 }
 
+TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
+{
+    Environment.SaveRaceMap(u"Oasis");
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const bool isFinished : { true, false }) {
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        if (isFinished)
+            ASSERT_TRUE(Drive()) << GetState();
+        else {
+            ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+            Frames(20);
+            Press(SDL_SCANCODE_ESCAPE);
+        }
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+        ASSERT_TRUE(file);
+        EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
+    }
+}
+
 // He was asked for it, and went on without an answer.
 TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
 {
