@@ -175,10 +175,12 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
 {
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);
     const char* const suffix = kTextureSuffixes[u32(kind)];
-    CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
-    CSystemFid* const unpacked = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
-    if (source && unpacked) Note(HostPath(source->GetFullFileName()) + " counts, not the .tga beside it.");
-    if (!source) source = unpacked;
+    CSystemFid* source = nullptr;
+    for (const char* const ending : kPictureEndings) {
+        CSystemFid* const found = FindTextureInFolders({ &sources, 1 }, base, suffix, ending);
+        if (source && found) Note(HostPath(source->GetFullFileName()) + " counts, not the " + ending + " beside it.");
+        if (!source) source = found;
+    }
     if (!source) {
         CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
