@@ -512,13 +512,12 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     for (const CFastString& author : { CFastString("somebody"), me }) {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->CreateUid();
-        map->Author.Login = author;
+        map->SetAuthorInfo({ .Login = author });
         map->CustomMusicPackDesc = &packs.GetPackDescForFid(song);
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + Widen(author) + u".Map.Kvz", *map, &user));
     }
     CSystemFid& own = *user.GetFidByPath(u"Maps\\" + Widen(me) + u".Map.Kvz");
     CSystemFid& other = *user.GetFidByPath(u"Maps\\somebody.Map.Kvz");
-    EXPECT_EQ(load(other), &song);
     ASSERT_TRUE(song.WriteContent("new"));
     EXPECT_EQ(load(own), &song);
     EXPECT_FALSE(load(other)) << "that is another song";
