@@ -16,7 +16,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
@@ -100,6 +100,24 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
+}
+
+// He was asked for it, and went on without an answer.
+TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
+{
+    PlayerName.clear();
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
+    for (const bool hasPlayed : { false, true }) {
+        Open();
+        ASSERT_TRUE(Launch()) << GetState();
+        const auto& scores = Game->Game.Profile->GameScores;
+        EXPECT_EQ(scores && scores->Maps.Find(map->Identifier.Id), hasPlayed);
+        if (hasPlayed) break;
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        ASSERT_TRUE(Quit()) << GetState();
+    }
 }
 
 // Of his best run the player makes a film, and watches it later.
