@@ -82,6 +82,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     const u32 time = findScore()->BestTime;
     EXPECT_GT(time, 500u);
+    EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
@@ -99,6 +100,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(Launch()) << GetState();
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
+    EXPECT_EQ(Game->TitleCampaign->NbGoldMedals, 1u);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
 }
 
