@@ -118,13 +118,6 @@ void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SCon
     SetAvailability(control, call.Object, state);
 }
 
-void BindControlUserCommandAndState(CControlBase* control, void* user, CMwCmdFastCallUser::FFunction function,
-                                    u32 value, SControlAvailability state)
-{
-    SetControlUserCallCommand(control, kCommandAction, user, function, value);
-    SetAvailability(control, user, state);
-}
-
 bool FocusNextInDirection(CControlContainer* container, u32 direction)
 {
     if (!container || direction == 0) return false;

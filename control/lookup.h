@@ -42,8 +42,6 @@ struct SControlAvailability {
 };
 void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state);
 void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state);
-void BindControlUserCommandAndState(CControlBase* control, void* user, CMwCmdFastCallUser::FFunction function,
-                                    u32 value, SControlAvailability state);
 
 bool FocusNextInDirection(CControlContainer* container, u32 direction); // from the last one on to the first
 bool FocusControlOrCardContent(CControlBase* control);

@@ -88,9 +88,9 @@ static void CheckWheels(const CPlugSolid& solid)
 // Tells of what the game will not read.
 static void CheckFile(const CSystemFid& file, CClassicBuffer& content)
 {
-    constexpr const char *kPictures[] = { ".dds", ".tga" }, *kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
+    constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
-    if (std::ranges::any_of(kPictures, isOf)) {
+    if (std::ranges::any_of(kPictureEndings, isOf)) {
         // Cars wear only what also looks well from afar.
         const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))

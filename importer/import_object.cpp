@@ -175,13 +175,19 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
 {
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);
     const char* const suffix = kTextureSuffixes[u32(kind)];
-    CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
-    CSystemFid* const unpacked = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
-    if (source && unpacked) Note(HostPath(source->GetFullFileName()) + " counts, not the .tga beside it.");
-    if (!source) source = unpacked;
-    if (!source)
+    CSystemFid* source = nullptr;
+    for (const char* const ending : kPictureEndings) {
+        CSystemFid* const found = FindTextureInFolders({ &sources, 1 }, base, suffix, ending);
+        if (source && found) Note(HostPath(source->GetFullFileName()) + " counts, not the " + ending + " beside it.");
+        if (!source) source = found;
+    }
+    if (!source) {
+        CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
+        const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
         return Note("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
-                    HostPath(m_Work->GetFullDirName() + folder));
+                    HostPath(m_Work->GetFullDirName() + folder) +
+                    (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+    }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (!targets.CreateOnDisk()) Fail(FormatArgs("Cannot create %1", { folder }));
     CFastStringInt name = source->FileName;
@@ -194,13 +200,17 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
 {
     for (const CMwId& material : solid.MaterialIds) {
         const auto name = ParseLibraryMaterialName(material.GetText());
-        if (!name) continue;
-        const auto record = std::ranges::find(m_Materials, CMwId(name->Record), &SLibraryMaterial::Name);
+        const CMwId recordName = name ? CMwId(name->Record) : material;
+        const auto record = std::ranges::find(m_Materials, recordName, &SLibraryMaterial::Name);
         if (record == m_Materials.end()) continue;
-        if (name->TextureBase.empty() && !record->TexturesToProvide.empty())
-            Note("material \"" + CFastString(material.GetText()) + "\" names no textures: \"_" + name->Record +
-                 "_Rock\" shows Texture/Rock_D.tga");
-        if (name->TextureBase.empty()) continue;
+        const bool takesTextures = !record->TexturesToProvide.empty(),
+                   hasNamedSome = name && !name->TextureBase.empty();
+        const CFastString text = "material \"" + material.GetText() + "\" ";
+        if (name && !takesTextures)
+            Note(text + "shows nothing in the game, which has textures for \"" + name->Record + "\": name it so");
+        if (!hasNamedSome && takesTextures)
+            Note(text + "names no textures: \"_" + recordName.GetText() + "_Rock\" shows Texture/Rock_D.tga");
+        if (!hasNamedSome) continue;
         for (const ETextureKind kind : record->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromForeignText(name->TextureBase), kind);
     }

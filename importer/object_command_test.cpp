@@ -138,6 +138,26 @@ TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
     EXPECT_NE(artist.Errors.find("no texture Rock_D.dds or .tga in "), std::string::npos);
 }
 
+// Files that come with a version control are read-only.
+TEST(ObjectCommand, RenewsItsTextures)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(8, 8));
+    artist.Write("Kyrel/Sub/Texture/Rock_N.dds", "old");
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    for (const char* name : { "Texture/Rock_D.dds", "Texture/Rock_N.dds", "Rock.ObjectInfo.kvz" })
+        permissions(artist.Folder.Host / "home/DrovaSphere/Blocks/Kyrel/Sub" / name, std::filesystem::perms(0444));
+    artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(16, 16));
+    artist.Write("Kyrel/Sub/Texture/Rock_N.dds", "new");
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    EXPECT_EQ(artist.Read("Kyrel/Sub/Texture/Rock_D.dds").at(12), 16);
+    EXPECT_EQ(artist.Read("Kyrel/Sub/Texture/Rock_N.dds"), "new");
+
+    remove(artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Texture/Rock_D.tga");
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_NE(artist.Errors.find("/Texture/, so the game still shows "), std::string::npos) << artist.Errors;
+}
+
 // Modellers add such numbers to the copies of a material.
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
@@ -238,7 +258,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         WriteFbx(MakeFbxScene({ posed }, 7400, { { "Wind", 0, 1, { { "Flag", 'T', 'X', { { 0, 0 }, { 1, 5 } } } } } }),
                  {}));
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
-    artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN" }));
+    artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN", "TDSN", "_Grass_Rock" }));
     for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
         artist.Write(std::string("Kyrel/") + picture, "\x89PNG");
     artist.Write("Kyrel/Texture/Sign_D.tga", "");
@@ -266,6 +286,8 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"TDSN\" names no textures" },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_Grass_Rock\" shows nothing in the game" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture in colours: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture of the kinds " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds counts, not the .tga beside it" },

@@ -45,7 +45,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
         if (const auto content = source.OpenForReading()) CheckPicture(source, *content);
-        return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
+        return (target.CanWrite() && source.CopyContentTo(target)) || fail(" : Cannot be copied\r\n");
     }
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);
     if (!image) return fail(" : Not an image that can be read\r\n");
@@ -66,7 +66,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     CPlugFileDds texture;
     if (!CompressToBlocks(*image, wanted.Format, texture))
         return fail(" : Too few colours for a texture of its kind\r\n");
-    const bool isSaved = texture.SaveToFid(target);
+    const bool isSaved = target.CanWrite() && texture.SaveToFid(target);
     *message = FormatArgs(isSaved ? "Created %1" : "Failed to open file for writing: %1", { target.FileName });
     return isSaved;
 }

@@ -5,6 +5,9 @@
 
 #include <optional>
 
+// What artists may give, the best first.
+inline constexpr const char* kPictureEndings[] = { ".dds", ".tga" };
+
 inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;
 
 struct STextureConversion {

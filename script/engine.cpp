@@ -1,35 +1,8 @@
 #include "script/engine.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
-
-class CSin : public CScriptLibraryFunction {
-public:
-    CSin() : CScriptLibraryFunction("Sin") {}
-    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
-    {
-        const SScriptType* const real = types.Get(EScriptType::Real);
-        parameters->push_back(real);
-        return real;
-    }
-    void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
-    {
-        result.Real = std::sin(arguments[0].Real);
-    }
-};
-
-const CScriptLibraryDefined& MathLib()
-{
-    static const CScriptLibraryDefined s_Library = [] {
-        CScriptLibraryDefined library{ "MathLib", {} };
-        library.Functions.push_back(std::make_unique<CSin>());
-        return library;
-    }();
-    return s_Library;
-}
-const CScriptLibraryDefined s_TextLib{ "TextLib", {} };
 
 template <class T> bool Has(const std::vector<std::unique_ptr<T>>& list, const T* wanted)
 {
@@ -55,11 +28,6 @@ template <class T> void Take(std::vector<std::unique_ptr<T>>& list, const T* wan
 
 } // namespace
 
-const CScriptLibraryDefined* FindCommonScriptLibrary(std::string_view name)
-{
-    return name == MathLib().Name ? &MathLib() : name == s_TextLib.Name ? &s_TextLib : nullptr;
-}
-
 CScriptEngine* CScriptEngine::Get()
 {
     constexpr u8 kScriptEngine = 0x11;
@@ -69,8 +37,7 @@ CScriptEngine* CScriptEngine::Get()
 
 CScriptEngine::CScriptEngine() : CMwEngine(0x11)
 {
-    RegisterLibrary(MathLib());
-    RegisterLibrary(s_TextLib);
+    for (const char* name : { "MathLib", "TextLib" }) RegisterLibrary(*FindCommonScriptLibrary(name));
 }
 
 CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationParams params,

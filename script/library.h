@@ -2,6 +2,9 @@
 
 #include "script/machine/value.h"
 
+#include <cstring>
+#include <tuple>
+
 class CScriptExecutionContext;
 
 // A function that the program offers to scripts.
@@ -19,9 +22,39 @@ public:
     const CFastString Name;
 };
 
+// One that only calculates, with numbers, vectors, cells and enumerations.
+template <class R, class... A> class CScriptCalculation : public CScriptLibraryFunction {
+public:
+    CScriptCalculation(CFastString name, R (*run)(A...)) : CScriptLibraryFunction(std::move(name)), m_Run(run) {}
+
+    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    {
+        *parameters = { types.OfArgument({ ParamKind<A>, 0, false, EnumOfValue<A> })... };
+        return types.OfArgument({ ParamKind<R>, 0, false, EnumOfValue<R> });
+    }
+    void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
+    {
+        std::tuple<A...> values;
+        std::apply([slot = arguments.data()](A&... each) mutable { (std::memcpy(&each, slot++, sizeof each), ...); },
+                   values);
+        const R value = std::apply(m_Run, values);
+        std::memcpy(&result, &value, sizeof value);
+    }
+
+private:
+    static_assert(((std::is_trivially_copyable_v<A> && sizeof(A) <= sizeof(SScriptSlot)) && ...));
+
+    R (*const m_Run)(A...);
+};
+
 struct CScriptLibraryDefined {
+    template <class F> void Add(const char* name, F calculation)
+    {
+        Functions.emplace_back(new CScriptCalculation(name, +calculation));
+    }
+
     CFastString Name;
-    std::vector<std::unique_ptr<CScriptLibraryFunction>> Functions;
+    std::vector<std::unique_ptr<CScriptLibraryFunction>> Functions = {};
 };
 
 // "MathLib" and "TextLib", which the program always has.

@@ -45,7 +45,6 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
     float GetFrameDelta() const { return m_FrameDelta; } // what the time was last set ahead by, 0.2 s at most
-    float GetDeltaTime() const { return m_DeltaTime; }
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // camera effects begin anew
     void Stop();

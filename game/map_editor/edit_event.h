@@ -18,7 +18,6 @@ struct SGameCtnEditEvent {
     bool IsRaised = false, IsLowered = false;
     bool IsTurned = false, IsFineTurned = false;
     bool Places = false, Deletes = false;
-    bool RaisesCamera = false, LowersCamera = false;
     bool ChangesModel = false, ChangesPick = false;
     bool ChangesEditMode = false, ChangesPlaceMode = false;
     bool TakesNextPivot = false;

@@ -527,7 +527,6 @@ CMapEditorInput::EOutcome CMapEditorInput::TiltCamera(SCall& call)
         m_Editor.OrbitalCameraControl->RaiseView();
     else
         m_Editor.OrbitalCameraControl->LowerView();
-    (call.Action == CameraUp ? call.Event.RaisesCamera : call.Event.LowersCamera) = true;
     return EOutcome::Done;
 }
 

@@ -110,8 +110,6 @@ void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)
 
 void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus, u32 index)
 {
-    constexpr const char* kMedals[] = { "MedalSlot",   "MedalSlot", "MedalBronze",
-                                        "MedalSilver", "MedalGold", "MedalTavok" };
     CControlBase* const rank = FindControlByName(&row, "LabelRank");
     SetControlText(rank, values.Rank);
     SetControlVisible(rank, !values.Rank.empty());
@@ -119,9 +117,8 @@ void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall
     SetControlText(FindControlByName(&row, "LabelScore"), values.Score);
     BindRow(row, nullptr, index, { { "ButtonFocus", {}, focus } });
     CControlBase* const medal = FindControlByName(&row, "QuadMedal");
-    const bool hasMedal = u32(values.Medal) < std::size(kMedals);
-    SetControlVisible(medal, hasMedal);
-    if (hasMedal) SetQuadIconId(medal, CMwId(kMedals[u32(values.Medal)]));
+    SetControlVisible(medal, values.Medal.has_value());
+    if (values.Medal) SetQuadIconId(medal, CMwId(GetMedalIcon(*values.Medal)));
     SetRowSelected(row, values.IsSelected);
 }
 

@@ -4,6 +4,7 @@
 #include "control/lists/list_item.h"
 #include "game/files/game_fid.h"
 #include "game/map/catalog/article.h"
+#include "game/map/medals.h"
 
 // Fill lists of cards anew: one row for each object, made of a model of the list once it is seen. A row shows members
 // of its object, and its buttons call the screen. What a model lacks is left out.
@@ -32,10 +33,8 @@ void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
 // One who has a place among others.
 struct SRankingRow {
-    enum class EMedal : u32 { Slot, Finished, Bronze, Silver, Gold, Tavok, None };
-
     CFastStringInt Rank, PlayerName, Score;
-    EMedal Medal = EMedal::None;
+    std::optional<EMedal> Medal = {}; // none: nor a place for it
     bool IsSelected = false;
 };
 void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);

@@ -186,7 +186,7 @@ TEST_F(ListRows, RankPlayers)
     EXPECT_EQ(Text(1, "EntryPlayerName"), u"Ann");
 
     CControlBase& row = *List->GetListCard(0);
-    FillRankingRow(row, { u"2", u"Ben", u"1:02", SRankingRow::EMedal::Gold, true }, { *Screen, &CScreen::OnSelect }, 7);
+    FillRankingRow(row, { u"2", u"Ben", u"1:02", EMedal::Gold, true }, { *Screen, &CScreen::OnSelect }, 7);
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelRank")->Label, u"2");
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelPlayerName")->Label, u"Ben");
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelScore")->Label, u"1:02");

@@ -242,8 +242,8 @@ static void SkipFurtherData(CClassicArchive& archive)
 void CGameCtnNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind)
 {
     CGameNetServerInfo::ArchiveState(archive, kind);
-    DoFields(archive, PlaygroundRoundNum, PlaygroundRoundNumToPlay, ValidationSeed, RoundStartTime, StateId, StateValue,
-             StateChecksum, LadderMatchId);
+    DoFields(archive, PlaygroundRoundNum, PlaygroundRoundNumToPlay, ValidationSeed, RoundStartTime, MapUid, MapCheck,
+             MapChecksum, LadderMatchId);
     ArchiveGameFlags(archive);
     if (kind == EServerInfoUpdate::All) {
         ArchivePlaces(archive);

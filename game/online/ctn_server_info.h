@@ -113,9 +113,9 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
     u32 RoundStartTime = 0; // in game time, ms
-    CMwId StateId;
-    u32 StateValue = 0;
-    SSha256 StateChecksum = {};
+    CMwId MapUid;           // of the map that is played
+    u32 MapCheck = 0;
+    SSha256 MapChecksum = {};
 
     CFastString PackMaskName;
     std::array<u64, 2> PackMask = {}; // the lower half first

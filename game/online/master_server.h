@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/commands/routine.h"
+#include "game/map/medals.h"
 #include "game/online/custom_files.h"
 #include "game/online/downloaded_data.h"
 #include "game/online/master_server_request.h"
@@ -35,11 +36,10 @@ struct SGamePageTime {
     bool HasChanged = false; // since it was sent
 };
 
-// Of a campaign: bronze, silver, gold and the author's.
 struct SGameMedalCount {
     CFastString Campaign;
     u32 Kind = 0;
-    std::array<u32, 4> Counts = {};
+    SMedalCounts Counts;
 };
 
 // All that the game knows about the world outside: who the player is, his friends and zones, rankings, prices, packs.

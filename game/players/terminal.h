@@ -30,7 +30,6 @@ class CGameTerminal : public CMwNod {
     {
         return ForcedCamIndex != kNoCam ? ForcedCamIndex : m_Choices[slot].Index;
     }
-    u32 GetWantedCamType(ESlot slot) const { return m_Choices[slot].Type; }
     void SetWantedCameraType(ESlot slot, u32 type);
     bool SelectCameraType(ESlot slot, u32 type, bool alignFree); // also shows it; false where the set has none
     void AlignFreeCamera(float distance);                        // to what is seen now, and so far ahead

@@ -28,7 +28,6 @@ public:
 
     CPlugAudioEnvironment* GetRoom() const { return m_Room.Get(); }
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
-    float GetUnderground() const { return m_Underground; }
     CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Closeness > 0.01f; } // still, after one has left it

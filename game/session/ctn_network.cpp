@@ -168,7 +168,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.SettingsName.clear();
     server.SettingsValue.clear();
     server.IsFavourite = false;
-    server.StateId = {};
+    server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
     ServerOverrides = nullptr; // of the last game

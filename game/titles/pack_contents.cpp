@@ -39,6 +39,13 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     return true;
 }
 
+void CPackContents::DropMissing()
+{
+    std::erase_if(m_Entries, [](const SEntry& entry) { return !entry.File->Exists(); });
+    m_Places.clear();
+    for (const SEntry& entry : m_Entries) m_Places.emplace(entry.File.Get(), m_Places.size());
+}
+
 void CPackContents::Clear() { *this = {}; }
 
 // Files of the title's own folder stand beside its descriptor, where that looks for them first.

@@ -150,10 +150,13 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     CSystemPackDesc* found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
     if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
-    found = hasChecksum ? FindFirst(PackDescs, [&](const CSystemPackDesc& desc) { return desc.Checksum == checksum; })
-                        : FindFirst(PackDescs, [&](const CSystemPackDesc& desc) {
-                              return byName && desc.Checksum == checksum && EqualsNoCase(desc.Name, name);
-                          });
+    // While a file is to come, each of its names is for itself: a map may need it in two folders.
+    const auto isSame = [&](const CSystemPackDesc& desc) {
+        if (desc.Checksum != checksum) return false;
+        if (hasChecksum && (fid || name.empty() || desc.Name.empty())) return true;
+        return (hasChecksum || byName) && EqualsNoCase(desc.Name, name);
+    };
+    found = FindFirst(PackDescs, isSame);
     if (found && (!hasChecksum || found->GetFid() == fid)) return *found;
     return CreatePackDesc(checksum, name, fid, lastUse);
 }

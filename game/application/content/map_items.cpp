@@ -36,8 +36,9 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 bool CMapItems::IsPart(const CSystemPackDesc& file)
 {
-    const std::u16string_view folder = UserFolders().GetPath(kBlocksFolder);
-    return EqualsNoCase(std::u16string_view(file.Name).substr(0, folder.size()), folder);
+    const CFastStringInt folder(UserFolders().GetPath(kBlocksFolder));
+    const auto isIn = [&](const CFastStringInt& path) { return EqualsNoCase(file.Name.substr(0, path.size()), path); };
+    return isIn(folder) || isIn(u"Work" + folder); // what artists make their items of: some need it
 }
 
 CMapItems::CMapItems(CGameCtnApp& app, std::span<const CMwNodRef<CSystemPackDesc>> files) : m_App(&app)

@@ -55,6 +55,7 @@ CMwRoutine CGameEditorPacks::AddFile()
 
 CMwRoutine CGameEditorPacks::ListContents()
 {
+    m_Contents.Extra.DropMissing();
     GatherTitleContents();
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     std::vector<CMwNodRef<CSystemFid>> files;

@@ -28,6 +28,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
     if (!error.empty()) m_Contents = {};
+    m_DescInFile = m_Contents.Desc;
     // What the player has typed stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
@@ -47,15 +48,34 @@ void CGameEditorPacks::SetTitleById(CMwId id)
     m_Contents.Desc.Id = id;
 }
 
+// Its author also writes the file by hand: some of it can be set nowhere else. What is as before here is taken from
+// there.
+static void TakeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, const SDrovaTitleDesc& file)
+{
+    using T = SDrovaTitleDesc;
+    const auto take = [&](auto... members) {
+        ((desc->*members = desc->*members == former.*members ? file.*members : desc->*members), ...);
+    };
+    take(&T::Name, &T::Desc, &T::Url, &T::BaseId, &T::Cover, &T::Logos, &T::Collection, &T::SortIndex,
+         &T::BackgroundImage, &T::BackgroundReplay, &T::MenuMusic, &T::MenuHeader, &T::DrovalinkUrl, &T::MenuStyle,
+         &T::Medals, &T::SoloPlaylist, &T::SoloCampaignFolder, &T::SoloMode, &T::NetPlaylist, &T::NetMode,
+         &T::SplitScreenPlaylist, &T::SplitScreenMode, &T::MapType, &T::MusicFolder, &T::Mod, &T::GameplayFeatures);
+}
+
 bool CGameEditorPacks::UpdateTitleDescription()
 {
     if (!GetIsTitlePack()) return false;
+    CFastString error;
+    if (SDrovaTitleDesc inFile; ReadTitleDescXml(*m_TitleFile, &inFile, &error))
+        TakeChanges(&m_Contents.Desc, m_DescInFile, inFile);
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     std::vector<STitlePackItem> files;
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
             files.push_back({ path, entry.IsPublic, !entry.IsVisible });
-    return WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files.empty() ? FTitlePackFiles() : files);
+    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files.empty() ? FTitlePackFiles() : files)) return false;
+    m_DescInFile = m_Contents.Desc;
+    return true;
 }
 
 // What the descriptor names may be other files by now, and these may have come since.

@@ -84,6 +84,7 @@ private:
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
     STitleContents m_Contents;                       // the members show its descriptor
+    SDrovaTitleDesc m_DescInFile;                    // when it was last read or written
     CPackContents m_Needed;                          // that these depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

@@ -1,60 +1,135 @@
 #include "game/asset_editors/packs/pack_dependencies.h"
 
+#include "control/text/relative_url.h"
 #include "core/class_registry.h"
+#include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
+#include "game/replays/replay_record.h"
 #include "game/script_text.h"
+#include "net/master/server.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
 
 #include <algorithm>
 #include <unordered_set>
 
 using FFiles = std::vector<CMwNodRef<CSystemFid>>;
 
-// Other texts that a script is made of.
-static FFiles CollectIncludes(CSystemFid& file, bool* areAllThere)
+namespace {
+
+// What a script or a page names in its text.
+class CNeedsOfText {
+public:
+    CNeedsOfText(CSystemFid& file, bool* areAllThere) : m_File(file), m_AreAllThere(areAllThere) {}
+
+    void AddScript(const CFastString& text);
+    void AddPage();
+
+    FFiles Files;
+
+private:
+    void AddAddresses(std::string_view text);
+    void AddElement(const TiXmlElement& element, const CFastString& folder);
+
+    CSystemFid& m_File;
+    bool* const m_AreAllThere;
+};
+
+// Media and other pages. Scripts may put an address together: then a part of it is no file.
+void CNeedsOfText::AddAddresses(std::string_view text)
 {
-    FFiles files;
-    const CScriptEngine* const engine = CScriptEngine::Get();
-    const auto script = engine ? LoadNodRefFromFid<CPlugFileTextScript>(file) : nullptr;
-    if (!script) return files;
-    SScriptCompilationParams params;
-    params.FindText = [=](const CFastStringInt& name, SScriptSource* source) {
-        const bool isFound = FindScriptText(name, source);
-        if (!isFound && !engine->GetLibrary(ToUtf8(name))) *areAllThere = false;
-        return isFound;
-    };
-    for (const SScriptDependency& each : engine->GetScriptDependencies(script->Text, &file, params))
-        if (each.File) files.emplace_back(each.File);
-    return files;
+    constexpr std::string_view kScheme = "file://";
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    for (size_t place; packs && (place = text.find(kScheme)) != text.npos; text.remove_prefix(kScheme.size())) {
+        text.remove_prefix(place);
+        const std::string_view url = text.substr(0, text.find_first_of("\"'<>]\r\n"));
+        if (CSystemFid* const file = packs->FileUrlToFid(url))
+            Files.emplace_back(file);
+        else if (url.rfind('.') != url.npos)
+            *m_AreAllThere = false;
+    }
 }
 
-// What stands on a map is named, not referred to.
-static FFiles CollectNeedsOfMap(CSystemFid& file)
+void CNeedsOfText::AddScript(const CFastString& text)
 {
-    FFiles files;
-    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    if (!map) return files;
-    CGameCtnChallenge::SDependencies needs = map->CollectDependencies();
-    files = std::move(needs.Files);
+    AddAddresses(text);
+    const CScriptEngine* const engine = CScriptEngine::Get();
+    if (!engine) return;
+    SScriptCompilationParams params;
+    params.FindText = [=, this](const CFastStringInt& name, SScriptSource* source) {
+        const bool isFound = FindScriptText(name, source);
+        if (!isFound && !engine->GetLibrary(ToUtf8(name))) *m_AreAllThere = false;
+        return isFound;
+    };
+    for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
+        if (each.File) Files.emplace_back(each.File);
+}
+
+void CNeedsOfText::AddElement(const TiXmlElement& element, const CFastString& folder)
+{
+    for (const TiXmlAttribute* each = element.FirstAttribute(); each; each = each->Next()) {
+        CFastString url = each->Value();
+        ResolveRelativeUrl(folder, &url);
+        AddAddresses(url);
+    }
+    const CFastString text = XmlReadElementText(&element);
+    element.ValueStr() == "script" ? AddScript(text) : AddAddresses(text);
+    for (const TiXmlElement* each = element.FirstChildElement(); each; each = each->NextSiblingElement())
+        AddElement(*each, folder);
+}
+
+void CNeedsOfText::AddPage()
+{
+    const std::unique_ptr<CClassicBuffer> content = m_File.OpenForReading();
+    CXmlTree page;
+    CFastStringInt path;
+    if (!content || !page.LoadFromBuffer(*content) || !page.RootElement()) return;
+    m_File.GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path);
+    std::ranges::replace(path, u'\\', u'/');
+    AddElement(*page.RootElement(), GetUrlFolder("file://" + ToUtf8(path)));
+}
+
+} // namespace
+
+// What stands on a map is named, not referred to. A replay has its map within.
+static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
+{
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
+    const CMwNodRef<CGameCtnChallenge> map =
+        replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
+    CGameCtnChallenge::SDependencies needs;
+    if (map) needs = map->CollectDependencies();
+    if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (pack->GetFid()) files.emplace_back(pack->GetFid());
-    return files;
+        if (pack->GetFid())
+            needs.Files.emplace_back(pack->GetFid());
+        else if (pack->Url.empty())
+            *areAllThere = false;
+    return std::move(needs.Files);
 }
 
 static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
 {
-    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>))
-        return CollectIncludes(file, areAllThere);
+    if (const bool isPage = StringIntEndsWithNoCase(file.FileName, ".xml");
+        isPage || IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>)) {
+        CNeedsOfText needs(file, areAllThere);
+        const auto script = isPage ? nullptr : LoadNodRefFromFid<CPlugFileTextScript>(file);
+        if (isPage) needs.AddPage();
+        if (script) needs.AddScript(script->Text);
+        return std::move(needs.Files);
+    }
     std::vector<CFastStringInt> missing;
     FFiles files = CollectFilesOfModel(file, &missing);
     if (!missing.empty()) *areAllThere = false;
-    if (IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnChallenge>))
-        std::ranges::copy(CollectNeedsOfMap(file), std::back_inserter(files));
+    const u32 classId = file.GetContentClassId();
+    if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
+        IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
+        std::ranges::copy(CollectNeedsOfMap(file, areAllThere), std::back_inserter(files));
     return files;
 }
 
@@ -82,8 +157,11 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
             if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
         for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
-            if (master.Folder && user->IsAncestorOrSelfOf(*master.Folder) && known.insert(&master).second)
+            if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;
+            if (master.Exists())
                 files.emplace_back(&master);
+            else
+                needed.AreAllThere = false;
         }
     }
     needed.Files.assign(files.begin() + s64(askedCount), files.end());

@@ -30,7 +30,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <numeric>
 
 using SRaceSummary = CGameCtnApp::SRaceSummary;
 
@@ -51,11 +50,7 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 
 enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
-constexpr struct SMedalLook {
-    const char* Icon;
-    u32 Sound;
-} kMedals[] = { { "MedalSlot", 5 },   { "MedalSlot", 5 }, { "MedalBronze", 4 },
-                { "MedalSilver", 3 }, { "MedalGold", 2 }, { "MedalTavok", 1 } };
+constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // the best is the first
 
 // What he has gained, and where that puts him.
 struct SReward {
@@ -105,7 +100,7 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
     } else {
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
-            reward.FormerScore += std::accumulate(count.Counts.begin(), count.Counts.end(), s64(0));
+            reward.FormerScore += count.Counts.NbMedals;
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0); // it counts already
     }
     reward.Zones = FindZones(app, reward, campaign);
@@ -166,7 +161,7 @@ CRewardShow::CRewardShow(CGameCtnApp& app, const SReward& reward) : m_App(app), 
 
 void CRewardShow::ShowMedal(const char* quad, u32 medal) const
 {
-    SetQuadIconId(Find(quad), CMwId(kMedals[medal].Icon));
+    SetQuadIconId(Find(quad), CMwId(GetMedalIcon(EMedal(medal))));
     SetControlVisible(Find(quad), true);
 }
 
@@ -220,7 +215,7 @@ CMwRoutine CRewardShow::RaiseMedal()
     for (u32 medal = m_Reward.FormerMedal; medal < m_Reward.Medal; ++medal) {
         ShowMedal("QuadMedalPrev", medal);
         ShowMedal("QuadMedalNext", medal + 1);
-        Sound(kMedals[medal + 1].Sound);
+        Sound(kMedalSounds[medal + 1]);
         const auto effect = effectOf("QuadMedalNext");
         if (effect) effect->StartEffect(kEffectManaged, 0, false);
         co_await Take(500, [&](float way) {

@@ -42,7 +42,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         const auto former = std::tuple(block->Ident, block->Name, block->PageName);
         block->Ident = { CMwId(ToUtf8(path)), block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
         block->Name = name;
-        block->PageName = ToUtf8(folder);
+        block->PageName = ToStoredText(folder);
         std::ranges::replace(block->PageName, '\\', '/');
         if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) {
             std::tie(block->Ident, block->Name, block->PageName) = former;

@@ -42,9 +42,8 @@ std::vector<SGameMedalCount> CGameOnlineScores::CollectAllCampaignMedalCounters(
     std::vector<SGameMedalCount> counts;
     for (const FCampaign& campaign : CollectCampaigns())
         for (const u32 kind : { 0, 1, 5, 2, 6 }) {
-            const auto [bronze, silver, gold, author] = campaign->CountMedalsForMapType(EMapTypeCode(kind));
-            if (bronze != 0)
-                counts.push_back({ campaign->CampaignId.GetText(), kind, { bronze, silver, gold, author } });
+            const SMedalCounts medals = campaign->CountMedalsForMapType(EMapTypeCode(kind));
+            if (medals.NbMedals != 0) counts.push_back({ campaign->CampaignId.GetText(), kind, medals });
         }
     return counts;
 }
@@ -61,8 +60,8 @@ static void RefreshCampaignPlayerScores(CGameCampaignsScoresManager& scores, CGa
         CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign->CampaignId, kind);
         if (!record) continue;
         RefreshPlayerScoresIdentity(*record);
-        const auto [bronze, silver, gold, author] = campaign->CountMedalsForMapType(EMapTypeCode(kind));
-        if (const u32 medals = bronze + silver + gold + author; medals != record->Value.Current) {
+        const u32 medals = campaign->CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
+        if (medals != record->Value.Current) {
             record->Value.Set(medals);
             record->Value.Commit();
         }

@@ -15,7 +15,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
-    const auto [bronze, silver, gold, author] = campaign.CountMedalsForMapType(EMapTypeCode(kind));
+    const u32 medals = campaign.CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
     SGameScoreValue& value = campaign.CampaignPlayerScores->GetValue(kind);
     CGamePlayerOfficialScores& record = own->GetPlayerScores(campaign.CampaignId, kind);
     RefreshPlayerScoresIdentity(record);
@@ -23,7 +23,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     for (SGameScoreValue* const score : { &value, &record.Value }) {
         score->Adopt();
         score->Commit();
-        score->Set(bronze + silver + gold + author);
+        score->Set(medals);
         score->Commit();
     }
     scores.ApplyCampaignPlayerScores(campaign.CampaignId, kind, record, GetPlayerZones(), true);

@@ -7,6 +7,8 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/object_files.h"
+#include "game/map/object_info.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
@@ -22,10 +24,12 @@
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
+#include "plug/anim/anim_file.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
+#include "tests/fixtures.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
 #include "tests/write_fbx.h"
@@ -656,17 +660,19 @@ struct SMaker : SCompany {
         }
         Make(name, *block);
     }
-    void SaveWorld(const char16_t* name, const char* item, const char* block, u32 sign) const
+    void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block, u32 sign) const
     {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
         map->ChallengeParameters->AuthorTime = 5000; // it is finished
         map->ChallengeParameters->IsValidatedForScriptModes = true;
-        CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
-        placed.Identifier = Environment.Ident(CMwId(item));
-        placed.BlockUnitCoord = { 5, 2, 5 };
-        placed.RelativeOrAbsolutePosition = { 170, 20, 170 };
+        for (const char* const item : items) {
+            CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+            placed.Identifier = Environment.Ident(CMwId(item));
+            placed.BlockUnitCoord = { 5, 2, 5 };
+            placed.RelativeOrAbsolutePosition = { 170, 20, 170 };
+        }
         Environment.AddBlock(*map, CMwId(block), { 1, 2, 1 });
         Environment.AddBlock(*map, CMwId("Tower"), { 6, 2, 6 });
         CGameCtnBlock& house = Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 });
@@ -695,6 +701,15 @@ struct SMaker : SCompany {
         if (file) file->ReadAll(text.data(), u32(text.size()));
         return text;
     }
+    size_t CountTextures(const SGameCtnIdentifier& item) const
+    {
+        const CMwNodRef<CGameCtnObjectInfo> model = Game->GlobalCatalog->FindObjectInfo(item);
+        std::vector<CFastStringInt> missing;
+        const auto isTexture = [](const auto& file) { return file->FileName.ends_with(u".dds"); };
+        return model && model->Fid
+                   ? size_t(std::ranges::count_if(CollectFilesOfModel(*model->Fid, &missing), isTexture))
+                   : 0;
+    }
     // All that somebody has made, in the order of its names.
     CFastString See() const
     {
@@ -704,8 +719,10 @@ struct SMaker : SCompany {
         const auto add = [&](const SGameCtnIdentifier& ident, const CSceneMobil* mobil) {
             seen.insert(Format("%s %u", ident.Id.GetText().c_str(), mobil ? Count(*mobil->GetTree()) : 0));
         };
-        for (const auto& item : map->AnchoredObjects)
+        for (const auto& item : map->AnchoredObjects) {
             add(item->Identifier, Game->GameScene->Stage->GetItemMobil(*item));
+            if (CountTextures(item->Identifier)) seen.insert(item->Identifier.Id.GetText() + " in colours");
+        }
         for (const auto& block : map->Blocks)
             if (!block->IsTerrain() && !block->IsClip()) add(block->Identifier, block->Mobil.Get());
         for (const auto& player : Game->Network->PlayerInfos)
@@ -717,8 +734,11 @@ struct SMaker : SCompany {
     void PlayWorlds()
     {
         for (const auto& [map, seen] :
-             { std::pair("Bay", "Ann, Bob, House 24, Hut 18, Lamp 30, Tower 39, song of Bay, "),
-               { "Oasis", "Ann, Bob, House 27, Moon\\Stone.ObjectInfo.kvz 24, Shed 21, Tower 39, song of Oasis, " } }) {
+             { std::pair("Bay", "Ann, Bob, House 24, Hut 18, Lamp 30, Moon\\Stone.ObjectInfo.kvz 24, "
+                                "Moon\\Stone.ObjectInfo.kvz in colours, Moon\\Yard\\Gate.ObjectInfo.kvz 24, "
+                                "Moon\\Yard\\Gate.ObjectInfo.kvz in colours, Tower 39, song of Bay, "),
+               { "Oasis", "Ann, Bob, House 27, Moon\\Stone.ObjectInfo.kvz 24, "
+                          "Moon\\Stone.ObjectInfo.kvz in colours, Shed 21, Tower 39, song of Oasis, " } }) {
             SCOPED_TRACE(map);
             ASSERT_TRUE(RunUntil([&] { return IsOn(map); }, 10000)) << GetState();
             EXPECT_TRUE(RunUntil([&] { return See() == seen; }, 10000)) << See();
@@ -729,27 +749,34 @@ struct SMaker : SCompany {
     }
 };
 
+// A stone, and a gate that moves. The texture lies beside each of them.
 void HostMaker(u16 port, int guest)
 {
     CProgram importer;
-    importer.Folder.Write(
-        "home/DrovaSphere/WorkBlocks/Moon/Stone.fbx",
-        WriteFbx(MakeFbxScene({ { .Name = "Stone", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } } }, 7400),
-                 {}));
-    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
-    importer.Folder.Write("home/DrovaSphere/WorkBlocks/Moon/Texture/Stone_D.tga", header + std::string(192, 'x'));
-    ASSERT_EQ(importer.Run({ "Object", "Moon\\Stone.fbx" }), 0) << importer.Output;
+    for (const std::string name : { "Stone", "Yard/Gate" }) {
+        const std::string path = "home/DrovaSphere/WorkBlocks/Moon/" + name;
+        const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } };
+        importer.Folder.Write(path + ".fbx", WriteFbx(MakeFbxScene({ node }, 7400), {}));
+        const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+        importer.Folder.Write(path.substr(0, path.rfind('/')) + "/Texture/Stone_D.tga", header + std::string(192, 'x'));
+        const std::vector<u8> animation = SaveFile(*CMwNodRef<CPlugAnimFile>(new CPlugAnimFile));
+        if (name == "Yard/Gate")
+            importer.Folder.Write(path + ".Anim.kvz", std::string(animation.begin(), animation.end()));
+        ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
+    }
     SMaker game(u"Ann", port, 2);
     const CPace pace(guest);
-    copy(importer.Folder.Host / "home/DrovaSphere/Blocks", game.Environment.Files.Disk.Host / "user/Blocks",
-         std::filesystem::copy_options::recursive);
+    for (const char* const folder : { "Blocks", "WorkBlocks" })
+        copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
+             std::filesystem::copy_options::recursive);
     game.User().Browse(true);
     game.Offer(u"Stone");
+    game.Offer(u"Yard\\Gate");
     game.MakeItem("Lamp", 30);
     game.MakeBlock("Hut", 18);
     game.MakeBlock("Shed", 21);
-    game.SaveWorld(u"Bay", "Lamp", "Hut", 24);
-    game.SaveWorld(u"Oasis", "Moon\\Stone.ObjectInfo.kvz", "Shed", 27);
+    game.SaveWorld(u"Bay", { "Lamp", "Moon\\Stone.ObjectInfo.kvz", "Moon\\Yard\\Gate.ObjectInfo.kvz" }, "Hut", 24);
+    game.SaveWorld(u"Oasis", { "Moon\\Stone.ObjectInfo.kvz" }, "Shed", 27);
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiLocal");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();

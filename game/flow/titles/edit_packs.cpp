@@ -1,17 +1,30 @@
 #include "game/flow/titles/edit_packs.h"
 
 #include "control/lookup.h"
+#include "game/application/content/catalog.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/menu_look.h"
+#include "game/map/catalog/catalog.h"
 #include "game/menu_pages/page_grids.h"
 #include "game/menu_pages/platform/start_page.h"
 #include "game/menus/menu_frame.h"
+
+// A map names what stands on it, and the catalogue tells whose that is. Else it has only what titles brought since the
+// start.
+static void OfferAllEnvironments(CGameDrovaSphere& app)
+{
+    for (const auto& title : app.DrovaTitles)
+        for (const auto& file : title->CollectionFids)
+            if (file.Fid && !app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get()))
+                AddOrRefreshCollectionChapter(app, file.Fid.Get());
+}
 
 CMwRoutine EditPacks(CGameDrovaSphere& app)
 {
     ApplyTitleMenuSkin(app, nullptr);
     co_await UnloadAndTeardownDrovaTitle(app);
+    OfferAllEnvironments(app);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     menus->Part<CStartPage>().LeaveMenus();
     const CMwNodRef<CGameMenuFrame> card = menus->FindPage(CGameEditorPacks::kCard);

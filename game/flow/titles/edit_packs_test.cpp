@@ -2,6 +2,9 @@
 
 #include "control/entry.h"
 #include "game/asset_editors/packs/editor_packs.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/menu_controls.h"
@@ -10,6 +13,7 @@
 #include "game/resources.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
+#include "script/engine.h"
 #include "system/file_operations.h"
 #include "tests/cards.h"
 #include "tests/full_disk.h"
@@ -317,6 +321,83 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_EQ(Platform->LoadedDrovaTitle->Id, CMwId("Foo@ada"));
     EXPECT_EQ(Platform->Menus->CurrentPage, EMenuPage::Home);
     EXPECT_TRUE(Platform->IsTitleEdited());
+}
+
+// Also when no title has been played since the start: then the catalogue is empty.
+TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
+{
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
+    const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
+    moon->CollectionId = CMwId("Moon");
+    const CMwNodRef<CGameDrovaTitle> base = new CGameDrovaTitle;
+    base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz"));
+    const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    const CMwNodRef<CGameCtnBlockInfo> hut = new CGameCtnBlockInfoClassic;
+    hut->OnCreate();
+    lamp->Ident = { CMwId("Lamp"), moon->CollectionId, CMwId("ada") };
+    hut->Ident = { CMwId("Hut"), moon->CollectionId, CMwId("ada") };
+    const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
+    map->Identifier.Collection = moon->CollectionId;
+    map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = lamp->Ident;
+    map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = hut->Ident;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\A.Map.Kvz"), *map));
+    const std::pair<const char*, const char*> files[] = {
+        { "Media/Drovalinks/Home.xml", R"(<drovalink><include url="./Parts/Head.xml"/><label text="Hi"/>
+            <script>#Include "Libs/Sums.Script.txt" as S
+            main() { declare Text Url = "file://Media/Images/Win &amp; Go.tga"; }</script></drovalink>)" },
+        { "Media/Drovalinks/Parts/Head.xml", R"(<frame><quad image="../../Images/Head.tga"/></frame>)" },
+        { "Media/Images/Head.tga", "head" },
+        { "Media/Images/Win & Go.tga", "win" },
+        { "Media/Images/Other.tga", "of nobody" },
+        { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
+    };
+    for (const auto& [path, text] : files) Files.Disk.Write(std::string("user/") + path, text);
+    Editing = {};
+    Platform->DrovaTitles.push_back(base);
+    Open();
+    AddFile(u"Media\\Drovalinks\\", u"Home.xml");
+    AddFile(u"Maps\\", u"A.Map.Kvz");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Home.Pack.Kvz"),
+              "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz Media\\Drovalinks\\Home.xml "
+              "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
+              "Scripts\\Libs\\Sums.Script.txt ");
+
+    // Others do not have the pack that they come from.
+    for (const CFastStringInt path : { u"Blocks\\Lamp.ObjectInfo.Kvz", u"Blocks\\Hut.Block.Kvz" })
+        ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
+    Platform->Packs.ScanAndInstall();
+    AddFile(u"Maps\\", u"A.Map.Kvz");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Maps.Pack.Kvz"), "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz ");
+}
+
+// He writes its descriptor by hand, too, and tidies up while the editor is open.
+TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
+{
+    const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
+    for (const char* const name : { "a", "b" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    AddFile(u"Maps\\", u"a.txt");
+    AddFile(u"Maps\\", u"b.txt");
+    std::string text = Files.Disk.Read(path);
+    const std::string none = "<image name=\"\"";
+    ASSERT_NE(text.find(none), std::string::npos) << text;
+    Files.Disk.Write(path, text.replace(text.find(none), none.size(), "<image name=\"Box.jpg\""));
+    WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
+    text = Files.Disk.Read(path);
+    EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;
 }
 
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)

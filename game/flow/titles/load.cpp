@@ -218,6 +218,13 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
     co_return true;
 }
 
+// Without it only the title's page would be there.
+static CMwId FindMissingBase(const CGameDrovaTitle& title)
+{
+    if (title.BaseTitle) return FindMissingBase(*title.BaseTitle);
+    return title.Descriptor.BaseId == title.Id ? CMwId() : title.Descriptor.BaseId;
+}
+
 CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     if (app.LoadedDrovaTitle) co_return false;
@@ -227,6 +234,12 @@ CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         wait.Hide();
         if (!title->HasPackAuthor && !title->Pack.IsImpostor)
             co_await Tell(app, u"Could not install or update the title's files...");
+        co_return false;
+    }
+    if (const CMwId base = FindMissingBase(*title); base.IsAssigned()) {
+        wait.Hide();
+        co_await Tell(app, u"This title isn't playable.\nIt is based on %1, which you don't have.",
+                      CGameDrovaTitle::GetTitleDisplayText(base, app.DrovaTitles));
         co_return false;
     }
     MakeTitleCurrent(app, title);

@@ -135,6 +135,17 @@ TEST_F(PackedTitles, ArePlayedAlsoWhenAnotherIsRemoved)
     Play("Oasis");
 }
 
+TEST_F(PackedTitles, TellWhichTitleTheyAreBasedOn)
+{
+    Open();
+    PutIntoStation("Desert");
+    Close();
+    ASSERT_TRUE(std::filesystem::remove(Disk.Host / "app/GameData/Titles/Racing.Title.Kvz"));
+    Open();
+    EXPECT_FALSE(Launch(Game->FindTitle(CMwId("Desert"))));
+    EXPECT_EQ(GetMessage(), "This title isn't playable.\nIt is based on '$<Racing$>' by $<$>, which you don't have.");
+}
+
 // It lies where the title has its own.
 TEST_F(PackedTitles, GiveTheUsersCarBackWithItsSkins)
 {

@@ -100,9 +100,10 @@ void CGameCtnArticle::SetPage(const CFastString& name)
 {
     PageName = name;
     PagePath.clear();
-    for (size_t begin = 0, end = 0; end != name.npos; begin = end + 1) {
-        end = name.find('/', begin);
-        PagePath.push_back(name.substr(begin, end - begin));
+    const CFastString path = ToUtf8(Widen(name)); // the mark of such texts would belong to the first part
+    for (size_t begin = 0, end = 0; end != path.npos; begin = end + 1) {
+        end = path.find('/', begin);
+        PagePath.push_back(path.substr(begin, end - begin));
     }
 }
 

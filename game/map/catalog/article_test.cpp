@@ -38,6 +38,8 @@ TEST(Article, StandsForAFileThatIsNotLoaded)
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
     EXPECT_EQ(article->PagePath, (std::vector<CFastString>{ "Rocks", "" }));
+    article->SetPage(ToStoredText(u"Rocks/Gr\u00FCn"));
+    EXPECT_EQ(article->PagePath, (std::vector<CFastString>{ "Rocks", "Gr\xC3\xBCn" }));
     EXPECT_EQ(article->GetObjectInfoType(), EObjectInfoType::Vehicle);
     EXPECT_TRUE(article->IsVehicle() && article->IsPlaceableItem() && !article->IsBlockInfo());
     ASSERT_TRUE(article->GameSkin);

@@ -199,9 +199,9 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         const CGameCtnArticle* const article = catalog->FindArticle(ident);
         if (!article || !known.insert(article).second || !article->CollectorFid) return;
         CSystemFid& file = *article->CollectorFid;
-        const bool isOwn = engine && engine->IsUserContent(file) && !file.IsInContainer();
-        if (isItem || isOwn) add(all.Files, CMwNodRef(&file));
-        if (!isOwn) return;
+        const bool isOfUser = engine && engine->IsUserContent(file);
+        if (isItem || isOfUser) add(all.Files, CMwNodRef(&file));
+        if (!isOfUser || file.IsInContainer()) return; // a pack has all that its files need
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing))
             if (engine->IsUserContent(*needed)) add(all.Files, needed);

@@ -16,10 +16,7 @@ SGameCtnChallengeSummary::SGameCtnChallengeSummary(const CGameCtnChallenge& map)
 {
     const CMwNodRef<CGameCtnChallengeParameters> parameters =
         map.ChallengeParameters ? map.ChallengeParameters : new CGameCtnChallengeParameters;
-    BronzeTime = parameters->BronzeTime;
-    SilverTime = parameters->SilverTime;
-    GoldTime = parameters->GoldTime;
-    AuthorTime = parameters->AuthorTime;
+    SMedalTimes::operator=(*parameters);
     AuthorScore = parameters->AuthorScore;
 }
 

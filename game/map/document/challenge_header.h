@@ -11,7 +11,7 @@
 // The family of programs that can load a map: those of lower numbers have made theirs for this one too.
 constexpr u32 kMapFamily = 6;
 
-struct SGameCtnChallengeSummary {
+struct SGameCtnChallengeSummary : SMedalTimes {
     SGameCtnChallengeSummary() = default;
     explicit SGameCtnChallengeSummary(const CGameCtnChallenge& map);
     void Archive(CClassicArchive& archive);
@@ -19,7 +19,6 @@ struct SGameCtnChallengeSummary {
     SGameCtnIdentifier Identifier; // only old files have it here, with the name
     CFastStringInt MapName;
     bool NeedUnlock = false;
-    u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;
     u8 Kind = u8(EMapKind::InProgress);
     u32 CopperPrice = 1;
     bool IsLapRace = false;

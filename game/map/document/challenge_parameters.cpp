@@ -7,8 +7,6 @@
 
 #include <algorithm>
 
-constexpr u32 kWorstRespawns = 999;
-
 // clang-format off
 MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
     .ClassId = 0x0305B000,
@@ -125,33 +123,4 @@ bool CGameCtnChallengeParameters::SetMedal(u32 place, u32 value, EScoring scorin
     }
     *medals[place] = value;
     return true;
-}
-
-static bool IsResult(u32 value) { return value < CGameCtnChallengeParameters::kNoResult; }
-
-EMedal GetRaceMedal(u32 time, u32 bronze, u32 silver, u32 gold, u32 author)
-{
-    if (!IsResult(time)) return EMedal::None;
-    if (time <= author) return EMedal::Author;
-    if (time <= gold) return EMedal::Gold;
-    if (time <= silver) return EMedal::Silver;
-    return time <= bronze ? EMedal::Bronze : EMedal::Finished;
-}
-
-EMedal GetPlatformMedal(u32 respawns, u32 bronze, u32 silver, u32 gold)
-{
-    if (!IsResult(respawns)) return EMedal::None;
-    if (respawns <= gold) return EMedal::Gold;
-    if (respawns <= silver) return EMedal::Silver;
-    if (respawns <= bronze) return EMedal::Bronze;
-    return respawns < kWorstRespawns ? EMedal::Finished : EMedal::None;
-}
-
-EMedal GetStuntsMedal(u32 score, u32 bronze, u32 silver, u32 gold, u32 author)
-{
-    if (score == 0 || !IsResult(score)) return EMedal::None;
-    if (score >= author) return EMedal::Author;
-    if (score >= gold) return EMedal::Gold;
-    if (score >= silver) return EMedal::Silver;
-    return score >= bronze ? EMedal::Bronze : EMedal::None;
 }

@@ -2,17 +2,13 @@
 
 #include "core/nod.h"
 #include "core/text/text.h"
-
-enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author };
-template <>
-inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
+#include "game/map/medals.h"
 
 // What a map asks of its players: its type, and the results that earn medals.
-class CGameCtnChallengeParameters : public CMwNod {
+class CGameCtnChallengeParameters : public CMwNod, public SMedalTimes {
     MW_CLASS(CGameCtnChallengeParameters, CMwNod)
 
-    static constexpr u32 kNone = 0xFFFFFFFF;     // no such medal, no result
-    static constexpr u32 kNoResult = 0xFFFFFFFE; // means the same for results
+    CGameCtnChallengeParameters() : SMedalTimes{ kNone, kNone, kNone, kNone } {}
 
     // What counts: the time in ms, how seldom a player begins anew, or points.
     enum class EScoring { Race, Platform, Stunts };
@@ -29,7 +25,6 @@ class CGameCtnChallengeParameters : public CMwNod {
     void TryRaceSilverTime(u32 value) { SetSilverTime(value, EScoring::Race); }
     void TryRaceBronzeTime(u32 value) { SetBronzeTime(value, EScoring::Race); }
 
-    u32 BronzeTime = kNone, SilverTime = kNone, GoldTime = kNone, AuthorTime = kNone;
     u32 TimeLimit = 60000;
     u32 AuthorScore = 0;
     bool IsValidatedForScriptModes = false;
@@ -42,10 +37,6 @@ private:
     void ArchiveSettings(CClassicArchive& archive);
     void ArchiveTypes(CClassicArchive& archive);
 };
-
-EMedal GetRaceMedal(u32 time, u32 bronze, u32 silver, u32 gold, u32 author);
-EMedal GetPlatformMedal(u32 respawns, u32 bronze, u32 silver, u32 gold);
-EMedal GetStuntsMedal(u32 score, u32 bronze, u32 silver, u32 gold, u32 author);
 
 bool IsRaceMapType(std::u16string_view type);
 // Takes the ending off a script's file name.

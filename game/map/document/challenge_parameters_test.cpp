@@ -51,11 +51,11 @@ TEST(ChallengeParameters, ResultsEarnMedals)
                                        { 11u, EMedal::Gold },
                                        { 41u, EMedal::Finished },
                                        { 0xFFFFFFFEu, EMedal::None } })
-        EXPECT_EQ(GetRaceMedal(time, 40, 30, 20, 10), medal) << time;
-    EXPECT_EQ(GetPlatformMedal(998, 10, 5, 1), EMedal::Finished);
-    EXPECT_EQ(GetPlatformMedal(999, 10, 5, 1), EMedal::None);
-    EXPECT_EQ(GetStuntsMedal(450, 450, 740, 1040, 1234), EMedal::Bronze);
-    EXPECT_EQ(GetStuntsMedal(449, 450, 740, 1040, 1234), EMedal::None);
+        EXPECT_EQ(GetRaceMedal(time, { 40, 30, 20, 10 }), medal) << time;
+    EXPECT_EQ(GetPlatformMedal(998, { 10, 5, 1 }), EMedal::Finished);
+    EXPECT_EQ(GetPlatformMedal(999, { 10, 5, 1 }), EMedal::None);
+    EXPECT_EQ(GetStuntsMedal(450, { 450, 740, 1040, 1234 }), EMedal::Bronze);
+    EXPECT_EQ(GetStuntsMedal(449, { 450, 740, 1040, 1234 }), EMedal::None);
 }
 
 TEST(ChallengeParameters, AreStoredAsEver)

@@ -117,30 +117,22 @@ CGameCtnChallengeGroup* CGameCtnCampaign::GetGroup(u32 index) const
 
 void CGameCtnCampaign::UpdateMedals()
 {
-    NbMedals = NbBronzeMedals = NbSilverMedals = NbGoldMedals = NbAuthorMedals = 0;
+    SMedalCounts::operator=({});
     Medal = EMedal::Author;
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : ChallengeGroups) {
         group->UpdateMedals();
-        NbMedals += group->NbMedals;
-        NbBronzeMedals += group->NbBronzeMedals;
-        NbSilverMedals += group->NbSilverMedals;
-        NbGoldMedals += group->NbGoldMedals;
-        NbAuthorMedals += group->NbAuthorMedals;
+        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
+            if (map->Unlocked) CountMedal(map->Medal);
         Medal = std::min(Medal, group->Medal);
     }
 }
 
-CGameCtnCampaign::SMedalCounts CGameCtnCampaign::CountMedalsForMapType(EMapTypeCode type) const
+SMedalCounts CGameCtnCampaign::CountMedalsForMapType(EMapTypeCode type) const
 {
     SMedalCounts counts;
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : ChallengeGroups)
-        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps) {
-            if (map->GetMapTypeCode() != type) continue;
-            counts.Bronze += map->Medal >= EMedal::Bronze;
-            counts.Silver += map->Medal >= EMedal::Silver;
-            counts.Gold += map->Medal >= EMedal::Gold;
-            counts.Author += map->Medal >= EMedal::Author;
-        }
+        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
+            if (map->GetMapTypeCode() == type) counts.CountMedal(map->Medal);
     return counts;
 }
 

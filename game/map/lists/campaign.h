@@ -6,7 +6,7 @@ class CGameCampaignPlayerScores;
 class CGameCampaignScores;
 
 // Groups of maps that are played one after the other, and whose medals count together.
-class CGameCtnCampaign : public CMwNod {
+class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     MW_CLASS(CGameCtnCampaign, CMwNod)
 
     enum class EType : u32 { None, Race, Puzzle, Survival, Platform, Stunts, Training };
@@ -22,10 +22,6 @@ class CGameCtnCampaign : public CMwNod {
     void AddChallengeGroup();
     CGameCtnChallengeGroup* GetGroup(u32 index) const; // null beyond the last
     void UpdateMedals();
-    struct SMedalCounts {
-        u32 Bronze = 0, Silver = 0, Gold = 0, Author = 0;
-        bool operator==(const SMedalCounts&) const = default;
-    };
     SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
 
     // The maps of all groups are numbered on.
@@ -55,7 +51,6 @@ class CGameCtnCampaign : public CMwNod {
     CMwNodRef<CGameCampaignScores> CampaignScores;
     CMwNodRef<CGameCampaignPlayerScores> CampaignPlayerScores;
 
-    u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;
     EMedal Medal = EMedal::None; // that all maps have
 };
 

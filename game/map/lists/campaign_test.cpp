@@ -130,8 +130,8 @@ TEST(Campaign, CountsMedals)
     EXPECT_EQ(counts(), (std::vector<u32>{ 3, 2, 2, 1, 8, 2 }));
     group.AddChallenge(*MakeInfo(EMedal::Author, false), false);
     EXPECT_EQ(counts(), (std::vector<u32>{ 3, 2, 2, 1, 8, 0 }));
-    EXPECT_EQ(campaign.CountMedalsForMapType(EMapTypeCode::Race), CGameCtnCampaign::SMedalCounts());
-    EXPECT_EQ(campaign.CountMedalsForMapType(EMapTypeCode::Script).Gold, 3u);
+    EXPECT_EQ(campaign.CountMedalsForMapType(EMapTypeCode::Race), SMedalCounts());
+    EXPECT_EQ(campaign.CountMedalsForMapType(EMapTypeCode::Script).NbGoldMedals, 3u);
 }
 
 TEST(Campaign, NumbersItsMapsOn)

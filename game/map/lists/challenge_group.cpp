@@ -128,17 +128,13 @@ bool CGameCtnChallengeGroup::IsMarked(const SGameCtnIdentifier& map) const
 
 void CGameCtnChallengeGroup::UpdateMedals()
 {
-    NbBronzeMedals = NbSilverMedals = NbGoldMedals = NbAuthorMedals = 0;
+    SMedalCounts::operator=({});
     Medal = EMedal::Author;
     for (const CMwNodRef<CGameCtnChallengeInfo>& map : Maps) {
         const EMedal medal = map->Unlocked ? map->Medal : EMedal::None;
-        NbBronzeMedals += medal >= EMedal::Bronze;
-        NbSilverMedals += medal >= EMedal::Silver;
-        NbGoldMedals += medal >= EMedal::Gold;
-        NbAuthorMedals += medal >= EMedal::Author;
+        CountMedal(medal);
         Medal = std::min(Medal, medal);
     }
-    NbMedals = NbBronzeMedals + NbSilverMedals + NbGoldMedals + NbAuthorMedals;
 }
 
 u32 CGameCtnChallengeGroup::CleanChallenges()

@@ -10,7 +10,7 @@ struct SGameCtnChallengeGroupEntry {
 };
 
 // Maps of a campaign that follow one another.
-class CGameCtnChallengeGroup : public CMwNod {
+class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     MW_CLASS(CGameCtnChallengeGroup, CMwNod)
 
     CGameCtnChallengeGroup();
@@ -30,9 +30,7 @@ class CGameCtnChallengeGroup : public CMwNod {
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 
-    // How many maps have at least that medal; a locked one has none.
-    u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;
-    EMedal Medal = EMedal::None; // that all maps have
+    EMedal Medal = EMedal::None; // that all maps have; a locked one has none
 
 private:
     enum class ELayout { Idents, Marks, FileNames };

@@ -89,10 +89,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
         SetIdent(summary.Identifier);
         Name = std::move(summary.MapName);
-        BronzeTime = summary.BronzeTime;
-        SilverTime = summary.SilverTime;
-        GoldTime = summary.GoldTime;
-        AuthorTime = summary.AuthorTime;
+        SMedalTimes::operator=(summary);
         AuthorScore = summary.AuthorScore;
         CopperPrice = summary.CopperPrice;
         LapRace = summary.IsLapRace;
@@ -162,10 +159,7 @@ CMwNodRef<CPlugFileImg> CGameCtnChallengeInfo::GetThumbnail()
     return image || !isThere ? image : DecodeImage(EImageCodec::Jpeg, thumbnail.Jpeg);
 }
 
-EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const
-{
-    return GetRaceMedal(time, BronzeTime, SilverTime, GoldTime, AuthorTime);
-}
+EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const { return GetRaceMedal(time, *this); }
 
 u32 CGameCtnChallengeInfo::GetNextMedalTime(EMedal medal) const
 {

@@ -13,7 +13,7 @@ class CPlugFileImg;
 bool IsMapFile(CSystemFid& fid); // false also for what is not there, even if it is open
 
 // A map's file in the lists of the game: what its header says, and what the player has reached on it.
-class CGameCtnChallengeInfo : public CGameFid {
+class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     MW_CLASS(CGameCtnChallengeInfo, CGameFid)
 
     CMwId* GetIdPtr() override { return &MapIdent.Id; }
@@ -56,7 +56,6 @@ class CGameCtnChallengeInfo : public CGameFid {
     CMwId TitleId;
     CFastStringInt MapType, MapStyle;
     bool Unlocked = true;
-    u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0; // in ms
     u32 AuthorScore = 0;
     bool LapRace = false;
     EMapKind Kind = EMapKind::InProgress;

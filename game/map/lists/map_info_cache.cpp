@@ -166,12 +166,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
     info->MapType = map.GetMapType();
     info->MapStyle = map.GetMapStyle();
     info->LapRace = map.IsLapRace;
-    if (const CGameCtnChallengeParameters* const parameters = map.ChallengeParameters.Get()) {
-        info->BronzeTime = parameters->BronzeTime;
-        info->SilverTime = parameters->SilverTime;
-        info->GoldTime = parameters->GoldTime;
-        info->AuthorTime = parameters->AuthorTime;
-    }
+    if (map.ChallengeParameters) info->SMedalTimes::operator=(*map.ChallengeParameters);
     m_AreUidsKnown = false;
     return info;
 }

@@ -216,7 +216,7 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
 
 TEST_F(EditorInterface, ChosenArticlesArePlaced)
 {
-    AddBlock("Bend", "Roads/Curves");
+    AddBlock("Bend", "Roads/Curves/Wide/Left"); // also from folders within folders
     Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir2 { ListCard ListCardArticles }");

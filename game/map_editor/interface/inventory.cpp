@@ -138,8 +138,9 @@ void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
 void CEditorInventory::AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
 {
     CGameCtnArticleNodeDirectory* directory = &root;
+    u32 depth = 0; // no panel would open what lies deeper
     for (const CFastString& name : article.PagePath)
-        if (!name.empty()) directory = &directory->OpenDirectory(name, article);
+        if (!name.empty() && depth++ < kSubPanels) directory = &directory->OpenDirectory(name, article);
     directory->AddArticle(article);
     article.ShortcutString = Grouped(u32(directory->ChildNodes.size()));
 }

@@ -298,8 +298,7 @@ TEST_F(SoloPages, FriendsStandByTheirMedals)
         CGameBuddy& buddy = account.FindOrAddBuddy(login);
         if (medals >= 0) buddy.GetOrAddLadder(Campaign->CampaignId).Points = u32(medals);
     }
-    Campaign->NbGoldMedals = 5;
-    Campaign->NbAuthorMedals = 3;
+    Campaign->NbMedals = 8;
     std::string ladder;
     for (const auto& row : BuildMedalLadder(*Campaign))
         ladder += ToUtf8(row->StrInt1 + u':' + row->StrInt2 + u'=' + row->StrInt3 + u' ');

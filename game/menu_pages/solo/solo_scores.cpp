@@ -164,8 +164,7 @@ std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign
         CControlListItem& row = add(buddy->NickName.empty() ? WidenLatin1(buddy->Login) : buddy->NickName);
         if (const auto* const told = buddy->FindLadder(campaign.CampaignId)) count(row, told->Points);
     }
-    count(add(account->NickName),
-          campaign.NbBronzeMedals + campaign.NbSilverMedals + campaign.NbGoldMedals + campaign.NbAuthorMedals);
+    count(add(account->NickName), campaign.NbMedals);
     std::ranges::stable_sort(rows, [](const auto& a, const auto& b) {
         return std::pair(a->StrInt3.empty(), ~a->Nat1) < std::pair(b->StrInt3.empty(), ~b->Nat1);
     });

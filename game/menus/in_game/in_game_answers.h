@@ -8,6 +8,9 @@ enum EInGameAnswer : u32 {
     kInGameAdvanced = 72,       // the second page
     kInGameCancelAdvanced = 73, // back to the first one
     kInGameResume = 75,
+    kInGameRestart = 76,
+    kInGameNextMap = 77,
+    kInGameBalanceTeams = 78,
     kInGameSpectate = 79,
     kInGameAddBuddy = 80,
     kInGameReportAbuse = 81,
@@ -25,7 +28,12 @@ enum EInGameAnswer : u32 {
     kInGamePlayerProfile = 95,
     kInGameBan = 96,
     kInGameVote = 97,
+    kInGameVoteRestart = 100,
+    kInGameVoteNextMap = 101,
+    kInGameVoteBalanceTeams = 102,
     kInGameSwitchFavourite = 109,
+    kInGameScriptSettings = 110,
+    kInGameJumpToMap = 111,
     kInGameSoloOfficialMode = 112,
     kInGameBindingsDone = 114,
     kInGameServerSettings = 116,

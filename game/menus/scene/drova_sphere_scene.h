@@ -41,7 +41,6 @@ public:
     const std::vector<SMenuSceneItem>& GetItems() const { return m_Items; }
     s32 GetFocusedIndex() const { return m_Focused; } // -1: none
     GmVec2 GetScroll() const { return m_Scroll; }
-    const GmIso4& GetItemLocation(u32 index) const { return m_Shown[index].Location; }
 
     const CFastString Name;
     u32 Arrangement = CGameCoverFlowDesc::Linear;

@@ -41,9 +41,14 @@ CGameMasterServer::FRequest CGameMasterServer::SendMedals(std::span<const SGameM
 {
     const FRequest request(new CGameMasterServerRequest("SendMedals"));
     request->AddList("m", medals, [](const SGameMedalCount& medal) {
-        const auto& [bronze, silver, gold, author] = medal.Counts;
-        return CGameMasterServerRequestParams{ { "c", medal.Campaign }, { "k", medal.Kind }, { "b", bronze },
-                                               { "s", silver },         { "g", gold },       { "a", author } };
+        return CGameMasterServerRequestParams{
+            { "c", medal.Campaign },
+            { "k", medal.Kind },
+            { "b", medal.Counts.NbBronzeMedals },
+            { "s", medal.Counts.NbSilverMedals },
+            { "g", medal.Counts.NbGoldMedals },
+            { "a", medal.Counts.NbAuthorMedals },
+        };
     });
     return request;
 }

@@ -102,11 +102,6 @@ void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallenge
     record->OfficialBestRecord = map.OfficialBestRecord;
 }
 
-void CGamePlayerProfileChunk_GameScores::ClearPendingMarks()
-{
-    Maps.ForEach([](SGamePlayerMapScore& record) { record.IsPending = false; });
-}
-
 CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 kind) const
 {
     const auto found = std::ranges::find_if(

@@ -226,9 +226,9 @@ constexpr struct {
     u32 Chosen;
     FAction (*Run)(FSession session);
 } kInGameHandlers[] = {
-    { 76, AskRestart },
-    { 77, AskNextMap },
-    { 78, AskBalance },
+    { kInGameRestart, AskRestart },
+    { kInGameNextMap, AskNextMap },
+    { kInGameBalanceTeams, AskBalance },
     { kInGameSpectate, ChangeSeat },
     { kInGameSaveReplay, SaveNetworkReplay<false> },
     { kInGameSavePreviousReplay, SaveNetworkReplay<true> },
@@ -237,13 +237,13 @@ constexpr struct {
     { kInGameSaveChallenge, KeepMap },
     { kInGamePlayerProfile, ShowPlayers },
     { kInGameVote, Vote },
-    { 100, CallVoteRestart },
-    { 101, CallVoteNextMap },
-    { 102, CallVoteBalanceTeams },
+    { kInGameVoteRestart, CallVoteRestart },
+    { kInGameVoteNextMap, CallVoteNextMap },
+    { kInGameVoteBalanceTeams, CallVoteBalanceTeams },
     { kInGameSwitchFavourite, SwitchFavourite },
-    { 110, EditSettings },
+    { kInGameScriptSettings, EditSettings },
     { kInGameServerSettings, EditSettings },
-    { 111, JumpToMap },
+    { kInGameJumpToMap, JumpToMap },
     { kInGameBindingsDone, Answer<EInGameAction::BindingsDone> },
 };
 

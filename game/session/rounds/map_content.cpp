@@ -295,8 +295,8 @@ CMwRoutine CGameMapContent::FetchItems()
     constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: the list may come a little later than the map's name
     m_Items = nullptr;
     if (!m_Session.App) co_return;
-    const CMwId uid = m_Session.GetCtnServerInfo().StateId;
-    const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().StateId != uid; };
+    const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
+    const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
     if (!co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, kQuietTime)) {
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();

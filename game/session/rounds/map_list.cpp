@@ -68,7 +68,7 @@ void CGameMapList::TellChanges()
         m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_Next % m_Maps.size()), isOtherList);
 }
 
-u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().StateId), 0)); }
+u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().MapUid), 0)); }
 
 static SPackMask GetPackMaskOf(const CGameCtnChallengeInfo& map)
 {

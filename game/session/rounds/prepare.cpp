@@ -63,9 +63,9 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
 static void AnnounceMap(CGameCtnNetwork& session)
 {
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    server.StateId = session.MapFile->Uid;
-    server.StateValue = session.MapFile->Check;
-    server.StateChecksum = session.MapFile->Checksum;
+    server.MapUid = session.MapFile->Uid;
+    server.MapCheck = session.MapFile->Check;
+    server.MapChecksum = session.MapFile->Checksum;
     session.MapContent->Prepare(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
@@ -99,14 +99,14 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
 // Its bytes are the server's, whatever it is called.
 static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> bytes, CMwId uid)
 {
-    return ComputeMapCheck(bytes, uid.GetText()) == session.GetCtnServerInfo().StateValue;
+    return ComputeMapCheck(bytes, uid.GetText()) == session.GetCtnServerInfo().MapCheck;
 }
 
 static SGameMapFile FindMapHere(const CGameCtnNetwork& session, CMwId uid)
 {
     const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(uid);
     const CSystemPackDesc* const pack =
-        session.PackManager ? session.PackManager->FindPackDescByChecksum(session.GetCtnServerInfo().StateChecksum)
+        session.PackManager ? session.PackManager->FindPackDescByChecksum(session.GetCtnServerInfo().MapChecksum)
                             : nullptr;
     for (CSystemFid* const file : { info ? info->GetFid() : nullptr, pack ? pack->GetFid() : nullptr }) {
         SGameMapFile read = file ? ReadMapFile(file, CGameCtnNetForm::kMaxMapFile) : SGameMapFile();
@@ -124,7 +124,7 @@ static CMwRoutine AskForMap(CGameCtnNetwork& session, CMwId uid)
     } const asking{ *session.MapFile };
     const auto isOver = [&] {
         return asking.Exchange.Answer != CGameMapExchange::EAnswer::None || !IsPlaying(session) ||
-               session.GetCtnServerInfo().StateId != uid;
+               session.GetCtnServerInfo().MapUid != uid;
     };
     asking.Exchange.Request(uid);
     if (co_await WaitUntil(isOver, kQuietTime)) co_return;
@@ -137,22 +137,22 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     for (;;) {
-        co_await WaitUntil([&] { return server.StateId.IsAssigned() || !IsPlaying(session); });
+        co_await WaitUntil([&] { return server.MapUid.IsAssigned() || !IsPlaying(session); });
         if (!IsPlaying(session)) co_return false;
-        const CMwId uid = server.StateId;
+        const CMwId uid = server.MapUid;
         SGameMapFile file = FindMapHere(session, uid);
         const bool isHere = bool(file.Map);
         if (!isHere) {
             co_await AskForMap(session, uid);
             if (!IsPlaying(session)) co_return false;
-            if (server.StateId != uid) continue; // the server has taken another one
+            if (server.MapUid != uid) continue; // the server has taken another one
             if (session.MapFile->Answer != CGameMapExchange::EAnswer::Received) co_return false;
             file = ReadMapFile(std::move(session.MapFile->Received));
             if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
         }
         co_await session.MapContent->FetchItems();
         if (!IsPlaying(session)) co_return false;
-        if (server.StateId != uid) continue;
+        if (server.MapUid != uid) continue;
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
             session.ErrorText = TellMapFailed(error);
@@ -242,6 +242,6 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
     App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
     MapContent->ReleaseItems();
     MapFile->Map = nullptr;
-    if (IsHosting) GetCtnServerInfo().StateId = {};
+    if (IsHosting) GetCtnServerInfo().MapUid = {};
     co_return next;
 }

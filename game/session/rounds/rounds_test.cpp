@@ -38,13 +38,13 @@ public:
     CMwRoutineOf<ENext> MainLoop_PlayRound() override
     {
         constexpr int kFrames = 30;
-        const CMwId map = GetCtnServerInfo().StateId;
+        const CMwId map = GetCtnServerInfo().MapUid;
         Played.push_back(ToUtf8(MapFile->Map->MapName));
         PlayedFiles.push_back(MapFile->Bytes);
         if (IsHosting)
             for (int i = 0; i < kFrames; ++i) co_await NextFrame();
         else
-            while (IsPlaying(*this) && GetCtnServerInfo().StateId == map) co_await NextFrame();
+            while (IsPlaying(*this) && GetCtnServerInfo().MapUid == map) co_await NextFrame();
         co_return IsHosting&& Played.size() == Rounds ? ENext::Leave : ENext::GoOn;
     }
 

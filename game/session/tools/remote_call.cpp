@@ -3,7 +3,7 @@
 #include "core/text/format.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/online/ctn_server_info.h"
-#include "game/session/network.h"
+#include "game/session/tools/vote_rules.h"
 #include "net/remote/message_check.h"
 #include "net/remote/rpc_text.h"
 #include "system/fids.h"
@@ -94,8 +94,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
         CFastString& parameter = call.Parameters.emplace_back(text);
         if (isNumber) std::erase(parameter, ' '); // which is for readers
-        const bool namesMap =
-            i == 0 && isNumber && (call.Method == "JumpToMapIndex" || call.Method == "SetNextMapIndex");
+        const bool namesMap = i == 0 && isNumber && IsVoteOnMap(call.Method);
         CFastString shown = text;
         if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {
             const std::optional<CFastString> name = FindMapName(*maps, parameter);

@@ -13,21 +13,21 @@ namespace {
 struct SVotedCall {
     const char* Method;
     const char16_t* Text;
-    bool NamesPlayer = false;
+    enum { Nothing, Player, Map } Names = Nothing;
     const char* Parameter = nullptr; // null: any
 };
 constexpr SVotedCall kVotedCalls[] = {
-    { "Kick", u"Kick $<%1$>", true },
-    { "Ban", u"Ban $<%1$>", true },
+    { "Kick", u"Kick $<%1$>", SVotedCall::Player },
+    { "Ban", u"Ban $<%1$>", SVotedCall::Player },
     { "ChallengeRestart", u"Restart map" },
     { "RestartMap", u"Restart map" },
     { "NextChallenge", u"Go to next map" },
     { "NextMap", u"Go to next map" },
-    { "JumpToMapIndex", u"Go to map $<%1$>" },
-    { "SetNextMapIndex", u"Set next map to $<%1$>" },
+    { "JumpToMapIndex", u"Go to map $<%1$>", SVotedCall::Map },
+    { "SetNextMapIndex", u"Set next map to $<%1$>", SVotedCall::Map },
     { "AutoTeamBalance", u"Balance the teams" },
     { "SetModeScriptSettings", u"Change the settings: $<%1$>" },
-    { "SetWarmUp", u"End warm-up", false, "False" },
+    { "SetWarmUp", u"End warm-up", SVotedCall::Nothing, "False" },
     { "Echo", u"||$<%1$>" },
 };
 
@@ -62,9 +62,16 @@ std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, cons
     const SVotedCall* const call = FindVotedCall(method, parameter);
     if (!call) return FromUtf8(method + (parameter.starts_with('<') ? "" : ' ' + parameter));
     const CFastString login = parameter.substr(0, parameter.find(',')); // a reason may follow
-    const CGameNetPlayerInfo* const player = call->NamesPlayer ? FindNamedPlayer(session, login) : nullptr;
-    if (call->NamesPlayer && !player) return {};
+    const bool namesPlayer = call->Names == SVotedCall::Player;
+    const CGameNetPlayerInfo* const player = namesPlayer ? FindNamedPlayer(session, login) : nullptr;
+    if (namesPlayer && !player) return {};
     return FormatArgs(CClassicI18n::s_Instance.Translate(call->Text), { player ? player->Name : FromUtf8(parameter) });
+}
+
+bool IsVoteOnMap(const CFastString& method)
+{
+    const SVotedCall* const call = FindVotedCall(method, {});
+    return call && call->Names == SVotedCall::Map;
 }
 
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter)

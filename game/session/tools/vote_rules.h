@@ -10,6 +10,7 @@
 // As players read it. Nothing when it names somebody who is not there.
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
+bool IsVoteOnMap(const CFastString& method); // its parameter is the number of one
 // Tools may ask for a vote on anything.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 

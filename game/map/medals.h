@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/class_info.h"
+
+// What players earn on a map, the best last.
+enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author };
+template <>
+inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
+const char* GetMedalIcon(EMedal medal);
+
+// The results that a map asks for: ms in a race, else respawns or points.
+struct SMedalTimes {
+    static constexpr u32 kNone = 0xFFFFFFFF;     // no such medal, no result
+    static constexpr u32 kNoResult = 0xFFFFFFFE; // means the same for results
+    static constexpr u32 kWorstRespawns = 999;
+
+    u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;
+};
+EMedal GetRaceMedal(u32 time, const SMedalTimes& times);
+EMedal GetPlatformMedal(u32 respawns, const SMedalTimes& times); // the author has none
+EMedal GetStuntsMedal(u32 score, const SMedalTimes& times);
+
+// How many maps have at least that medal, and the sum of these.
+struct SMedalCounts {
+    void CountMedal(EMedal medal); // of one more map
+    bool operator==(const SMedalCounts&) const = default;
+
+    u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;
+};
