@@ -86,7 +86,7 @@ static void CheckWheels(const CPlugSolid& solid)
 }
 
 // Tells of what the game will not read.
-static void CheckFile(const CSystemFid& file, CClassicBuffer& content)
+static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };

@@ -6,23 +6,20 @@
 #include "platform/files.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
-#include "plug/file/file_tga.h"
 #include "system/fid.h"
 #include "system/paths.h"
 
 #include <bit>
 
 // Not the object that others may have loaded from the file: this one changes on its way.
-static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
+static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 {
     const u32 classId = fid.GetContentClassId();
     const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
-    if (nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) && nod->LoadFromFid(fid))
-        return static_cast<CPlugFileImg*>(nod.Get());
-    return {};
+    return nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
 }
 
-std::optional<SPlugImgLayout> CheckPicture(const CSystemFid& file, CClassicBuffer& content)
+std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content)
 {
     const CFastString path = HostPath(file.GetFullFileName());
     if (StringIntEndsWithNoCase(file.FileName, ".dds")) {
@@ -30,9 +27,9 @@ std::optional<SPlugImgLayout> CheckPicture(const CSystemFid& file, CClassicBuffe
         if (!layout) Note("no .dds picture of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " + path);
         return layout;
     }
-    CPlugFileTga image;
-    if (image.ReadFromBuffer(content)) return image.Layout();
-    Note("no .tga picture: " + path);
+    const CMwNodRef<CPlugFileImg> image = MakeImage(file);
+    if (image && image->ReadFromBuffer(content)) return image->Layout();
+    Note("no " + ToUtf8(PathGetLastExtension(file.FileName)) + " picture: " + path);
     return {};
 }
 
@@ -47,8 +44,8 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         if (const auto content = source.OpenForReading()) CheckPicture(source, *content);
         return (target.CanWrite() && source.CopyContentTo(target)) || fail(" : Cannot be copied\r\n");
     }
-    const CMwNodRef<CPlugFileImg> image = ReadImage(source);
-    if (!image) return fail(" : Not an image that can be read\r\n");
+    const CMwNodRef<CPlugFileImg> image = MakeImage(source);
+    if (!image || !image->LoadFromFid(source)) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))
         return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));

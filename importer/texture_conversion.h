@@ -16,8 +16,8 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
-// What a .dds or .tga file holds. One that the game cannot show is told of, and gives nothing.
-std::optional<SPlugImgLayout> CheckPicture(const CSystemFid& file, CClassicBuffer& content);
+// What a picture's file holds. One that the game cannot show is told of, and gives nothing.
+std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);
 
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,

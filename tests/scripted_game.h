@@ -77,11 +77,12 @@ public:
 
     CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
     {
-        ++ChooserCount;
-        co_return { .Kind = SProfileAnswer::Select, .Profile = PlayerProfiles[0] };
+        const bool isNew = ++ChooserCount <= NewPlayerCount;
+        co_return { .Kind = isNew ? SProfileAnswer::Add : SProfileAnswer::Select, .Profile = PlayerProfiles[0] };
     }
 
     u32 ChooserCount = 0;
+    u32 NewPlayerCount = 0; // whom he wants to make first, and then does not
     std::function<CMwNodRef<CGameEditorModule>()> MakeEditor;
     std::function<CMwNodRef<CGamePlaygroundModule>()> MakePlayground;
     u32 TerminateCount = 0;

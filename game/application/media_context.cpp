@@ -6,7 +6,7 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/block.h"
 #include "game/clips/clip_viewer.h"
-#include "game/clips/zizuz_uzeveda_context.h"
+#include "game/clips/tracker_context.h"
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"

@@ -144,6 +144,17 @@ TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
     EXPECT_EQ(Menus->VisitCount, 1u);
 }
 
+TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
+{
+    Open({}, false, [&] {
+        for (const char16_t* const name : { u"Ann", u"Bob" }) SavePlayerProfile(*CreatePlayerProfile(*Game, name));
+        Game->NewPlayerCount = 2;
+    });
+    Play();
+    EXPECT_EQ(Game->ChooserCount, 3u);
+    EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
+}
+
 TEST_F(MainLoop, MayEndAtAnyFrame)
 {
     for (u32 frames = 0; frames < 40; ++frames) {

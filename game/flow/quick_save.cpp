@@ -48,6 +48,13 @@ CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayer
     return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
+static bool HoldsFinishedRun(CSystemFid& file)
+{
+    const u32 time = file.Exists() ? ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary.BestTime : 0;
+    return time != 0 && time != kNoScore;
+}
+
+// A run that was given up replaces none that reached the finish.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
@@ -59,6 +66,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file =
         UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);
+    if (file && ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown && HoldsFinishedRun(*file)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;

@@ -157,12 +157,15 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
     SetCurrentProfile(app, nullptr);
     RemoveUnsavedProfiles(app);
     if (CGamePlayerProfile* const named = FindNamedProfile(app)) SelectProfile(app, *named);
-    bool isNew = app.PlayerProfiles.empty();
-    if (!isNew && !app.Game.Profile) {
-        if (app.Game.IsServer) Log("Profile is undefined !");
-        isNew = co_await ChooseOrCreateCurrentProfile(app, true);
-    }
-    if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
+    bool isNew = false;
+    do { // who gives up making a new one chooses again
+        isNew = app.PlayerProfiles.empty();
+        if (!isNew && !app.Game.Profile) {
+            if (app.Game.IsServer) Log("Profile is undefined !");
+            isNew = co_await ChooseOrCreateCurrentProfile(app, true);
+        }
+        if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
+    } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
     EnsurePlayer(app);
     co_return isNew;
 }
@@ -281,6 +284,14 @@ static void ShowLocalPlayer(CGameCtnApp& app)
         server->SetLogin(player->GetLogin());
 }
 
+// Whoever plays is kept, also if he has not told his name. Nobody sits before a server.
+static void SettlePlayer(CGameCtnApp& app)
+{
+    EnsurePlayer(app);
+    if (!app.Game.IsServer) app.Game.Profile->NoSave = false;
+    ShowLocalPlayer(app);
+}
+
 // All together.
 
 static void ShowNews(const CGameCtnApp& app, std::string_view setting)
@@ -339,7 +350,7 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true); // for pages
     ShowNews(app, "TavokLiveFrameBeforeProfile");
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
-    ShowLocalPlayer(app);
+    SettlePlayer(app);
     if (isOnline) co_await app.Flow->GetOnlineProfileFromInternet();
     app.SaveCurrentProfile();
     co_await app.Flow->WaitForWarning();
@@ -361,10 +372,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    if (!app.Game.Profile) {
-        EnsurePlayer(app);
-        ShowLocalPlayer(app);
-    }
+    if (!app.Game.Profile) SettlePlayer(app);
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));

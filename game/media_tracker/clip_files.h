@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/clips/clip.h"
-#include "game/clips/zizuz_uzeveda_context.h"
+#include "game/clips/tracker_context.h"
 #include "game/map/clip_trigger.h"
 
 #include <optional>

@@ -18,7 +18,7 @@
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/cameras/effect_shake.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 
 // What the user edits in place of a key: a record for each kind of block, whose members the screen shows. It is loaded
 // whenever the selection or the time changes; while a key is selected, each frame stores it there.

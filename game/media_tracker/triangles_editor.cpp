@@ -8,7 +8,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/cameras/user_input.h"
 #include "game/editors/gizmos/drawing.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 #include "hms/view/viewport.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"

@@ -48,6 +48,14 @@ CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const { return GetBin
 
 // The page.
 
+static bool HasActionsOfOnePlayer(const CInputBindingsConfig* set)
+{
+    for (; set; set = set->Parent.Get())
+        for (u32 i = 0; const SInputDesc* action = set->GetAction(i); ++i)
+            if (action->DeviceIndex > 0) return true;
+    return false;
+}
+
 void CInputsPage::MenuConfigureInputs()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameConfigureInputs");
@@ -56,7 +64,9 @@ void CInputsPage::MenuConfigureInputs()
     BindMenuControls(Menus, frame,
                      { { "CardBack", "MenuConfigureInputs_OnBack" },
                        { "CardSetDefaults", "MenuConfigureInputs_SetDefaults" },
-                       { "CardPlayerInputs", "MenuConfigureInputs_OnPlayerInputs" },
+                       { "CardPlayerInputs",
+                         "MenuConfigureInputs_OnPlayerInputs",
+                         { .IsHidden = !HasActionsOfOnePlayer(GetBindingsSet(kPlaySet).Get()) } },
                        { "CardStandardInputs", "MenuConfigureInputs_OnStandardInputs" },
                        { "CardSplitScreenInputs",
                          "MenuConfigureInputs_OnSplitScreenInputs",
@@ -137,8 +147,8 @@ void CInputsPage::InputsList_Update()
     m_Actions.clear();
     const CInputDevice* const device = m_Shown.Device.IsAssigned() ? FindDevice(Menus, m_Shown.Device) : nullptr;
     const auto isListed = [&](const SInputDesc& action) {
-        return !action.Name.starts_with('_') && (action.DeviceIndex > 0) == m_Shown.AreOfOnePlayer &&
-               action.Kind != EInputValueKind::RelativeAxis &&
+        const bool isOfKind = device || (action.DeviceIndex > 0) == m_Shown.AreOfOnePlayer;
+        return isOfKind && !action.Name.starts_with('_') && action.Kind != EInputValueKind::RelativeAxis &&
                (action.Kind != EInputValueKind::Axis || !device || device->HasAxes());
     };
     for (const CInputBindingsConfig* each = config.Get(); each; each = each->Parent.Get())

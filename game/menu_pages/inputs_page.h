@@ -18,7 +18,7 @@ class CInputsPage : public CGameMenusPart {
     struct SActions {
         CFastString Set; // of the profile
         bool AreOfOnePlayer = false;
-        CMwId Device = {}; // unassigned: any
+        CMwId Device = {}; // unassigned: any; else all that it can trigger
         u32 Pad = 0;
     };
     // Another list, and who is told that an action was chosen. Nobody: it is the menus' result, and a key is asked for.

@@ -40,7 +40,8 @@ const SInputDesc kSteer{ .Kind = EInputValueKind::Axis, .Name = "Steer", .Device
 struct InputsPage : testing::Test, SPad, SGameMenus {
     InputsPage()
     {
-        Menus->Menus = NewMenu("FrameConfigureInputs: ListCard ListCardInputs, Button CardBack");
+        Menus->Menus =
+            NewMenu("FrameConfigureInputs: ListCard ListCardInputs, Button CardBack, Button CardPlayerInputs");
         const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
         const CMwNodRef<CControlBase> button = row->CreateControlByTypeName("Button");
         button->Id = CMwId("ButtonSelection");
@@ -103,6 +104,7 @@ TEST_F(InputsPage, ListsActionsWithTheirKeys)
     EXPECT_EQ(GetKeys("Camera 1"), u"1, Keypad 1");
     EXPECT_EQ(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(GetKeys("_CameraXAxis"), u"?");
+    EXPECT_FALSE(Find(Menus->Menus, "CardPlayerInputs")->GetIsVisible()) << "there are none";
 
     // Those of a shared screen are for one visit.
     Profile->GetInputBindings("QorMultiLocal_deprecated", true);

@@ -1,4 +1,4 @@
-#include "game/menus/dudavuvud3u_vozuv.h"
+#include "game/menus/drovalink3d_world.h"
 
 #include "core/log.h"
 #include "tests/installation.h"

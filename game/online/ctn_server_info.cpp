@@ -232,6 +232,7 @@ void CGameCtnNetServerInfo::ArchiveTeams(CClassicArchive& archive)
     }
 }
 
+// New fields belong in here: older programs step over them.
 static void SkipFurtherData(CClassicArchive& archive)
 {
     u32 size = 0;

@@ -79,12 +79,11 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     co_return setUp;
 }
 
-// Without any rules it is over at once.
+// Without any rules it is over at once, as its guests see by the state of the server.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
     if (TitleModule) return TitleModule->PlayRound();
-    const bool isRuled = IsHosting ? bool(m_Rules) : !GetCtnServerInfo().SettingsName.empty();
-    return isRuled ? PlayModeRound(this, m_Rules.get()) : CMwRoutineOf<ENext>();
+    return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()

@@ -276,6 +276,12 @@ CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bo
     co_return next;
 }
 
+CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isReady)
+{
+    co_await WaitUntil([&] { return isReady() || !IsInGame(session); }, GameNetTuning.SetUpWait);
+    co_return IsInGame(session) && isReady();
+}
+
 CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEnding<ENext>& roundEnd)
 {
     constexpr u32 kStartSound = 17;
@@ -286,16 +292,14 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
     if (setUp.IsCancelled || !IsInGame(session)) co_return;
     if (!session.IsHosting) {
-        const bool isReady =
-            co_await WaitUntil([&] { return IsServerStateIn(session, kNetInRound); }, GameNetTuning.SetUpWait);
-        if (!isReady) co_return;
+        if (!co_await WaitForServer(session, [&] { return IsServerStateIn(session, kNetInRound); })) co_return;
         if (choice.Role == EGameRole::Referee) co_await session.MainLoop_RefereeSetUp(choice.Password);
     } else if (!session.Settings.BlackListUrl.empty())
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
     co_await NextFrame(); // the others hear of it
-    bool mayPlay = co_await WaitUntil([&] { return IsPlaying(session); }, GameNetTuning.SetUpWait);
+    bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {
         roundEnd.SetDue(true);

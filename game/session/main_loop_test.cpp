@@ -200,10 +200,10 @@ struct SHostAndGuest {
         Guest.Do([&] { m_GuestLoop = {}; });
         Host.Do([&] { m_HostLoop = {}; });
     }
-    void Join()
+    void Join(u32 state = kNetPlaying)
     {
         m_GuestLoop = Guest.Do([&] { return Guest->MainLoop(); });
-        ASSERT_TRUE(StepUntil([&] { return Guest->LocalPlayer->State == kNetPlaying; }));
+        ASSERT_TRUE(StepUntil([&] { return Guest->LocalPlayer->State == state; }));
     }
     void Step()
     {
@@ -274,4 +274,14 @@ TEST(GameMainLoop, WhoIsKickedReadsWhy)
     game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow"); });
     ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
     EXPECT_NE(game.Log.Text.find("Too slow"), CFastString::npos) << game.Log.Text;
+}
+
+TEST(GameMainLoop, NobodyWaitsForAServerThatIsGone)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join(kNetSetUp));
+    ASSERT_FALSE(IsPlaying(*game.Guest));
+    game.Host.Do([&] { DisconnectAllPlayers(*game.Host); });
+    for (int i = 0; i < 100 && game.Guest->IsInNetworkGame; ++i) game.Step();
+    EXPECT_FALSE(game.Guest->IsInNetworkGame);
 }

@@ -10,7 +10,7 @@
 #include "net/master/account_rules.h"
 
 CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
-    : m_Session(session), m_Server(NormalizeLogin(server.NetHostName, true))
+    : Server(NormalizeLogin(server.NetHostName, true)), m_Session(session)
 {
     CClassicBufferMemory own;
     CClassicArchive archive(own, CClassicArchive::Writes);
@@ -34,6 +34,6 @@ CGameVisit::~CGameVisit()
 void CGameVisit::TellMasterServer()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
-    m_Session.ServerInfo->SetServerHostName(m_Server);
+    m_Session.ServerInfo->SetServerHostName(Server);
     m_Session.MasterServer->RequestLiveUpdate(true, false);
 }

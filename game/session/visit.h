@@ -15,8 +15,9 @@ public:
 
     void TellMasterServer(); // where he is: his friends may follow
 
+    const CFastString Server; // its login
+
 private:
     CGameNetwork& m_Session;
-    const CFastString m_Server; // its login
     std::vector<u8> m_Own;      // what his own server is like
 };

@@ -293,12 +293,17 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// What somebody has in a folder of his own may have come here with a pack.
+// What somebody has in a folder of his own may have come here with a pack. A file of a pack means what that brings,
+// though its maker may have changed that since.
 static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
     if (!file || !file->IsInContainer()) return nullptr;
-    return checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum ? file : nullptr;
+    const auto loading = CSystemArchiveNod::GetLoadingFiles();
+    const bool isNamedInPack = !loading.empty() && loading.back()->IsInContainer();
+    return isNamedInPack || checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum
+               ? file
+               : nullptr;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,

@@ -8,9 +8,11 @@
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/map/object_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "system/packs/pack_desc.h"
 #include "system/read_header_chunk.h"
 
 namespace {
@@ -43,6 +45,19 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     return map;
 }
 
+// Whoever draws his sign anew still has it on his maps, which name it as it was.
+void FollowFilesOfAuthor(const CGameCtnApp& app, const CGameCtnChallenge& map)
+{
+    if (app.Game.IsServer || map.Author.Login != GetAuthorIdentity(app).Login) return;
+    for (const auto& pack : map.CollectDependencies().Packs) {
+        if (pack->GetFid() || !pack->Url.empty()) continue;
+        CSystemFid* const file = FindNamedFile(*pack);
+        if (!file || file->IsInContainer()) continue;
+        pack->SetFid(file);
+        pack->RecomputeChecksum();
+    }
+}
+
 // Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
 void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
 {
@@ -68,6 +83,7 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
     const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, kFailed };
+    FollowFilesOfAuthor(app, *map);
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);

@@ -106,8 +106,8 @@ static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
     if (map) needs = map->CollectDependencies();
     if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (pack->GetFid())
-            needs.Files.emplace_back(pack->GetFid());
+        if (CSystemFid* const found = pack->GetFid() ? pack->GetFid() : FindNamedFile(*pack))
+            needs.Files.emplace_back(found);
         else if (pack->Url.empty())
             *areAllThere = false;
     return std::move(needs.Files);

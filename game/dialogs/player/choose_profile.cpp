@@ -14,6 +14,7 @@
 #include "game/players/avatar.h"
 #include "game/profile/chunks/account_settings.h"
 #include "plug/file/bitmap.h"
+#include "plug/font/text_state.h"
 #include "system/packs/pack_desc.h"
 
 namespace {
@@ -116,7 +117,8 @@ CGameMenuFrame* CProfileDialogs::SetUpCreation()
 void CProfileDialogs::DialogCreateProfile_OnOk()
 {
     constexpr size_t kShortest = 3;
-    if (Menus.SelectedNickname.size() < kShortest) return Tell(u"Your nickname must be at least 3 characters long.");
+    if (StripStyleCodes(Menus.SelectedNickname).size() < kShortest)
+        return Tell(u"Your nickname must be at least 3 characters long.");
     Menus.Answer(kCreate);
 }
 

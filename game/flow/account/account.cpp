@@ -10,6 +10,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "net/master/account_rules.h"
+#include "plug/font/text_state.h"
 #include "system/crypto/rsa_key.h"
 
 #include <algorithm>
@@ -153,6 +154,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     const FAccount& account = profile->EnsureAccountSettings();
     const bool hasChanged = page.HasChanged || page.HaveChunksChanged;
     const CFastStringInt known = GetKnownNickName(app, account);
+    if (StripStyleCodes(page.NickName).empty()) page.NickName = known;
     if (hasChanged && page.NickName != known &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
         page.NickName = known;

@@ -164,6 +164,10 @@ TEST_F(Account, ItsPageIsSent)
     EXPECT_EQ(asked[0].Body.find("<pw>"), std::string::npos);
     EXPECT_TRUE(Settings.MatchesPassword("abc"));
 
+    page.NickName = u"$f00"; // nobody could read it
+    Run(CommitMenuProfileRemoteData(*Player, page), { "ButtonYes" });
+    EXPECT_EQ(Settings.NickName, u"Anna");
+
     Server.Answers["UpdateOnlineProfile"] = "<e><v>9</v><m>no</m></e>";
     Messages.clear();
     Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Eve", .HasChanged = true }), { "ButtonYes", "ButtonOk" });

@@ -14,7 +14,7 @@
 #include "game/map/collection_names.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/script/plugins.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/stage/map_stage.h"

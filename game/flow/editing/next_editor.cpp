@@ -21,7 +21,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/variants/editor_simple.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
 #include "game/mobils/skinned_mobils.h"
 #include "game/replays/race_ghost.h"

@@ -369,6 +369,17 @@ public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
 };
 
+// As tools of the server's owner do.
+CFastString AskAsTool(const char* method, const CFastString& values = "")
+{
+    SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
+    CFastString answer;
+    RpcProcessRequest(CFastString("<methodCall><methodName>") + method + "</methodName><params>" + values +
+                          "</params></methodCall>",
+                      &answer, tool);
+    return answer;
+}
+
 void HostMode(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
@@ -394,6 +405,7 @@ void HostMode(u16 port, int guest)
     game.Game->Menus->RunAction("DialogInGameMenu_OnServerSettings");
     ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->SystemDialogs->GetCurrentFrame()); }));
     game.Answer(game.Game->Menus->SystemDialogs, "ButtonCancel");
+    AskAsTool("SetModeScriptText", Format("<param><value><![CDATA[%s]]></value></param>", kShownMode));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
@@ -551,16 +563,8 @@ void LeadServer(u16 port)
     SCompany game(u"Ann", port);
     game.SaveMaps(u"Race");
     game.OpenTitle();
-    SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
-    const auto ask = [&](const char* method, const CFastString& values = "") {
-        CFastString answer;
-        RpcProcessRequest(CFastString("<methodCall><methodName>") + method + "</methodName><params>" + values +
-                              "</params></methodCall>",
-                          &answer, tool);
-        return answer;
-    };
     const auto does = [&](const char* method, const CFastString& values = "") {
-        const CFastString answer = ask(method, values);
+        const CFastString answer = AskAsTool(method, values);
         EXPECT_NE(answer.find("<boolean>1</boolean>"), answer.npos) << method << answer;
     };
     const auto value = [](const CFastString& text) { return "<param><value>" + text + "</value></param>"; };
@@ -574,7 +578,7 @@ void LeadServer(u16 port)
          value("<boolean>1</boolean>") +
              value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
                    "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
-    EXPECT_NE(ask("StartServerLan").find("at least one challenge"), CFastString::npos);
+    EXPECT_NE(AskAsTool("StartServerLan").find("at least one challenge"), CFastString::npos);
     for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
     for (const char* start : { "with the chosen maps", "again" }) {
         SCOPED_TRACE(start);

@@ -16,7 +16,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
@@ -31,6 +31,7 @@
 #include "plug/sound/sound_multi.h"
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/pocs/camera.h"
+#include "system/packs/pack_manager.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
@@ -99,6 +100,45 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
+}
+
+TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
+{
+    Environment.SaveRaceMap(u"Oasis");
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const bool isFinished : { true, false }) {
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        if (isFinished)
+            ASSERT_TRUE(Drive()) << GetState();
+        else {
+            ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+            Frames(20);
+            Press(SDL_SCANCODE_ESCAPE);
+        }
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+        ASSERT_TRUE(file);
+        EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
+    }
+}
+
+// He was asked for it, and went on without an answer.
+TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
+{
+    PlayerName.clear();
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
+    for (const bool hasPlayed : { false, true }) {
+        Open();
+        ASSERT_TRUE(Launch()) << GetState();
+        const auto& scores = Game->Game.Profile->GameScores;
+        EXPECT_EQ(scores && scores->Maps.Find(map->Identifier.Id), hasPlayed);
+        if (hasPlayed) break;
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        ASSERT_TRUE(Quit()) << GetState();
+    }
 }
 
 // Of his best run the player makes a film, and watches it later.
@@ -492,6 +532,44 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     ASSERT_TRUE(skin.DeleteOnDisk(true));
     ASSERT_TRUE(Launch()) << GetState();
     EXPECT_TRUE(car->SkinPackDescs.empty());
+}
+
+// He draws his sign or mixes his music anew, and does not save his maps again.
+TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
+{
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    const auto load = [&](CSystemFid& file) -> const CSystemFid* {
+        packs.ClearPackDescs(); // as on the next day
+        const auto map = LoadChallengeQuietly(*Game, &file).Map;
+        return map && map->CustomMusicPackDesc ? map->CustomMusicPackDesc->GetFid() : nullptr;
+    };
+    Open();
+    CSystemFid& song = *user.GetOrCreateFidByPath(u"Media\\Musics\\Song.ogg");
+    ASSERT_TRUE(song.WriteContent("old"));
+    const CFastString me = GetAuthorIdentity(*Game).Login;
+    for (const CFastString& author : { CFastString("somebody"), me }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+        map->CreateUid();
+        map->SetAuthorInfo({ .Login = author });
+        map->CustomMusicPackDesc = &packs.GetPackDescForFid(song);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + Widen(author) + u".Map.Kvz", *map, &user));
+    }
+    CSystemFid& own = *user.GetFidByPath(u"Maps\\" + Widen(me) + u".Map.Kvz");
+    CSystemFid& other = *user.GetFidByPath(u"Maps\\somebody.Map.Kvz");
+    ASSERT_TRUE(song.WriteContent("new"));
+    EXPECT_EQ(load(own), &song);
+    EXPECT_FALSE(load(other)) << "that is another song";
+
+    // Others get both in a pack.
+    CPlugFilePack pack;
+    CSystemFid& packed = *user.GetOrCreateFidByPath(u"Packs\\A.Pack.Kvz");
+    ASSERT_TRUE(pack.OpenForWriting(packed) && pack.AddFile(song, u"Media\\Musics\\Song.ogg") &&
+                pack.AddFile(other, u"Maps\\Packed.Map.Kvz") && pack.CloseWriting());
+    ASSERT_TRUE(song.DeleteOnDisk(true));
+    ASSERT_TRUE(Game->MountPack(packed));
+    const CSystemFid* const found = load(*user.GetFidByPath(u"Maps\\Packed.Map.Kvz"));
+    EXPECT_TRUE(found && found->IsInContainer());
 }
 
 // He may have an older version, which others do not see.

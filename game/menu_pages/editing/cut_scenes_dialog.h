@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/clips/zizuz_uzeveda_context.h"
+#include "game/clips/tracker_context.h"
 #include "game/menus/menus_part.h"
 
 // That cut scenes follow.

@@ -1,5 +1,6 @@
 #include "control/values/enum.h"
 #include "game/application/flow.h"
+#include "game/application/profiles/profiles.h"
 #include "game/cards/kinds/profile.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/local_game.h"
@@ -11,6 +12,7 @@
 #include "game/menu_pages/local/replay_browser.h"
 #include "game/menu_pages/local/screen_devices.h"
 #include "game/menu_pages/local/split_screen_pages.h"
+#include "game/menus/list_rows.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
@@ -420,6 +422,27 @@ TEST_F(SplitScreen, DevicesChangeHands)
     EXPECT_EQ(devices.GetDevice(0).Part, 1u);
     EXPECT_EQ(devices.GetDevice(1).Part, 0u);
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
+}
+
+// Whoever gets the second part of a keyboard has none yet, and can choose them.
+TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
+{
+    Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"
+                             "FrameDialogSetInputDevice: Button ButtonOk");
+    CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
+    SelectProfile(*Game, *Profile);
+    Menus->ShowPage(EMenuPage::SplitScreenControls);
+    Menus->RunAction("MenuSplitScreenControls_OnScreen1");
+    for (const char16_t* const keys : { u"1, Keypad 1", u"<None>" }) {
+        ASSERT_TRUE(FocusControl(*FindControlByName(grid.GetCard(*keys == u'<'), "ButtonSelection")));
+        Menus->RunAction("DialogChooseInputDevice_OnSet");
+        ASSERT_EQ(GetShown(Menus->Dialogs), "FrameDialogSetInputDevice");
+        const auto rows = Member<CControlListItems>(*Menus, "InputsList_Actions");
+        const auto camera = std::ranges::find(rows, u"Camera 1", [](const auto& row) { return row->StrInt1; });
+        ASSERT_NE(camera, rows.end());
+        EXPECT_EQ((*camera)->StrInt2, keys);
+        Press(Menus->Dialogs, "ButtonOk");
+    }
 }
 
 TEST_F(SplitScreen, TwoPlayTheMapOfACampaign)

@@ -147,10 +147,9 @@ void CScreenDevices::DialogSetInputDevice()
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogSetInputDevice");
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
-    inputs.InputsList_SetDevice(
-        FindNamed<CControlListCard>(frame, "ListCardInputs"),
-        { .Set = "PlaygroundCommon", .AreOfOnePlayer = true, .Device = device.Device->InstanceId, .Pad = device.Part },
-        { *this, &CScreenDevices::OnKeyWanted });
+    inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"),
+                                { .Set = "PlaygroundCommon", .Device = device.Device->InstanceId, .Pad = device.Part },
+                                { *this, &CScreenDevices::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ShowDialog(frame);
 }

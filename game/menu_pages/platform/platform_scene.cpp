@@ -8,7 +8,7 @@
 #include "game/dialogs/editing/menu_background.h"
 #include "game/menu_pages/platform/station_grid.h"
 #include "game/menu_pages/platform/station_model.h"
-#include "game/menus/dudavuvud3u_vozuv.h"
+#include "game/menus/drovalink3d_world.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "game/profile/profile.h"

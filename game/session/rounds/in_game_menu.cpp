@@ -22,6 +22,7 @@
 #include "game/session/rounds/surroundings.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
+#include "game/session/visit.h"
 
 #include <algorithm>
 
@@ -200,8 +201,9 @@ FAction EditSettings(FSession session)
 
 FAction SwitchFavourite(FSession session)
 {
+    if (!session->Visit || !session->ChangeFavourite) co_return EInGameAction::None;
     CGameCtnNetServerInfo& server = session->GetCtnServerInfo();
-    if (session->ChangeFavourite && co_await session->ChangeFavourite(server.NetHostName, !server.IsFavourite))
+    if (co_await session->ChangeFavourite(session->Visit->Server, !server.IsFavourite))
         server.IsFavourite = !server.IsFavourite;
     co_return EInGameAction::None;
 }

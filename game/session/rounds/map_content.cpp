@@ -118,12 +118,12 @@ void CGameMapContent::SendTo(u8 player)
     SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
 }
 
-// Messages have an end. What does not fit is left out: whoever misses it asks for it later.
+// Messages have an end.
 
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 
 template <class Count, class T, class F>
-static void WriteWhatFits(CClassicBuffer& payload, const std::vector<T>& list, u32 end, F write)
+static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write) // gives how many
 {
     CClassicBufferMemory all;
     Count count = 0;
@@ -137,25 +137,38 @@ static void WriteWhatFits(CClassicBuffer& payload, const std::vector<T>& list, u
     }
     payload.WriteAll(&count, sizeof count);
     payload.WriteAll(all.Bytes.data(), all.GetSize());
+    return count;
 }
+
+// Large maps need several messages. Only the last one lets the guests begin.
+static constexpr u8 kIsNotAll = 1, kGoesOn = 2;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
 {
-    CGameCtnNetForm form(CGameCtnNetForm::MapResources);
-    CClassicArchive archive(form.Payload, CClassicArchive::Writes);
     const auto write = [](CClassicArchive& one, FPack pack) {
         CSystemPackManager::ArchivePackDescRef(one, &pack, false);
     };
-    DoFields(archive, u8(isOnlyNext));
-    for (const std::vector<FPack>* files : { &m_Current.Files, &m_Next.Files })
-        WriteWhatFits<u16>(form.Payload, *files, kMaxContentForm - kRestOfFiles, write);
-    DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.DecorationValues);
-    write(archive, m_Next.Pack);
-    DoFields(archive, m_Next.DecorationChecksum);
-    SendGameForm(m_Session, form, player, true);
+    std::span<const FPack> current(m_Current.Files), next(m_Next.Files);
+    for (u8 mark = 0; mark == 0 || !current.empty() || !next.empty(); mark = kGoesOn) {
+        CGameCtnNetForm form(CGameCtnNetForm::MapResources);
+        CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+        DoFields(archive, u8());
+        const size_t before = current.size() + next.size();
+        for (auto* const files : { &current, &next }) {
+            const size_t count = WriteWhatFits<u16>(form.Payload, *files, kMaxContentForm - kRestOfFiles, write);
+            *files = files->subspan(count);
+        }
+        if (current.size() + next.size() == before) // one that no message can hold is left out
+            if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
+        form.Payload.Bytes[0] = mark | (isOnlyNext || !current.empty() || !next.empty() ? kIsNotAll : 0);
+        DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.DecorationValues);
+        write(archive, m_Next.Pack);
+        DoFields(archive, m_Next.DecorationChecksum);
+        SendGameForm(m_Session, form, player, true);
+    }
 }
 
-// Skins, each with all who wear it.
+// Skins, each with all who wear it. Whoever misses what does not fit asks for it later.
 void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
 {
     struct SGroup {
@@ -174,10 +187,11 @@ void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifi
         if (group == groups.end()) group = groups.insert(group, { skin, {} });
         group->Players.push_back(info.GetPlayerId());
     }
-    WriteWhatFits<u8>(payload, groups, kMaxContentForm - kRestOfFiles, [](CClassicArchive& archive, SGroup group) {
+    const auto write = [](CClassicArchive& archive, SGroup group) {
         DoFields(archive, group.Skin, u8(group.Players.size()));
         for (u8& player : group.Players) DoFields(archive, player);
-    });
+    };
+    WriteWhatFits<u8>(payload, std::span<const SGroup>(groups), kMaxContentForm - kRestOfFiles, write);
 }
 
 void CGameMapContent::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle)
@@ -224,18 +238,23 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
         CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
         if (pack) pack->Kind = kind;
     };
-    u8 isOnlyNext = 0;
-    DoFields(archive, isOnlyNext);
+    constexpr size_t kMaxFiles = 20000; // of a map
+    u8 marks = 0;
+    DoFields(archive, marks);
     SMapNeeds current{ .Vehicle = m_Current.Vehicle };
     SNextMap next;
     next.Vehicle = m_Next.Vehicle;
+    if (marks & kGoesOn) {
+        current.Files = m_Current.Files;
+        next.Files = m_Next.Files;
+    }
     for (std::vector<FPack>* files : { &current.Files, &next.Files }) {
         u16 count = 0;
         DoFields(archive, count);
         while (count--) {
             FPack pack;
             readPack(pack, CSystemConfig::MapSkin + 1);
-            if (pack) files->push_back(pack);
+            if (pack && files->size() < kMaxFiles) files->push_back(pack);
         }
     }
     DoFields(archive, next.Name, next.Map, next.Decoration, next.DecorationValues);
@@ -243,7 +262,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     DoFields(archive, next.DecorationChecksum);
     m_Current = std::move(current);
     m_Next = std::move(next);
-    m_AreFilesKnown |= isOnlyNext == 0;
+    m_AreFilesKnown |= !(marks & kIsNotAll);
     OnNeedsChanged();
     const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
     if (m_Next.DecorationChecksum != SSha256() || !own) return;
@@ -301,7 +320,12 @@ CMwRoutine CGameMapContent::FetchItems()
     if (!co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, kQuietTime)) {
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        co_await WaitUntil([&] { return HaveItemsCome() || isOver(); }, GameNetTuning.MapWait);
+        const auto countMissing = [&] { return std::ranges::count_if(m_Current.Files, IsMissingItem); };
+        const auto isDone = [&] { return HaveItemsCome() || isOver(); };
+        auto missing = countMissing(); // he waits as long as some come
+        while (co_await WaitUntil([&] { return isDone() || countMissing() < missing; }, GameNetTuning.MapWait) &&
+               !isDone())
+            missing = countMissing();
     }
     if (isOver()) co_return;
     m_AreFilesKnown = false;

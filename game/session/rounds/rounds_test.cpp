@@ -1,5 +1,7 @@
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/map/blocks/block.h"
+#include "game/map/blocks/block_skin.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/players/player_services.h"
@@ -428,9 +430,10 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
     }
 }
 
-// Names may be as long as they like.
+// Names may be as long as they like. What a map cannot do without comes in several messages.
 TEST(NetContent, MessagesCarryWhatFits)
 {
+    constexpr u32 kSigns = 2000;
     SPlayer host("host", 2), guest("ada", 3);
     host.Machine.Host(250, 4);
     guest.Machine.Join(host.Machine);
@@ -441,6 +444,12 @@ TEST(NetContent, MessagesCarryWhatFits)
         const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
         map->VehicleIdentifier = car;
         session.MapFile->Map = map;
+        for (u32 i = 0; i < kSigns; ++i) {
+            const CMwNodRef<CGameCtnBlock>& block = map->Blocks.emplace_back(new CGameCtnBlock);
+            block->Skin = new CGameCtnBlockSkin;
+            block->Skin->PackDesc =
+                host.Packs->GetOrCreatePackDesc(ComputeSha256(std::to_string(i)), u"Skins\\Sign.tga");
+        }
         for (u32 id = 30; id < 250; ++id) {
             const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
             player->SetLogin("p" + std::to_string(id));
@@ -453,7 +462,10 @@ TEST(NetContent, MessagesCarryWhatFits)
         session.PlayerInfos.resize(2);
     });
     for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
-    guest.Do([&] { EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car }); });
+    guest.Do([&] {
+        EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car });
+        EXPECT_GE(guest.Machine->MapContent->FindNeeds().size(), kSigns);
+    });
 }
 
 // Once, and not before the host has stopped changing it.

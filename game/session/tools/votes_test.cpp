@@ -101,7 +101,7 @@ TEST_F(GameVotes, AreDecidedByTheirRatio)
         EXPECT_EQ((*Host)->CallVote.IsOpen, !outcome);
         if (outcome)
             EXPECT_EQ(TakeHeard(),
-                      (outcome == std::string("VotePassed") ? "ab\n" : "") + CFastString(outcome) + "  Echo a, b\n");
+                      (outcome == std::string("VotePassed") ? "ab\n" : "") + CFastString(outcome) + "  Echo a\n");
         else
             Call("CancelVote");
     }
@@ -145,9 +145,9 @@ TEST_F(GameVotes, AreOpenedByTheRules)
     EXPECT_EQ((*Host)->CallVote.Ratio, 0.25f);
     EXPECT_EQ((*Host)->CallVote.Id, 1);
     EXPECT_TRUE(Has(Call("CallVote", { Escape(Echo) }), "Already waiting for a vote."));
-    EXPECT_TRUE(Has(Call("GetCurrentCallVote"), "a, b"));
+    EXPECT_TRUE(Has(Call("GetCurrentCallVote"), "<string>a</string>"));
     EXPECT_TRUE(Has(Call("CancelVote"), kAnswersTrue));
-    EXPECT_EQ(TakeHeard(), "NewVote  Echo a, b\nVoteCancelled  Echo a, b\nVoteFailed  Echo a, b\n");
+    EXPECT_EQ(TakeHeard(), "NewVote  Echo a\nVoteCancelled  Echo a\nVoteFailed  Echo a\n");
     EXPECT_TRUE(Has(Call("CancelVote"), "<boolean>0</boolean>"));
     Call("SetCallVoteTimeOut", { Int(0) });
     EXPECT_TRUE(Has(Call("CallVote", { Escape(Echo) }), "CallVote not allowed."));

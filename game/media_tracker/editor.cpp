@@ -1,4 +1,4 @@
-#include "game/media_tracker/zizuz_uzeveda.h"
+#include "game/media_tracker/editor.h"
 
 #include "core/class_registry.h"
 #include "core/text/format.h"

@@ -2,7 +2,7 @@
 
 #include "game/clips/clip_group.h"
 #include "game/clips/clip_player.h"
-#include "game/clips/zizuz_uzeveda_context.h"
+#include "game/clips/tracker_context.h"
 #include "game/editors/editor.h"
 
 #include <functional>
