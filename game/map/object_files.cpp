@@ -1,16 +1,17 @@
 #include "game/map/object_files.h"
 
 #include "core/class_registry.h"
+#include "game/author_info.h"
 #include "game/map/collection_names.h"
 #include "game/map/object_info.h"
-#include "game/user_folders.h"
+#include "plug/container/file_pack.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/shading/block_shading_resource.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
+#include "system/read_header_chunk.h"
 
 #include <algorithm>
 
@@ -76,10 +77,10 @@ std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::ve
     return files;
 }
 
-CSystemFid* FindNamedFile(const CSystemPackDesc& content)
+CSystemFid* GetMapOfAuthor(CSystemFid& map, std::string_view player)
 {
-    const SSystemStdFolders& folders = UserFolders();
-    CSystemFid* const file =
-        folders.IsSharedName(content.Name) ? folders.FindFid(SSystemStdFolders::kRoots, content.Name) : nullptr;
-    return file && file->Exists() ? file : nullptr;
+    const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
+    const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
+    const bool isHis = author == (pack ? std::string_view(pack->Header.AuthorLogin) : player);
+    return isHis && !author.empty() && (pack || !map.IsInContainer()) ? &map : nullptr;
 }

@@ -9,7 +9,6 @@
 
 class CGameCtnObjectInfo;
 class CSystemFid;
-class CSystemPackDesc;
 
 // Blocks and items that a map of others brings lie there for as long, in folders like those of their maker.
 inline constexpr const char16_t* kFolderOfMapItems = u":temp:\\MapItems\\";
@@ -25,5 +24,6 @@ std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInf
 // them.
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing);
 
-// What lies now where that content was, which may have changed since it was named. Null for nothing.
-CSystemFid* FindNamedFile(const CSystemPackDesc& content);
+// For CAuthorFiles: the map's file when it is by whoever has the files around it, be it the player or the author of its
+// pack. Others may have files of the same names.
+CSystemFid* GetMapOfAuthor(CSystemFid& map, std::string_view player = {});

@@ -12,7 +12,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/author_files.h"
 #include "system/read_header_chunk.h"
 
 namespace {
@@ -45,19 +45,6 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     return map;
 }
 
-// Whoever draws his sign anew still has it on his maps, which name it as it was.
-void FollowFilesOfAuthor(const CGameCtnApp& app, const CGameCtnChallenge& map)
-{
-    if (app.Game.IsServer || map.Author.Login != GetAuthorIdentity(app).Login) return;
-    for (const auto& pack : map.CollectDependencies().Packs) {
-        if (pack->GetFid() || !pack->Url.empty()) continue;
-        CSystemFid* const file = FindNamedFile(*pack);
-        if (!file || file->IsInContainer()) continue;
-        pack->SetFid(file);
-        pack->RecomputeChecksum();
-    }
-}
-
 // Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
 void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
 {
@@ -81,9 +68,10 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
     if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
     if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
+    // Whoever draws his sign anew still has it on his maps, which name it as it was.
+    const CAuthorFiles files(GetMapOfAuthor(*file, app.Game.IsServer ? "" : GetAuthorIdentity(app).Login));
     const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, kFailed };
-    FollowFilesOfAuthor(app, *map);
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);

@@ -12,6 +12,7 @@
 #include "script/engine.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -97,8 +98,9 @@ void CNeedsOfText::AddPage()
 } // namespace
 
 // What stands on a map is named, not referred to. A replay has its map within.
-static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
+static FFiles CollectNeedsOfMap(CSystemFid& file, const CFastString& author, bool* areAllThere)
 {
+    const CAuthorFiles files(GetMapOfAuthor(file, author));
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
     const CMwNodRef<CGameCtnChallenge> map =
         replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
@@ -106,14 +108,14 @@ static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
     if (map) needs = map->CollectDependencies();
     if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (CSystemFid* const found = pack->GetFid() ? pack->GetFid() : FindNamedFile(*pack))
-            needs.Files.emplace_back(found);
+        if (pack->GetFid())
+            needs.Files.emplace_back(pack->GetFid());
         else if (pack->Url.empty())
             *areAllThere = false;
     return std::move(needs.Files);
 }
 
-static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
+static FFiles CollectNeeded(CSystemFid& file, const CFastString& author, bool* areAllThere)
 {
     if (const bool isPage = StringIntEndsWithNoCase(file.FileName, ".xml");
         isPage || IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>)) {
@@ -129,7 +131,7 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     const u32 classId = file.GetContentClassId();
     if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
         IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
-        std::ranges::copy(CollectNeedsOfMap(file, areAllThere), std::back_inserter(files));
+        std::ranges::copy(CollectNeedsOfMap(file, author, areAllThere), std::back_inserter(files));
     return files;
 }
 
@@ -142,7 +144,7 @@ static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
     return pack->LoadFromFid(onDisk) ? pack : nullptr;
 }
 
-CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
+CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CFastString author)
 {
     constexpr size_t kFilesPerFrame = 200;
     const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
@@ -155,7 +157,7 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
         const CMwNodRef<CSystemFid> file = files[i];
         if (packs.insert(&file->GetFidOnDisk()).second)
             if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
-        for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
+        for (const auto& other : CollectNeeded(*file, author, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
             if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;
             if (master.Exists())
