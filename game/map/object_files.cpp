@@ -1,17 +1,14 @@
 #include "game/map/object_files.h"
 
 #include "core/class_registry.h"
-#include "game/author_info.h"
 #include "game/map/collection_names.h"
 #include "game/map/object_info.h"
-#include "plug/container/file_pack.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/shading/block_shading_resource.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/read_header_chunk.h"
 
 #include <algorithm>
 
@@ -75,12 +72,4 @@ std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::ve
         for (const auto& [kind, texture] : material.Textures) add(texture);
     }
     return files;
-}
-
-CSystemFid* GetMapOfAuthor(CSystemFid& map, std::string_view player)
-{
-    const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
-    const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
-    const bool isHis = author == (pack ? std::string_view(pack->Header.AuthorLogin) : player);
-    return isHis && !author.empty() && (pack || !map.IsInContainer()) ? &map : nullptr;
 }

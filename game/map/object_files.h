@@ -23,7 +23,3 @@ std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInf
 // The file with all that it is made of, be it by reference or by such names. Whoever gets a block or an item needs
 // them.
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing);
-
-// For CAuthorFiles: the map's file when it is by whoever has the files around it, be it the player or the author of its
-// pack. Others may have files of the same names.
-CSystemFid* GetMapOfAuthor(CSystemFid& map, std::string_view player = {});

@@ -1,27 +1,25 @@
 #include "system/packs/author_files.h"
 
+#include "platform/text.h"
 #include "system/packs/pack_manager.h"
 
-#include <utility>
+#include <algorithm>
 
-const CAuthorFiles* CAuthorFiles::s_Current = nullptr;
-
-CAuthorFiles::CAuthorFiles(CSystemFid* file) : m_File(file), m_Former(std::exchange(s_Current, this)) {}
-
-CAuthorFiles::~CAuthorFiles() { s_Current = m_Former; }
-
-static bool CameByLink(const CSystemFid& file) // from somebody else
+CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16string_view name)
 {
-    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const CSystemPackDesc* const desc = packs ? packs->FindByFid(&file) : nullptr;
-    return desc && !desc->Url.empty();
+    if (!s_Current) return nullptr;
+    if (s_Current->m_File) return s_Current->FindOnDisk(folders, name);
+    const auto& told = s_Current->m_Contents;
+    const auto found = std::ranges::find_if(
+        told, [&](const auto& content) { return content->Url.empty() && EqualsNoCase(content->Name, name); });
+    return found == told.end() ? nullptr : found->Get();
 }
 
-CSystemFid* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16string_view name)
+CSystemPackDesc* CAuthorFiles::FindOnDisk(const SSystemStdFolders& folders, std::u16string_view name) const
 {
-    CSystemFid* const own = s_Current ? s_Current->m_File.Get() : nullptr;
-    CSystemFid* const file = own && folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists() || file->IsInContainer() != own->IsInContainer()) return nullptr;
-    const bool isHis = own->IsInContainer() ? &file->GetFidOnDisk() == &own->GetFidOnDisk() : !CameByLink(*file);
-    return isHis ? file : nullptr;
+    CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
+    if (!file || !file->Exists() || file->IsInContainer() != m_File->IsInContainer()) return nullptr;
+    if (file->IsInContainer() && &file->GetFidOnDisk() != &m_File->GetFidOnDisk()) return nullptr;
+    CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
+    return content.Url.empty() ? &content : nullptr; // what came by a link is another's
 }

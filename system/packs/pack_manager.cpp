@@ -331,10 +331,10 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (createFromName)
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else {
-        CSystemFid* file = url.empty() ? CAuthorFiles::Find(*packs->m_StdFolders, name) : nullptr;
-        if (!file) *desc = FindReferred(*packs, checksum, name, url);
-        if (!file && !*desc) file = FindPackedFile(*packs->m_StdFolders, checksum, name);
-        if (file) *desc = &packs->GetPackDescForFid(*file);
+        if (url.empty()) *desc = CAuthorFiles::Find(*packs->m_StdFolders, name);
+        if (!*desc) *desc = FindReferred(*packs, checksum, name, url);
+        if (CSystemFid* const file = *desc ? nullptr : FindPackedFile(*packs->m_StdFolders, checksum, name))
+            *desc = &packs->GetPackDescForFid(*file);
         if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);
     }
     if (!*desc) return;

@@ -8,10 +8,10 @@
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/lists/challenge_info.h"
-#include "game/map/object_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "plug/container/file_pack.h"
 #include "system/packs/author_files.h"
 #include "system/read_header_chunk.h"
 
@@ -38,6 +38,8 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
+    // Whoever draws his sign anew still has it on his maps, which name it as it was.
+    const CAuthorFiles files(GetMapOfAuthor(file));
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
@@ -68,8 +70,6 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
     if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
     if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
-    // Whoever draws his sign anew still has it on his maps, which name it as it was.
-    const CAuthorFiles files(GetMapOfAuthor(*file, app.Game.IsServer ? "" : GetAuthorIdentity(app).Login));
     const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, kFailed };
     map->FileDigest = ComputeFileDigest(*file);
@@ -123,12 +123,21 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     ForgetValidation(map);
 }
 
-SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)
+static SGameCtnAuthorInfo GetIdentity(const SCurrentGame& game)
 {
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    const CGamePlayerProfile* const profile = game.Profile.Get();
     if (!profile || !profile->AccountSettings) return {};
     const auto [login, nickName, zone] = profile->AccountSettings->GetAuthorIdentity();
     return { login, nickName, zone, {} };
+}
+SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app) { return GetIdentity(app.Game); }
+
+CSystemFid* GetMapOfAuthor(CSystemFid& map)
+{
+    const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
+    const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
+    if (author.empty() || (map.IsInContainer() && !pack)) return nullptr;
+    return author == (pack ? pack->Header.AuthorLogin : GetIdentity(CurrentGame()).Login) ? &map : nullptr;
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -1,6 +1,5 @@
 // What goes into the pack.
 #include "core/text/format.h"
-#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_dependencies.h"
@@ -87,7 +86,7 @@ CMwRoutine CGameEditorPacks::ListContents()
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
-    SPackDependencies needed = co_await ComputeDependencies(std::move(files), GetAuthorIdentity(*m_App).Login);
+    SPackDependencies needed = co_await ComputeDependencies(std::move(files));
     m_IncludedPacks = std::move(needed.Packs);
     if (!needed.AreAllThere) Contents_IncludedContents = u"$i$C40(Warning: Could not obtain all dependencies.)$z\n\n";
     CFastStringInt names;

@@ -3,6 +3,7 @@
 #include "control/text/relative_url.h"
 #include "core/class_registry.h"
 #include "core/text/xml_tree.h"
+#include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
 #include "game/replays/replay_record.h"
@@ -98,9 +99,9 @@ void CNeedsOfText::AddPage()
 } // namespace
 
 // What stands on a map is named, not referred to. A replay has its map within.
-static FFiles CollectNeedsOfMap(CSystemFid& file, const CFastString& author, bool* areAllThere)
+static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
 {
-    const CAuthorFiles files(GetMapOfAuthor(file, author));
+    const CAuthorFiles files(GetMapOfAuthor(file));
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
     const CMwNodRef<CGameCtnChallenge> map =
         replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
@@ -115,7 +116,7 @@ static FFiles CollectNeedsOfMap(CSystemFid& file, const CFastString& author, boo
     return std::move(needs.Files);
 }
 
-static FFiles CollectNeeded(CSystemFid& file, const CFastString& author, bool* areAllThere)
+static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
 {
     if (const bool isPage = StringIntEndsWithNoCase(file.FileName, ".xml");
         isPage || IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>)) {
@@ -131,7 +132,7 @@ static FFiles CollectNeeded(CSystemFid& file, const CFastString& author, bool* a
     const u32 classId = file.GetContentClassId();
     if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
         IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
-        std::ranges::copy(CollectNeedsOfMap(file, author, areAllThere), std::back_inserter(files));
+        std::ranges::copy(CollectNeedsOfMap(file, areAllThere), std::back_inserter(files));
     return files;
 }
 
@@ -144,7 +145,7 @@ static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
     return pack->LoadFromFid(onDisk) ? pack : nullptr;
 }
 
-CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CFastString author)
+CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
 {
     constexpr size_t kFilesPerFrame = 200;
     const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
@@ -157,7 +158,7 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CFastString au
         const CMwNodRef<CSystemFid> file = files[i];
         if (packs.insert(&file->GetFidOnDisk()).second)
             if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
-        for (const auto& other : CollectNeeded(*file, author, &needed.AreAllThere)) {
+        for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
             if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;
             if (master.Exists())

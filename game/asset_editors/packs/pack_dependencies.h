@@ -3,10 +3,10 @@
 #include "core/commands/routine.h"
 #include "plug/container/file_pack.h"
 
-// What the files of a pack need besides. Its author's maps follow what he does to his files.
+// What the files of a pack need besides.
 struct SPackDependencies {
     std::vector<CMwNodRef<CSystemFid>> Files;   // of the user, without those that were asked about
     CPlugFilePack::SIncludedPacksHeaders Packs; // that any of these files come from
     bool AreAllThere = true;
 };
-CMwRoutineOf<SPackDependencies> ComputeDependencies(std::vector<CMwNodRef<CSystemFid>> files, CFastString author);
+CMwRoutineOf<SPackDependencies> ComputeDependencies(std::vector<CMwNodRef<CSystemFid>> files);

@@ -2,9 +2,9 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
+#include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/map/object_files.h"
 #include "game/session/ctn_network.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/sending.h"
@@ -30,7 +30,7 @@ SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
     if (!file || !file->Exists()) return { .Error = u"File not found." };
     if (file->GetSize() > maxSize) return { .Error = u"Map size exceeds the limit." };
     std::vector<u8> bytes = ReadContent(*file);
-    const CAuthorFiles files(GetMapOfAuthor(*file)); // all who have the pack see the same
+    const CAuthorFiles files(GetMapOfAuthor(*file));
     return bytes.empty() ? SGameMapFile{ .Error = u"File not readable." } : ReadMapFile(std::move(bytes));
 }
 
