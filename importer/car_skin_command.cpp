@@ -110,19 +110,19 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
-    const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName());
+    const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
+    const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName(), listing);
     if (!unseen.Twins.empty()) throw SCarSkinError{ unseen.Twins[0] };
     for (const CFastStringInt& line : unseen.Nameless) Note(line);
-    source.Browse(false);
-    for (const auto& folder : source.Trees)
-        Note(HostPath(folder->GetFullDirName()) + " is left out: a skin has no folders.");
+    for (const SFileEntry& folder : listing.Folders)
+        Note(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
     CZipWriter zip;
     std::set<CFastString> entries;
     bool hasMesh = false, hasBody = false;
     CImportRun run;
-    const std::vector<CMwNodRef<CSystemFid>> files(source.Leaves.begin(), source.Leaves.end());
-    for (CMwNodRef<CSystemFid> file : files) {
-        if (!file->Exists()) continue;
+    for (const SFileEntry& listed : listing.Files) {
+        CMwNodRef<CSystemFid> file = source.GetFidByPath(listed.Name);
+        if (!file) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
         CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;

@@ -4,9 +4,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
-#include "platform/folder_names.h"
 #include "platform/text.h"
-#include "system/file_operations.h"
 
 #include <filesystem>
 
@@ -46,20 +44,19 @@ void CCommandResult::FailAside(std::u16string_view text)
     m_HasFailed = true;
 }
 
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern)
+SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing, std::u16string_view pattern)
 {
     SUnseenFiles unseen;
     std::error_code error;
     const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
-    for (const SFileEntry& file : ListFolder(folder, pattern).value_or(SFolderListing()).Files)
+    for (const SFileEntry& file : listing.Files)
         if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
             unseen.Twins.push_back(
                 FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
-    for (const auto& entry : std::filesystem::directory_iterator(HostPath(folder), error)) {
-        const std::string hostName = entry.path().filename();
+    for (const std::string& hostName : listing.Nameless) {
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
-        if (FromHostName(hostName) || isOfWindows || !entry.is_regular_file(error)) continue;
+        if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
             unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
@@ -70,11 +67,15 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result)
 {
+    const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
+    if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    const SUnseenFiles unseen = DescribeUnseenFiles(folder, pattern);
+    const SUnseenFiles unseen = DescribeUnseenFiles(folder, *listing, pattern);
     for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
         for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);
-    return ListFiles(folder, pattern);
+    std::vector<CFastStringInt> names;
+    for (const SFileEntry& file : listing->Files) names.push_back(file.Name);
+    return names;
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)

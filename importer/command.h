@@ -1,6 +1,7 @@
 #pragma once
 
 #include "importer/import_run.h"
+#include "system/file_operations.h"
 
 #include <optional>
 
@@ -40,7 +41,8 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
 struct SUnseenFiles {
     std::vector<CFastStringInt> Twins, Nameless;
 };
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
+SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
+                                 std::u16string_view pattern = u"*");
 
 // The commands, each in a file of its own.
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

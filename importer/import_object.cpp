@@ -117,9 +117,15 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
 CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
 {
     CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
-    std::vector<CFastStringInt> missing; // such as animations whose file the artist has removed
-    if (file) CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    if (!file || !missing.empty()) return {};
+    if (!file) return {};
+    std::vector<CFastStringInt> missing;
+    CSystemArchiveNod::CollectFileDependencies(*file, &missing);
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // for one that is gone: it is made anew
+    for (const CFastStringInt& path : missing) {
+        if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed them
+        if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
+            if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
+    }
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};

@@ -485,6 +485,29 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos);
 }
 
+// The item may refer to the mesh that it had before.
+TEST(ObjectCommand, WhatTheGameHasAnimatedOutlivesTheMesh)
+{
+    SArtist artist;
+    artist.WriteAnimation();
+    EXPECT_EXIT(std::_Exit(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" })), testing::ExitedWithCode(0), "");
+    {
+        CSystemEngine engine;
+        engine.CreateDrives({ {}, artist.Folder.Path, artist.Folder.Path + u"home\\DrovaSphere\\", {} });
+        CSystemFid* const file = engine.GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz");
+        const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+        ASSERT_TRUE(GetAnimatedModel(item.Get()));
+        SetAnimations(*item, *GetAnimatedModel(item.Get())->AnimFile);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *item));
+    }
+    ASSERT_TRUE(remove(artist.Folder.Host / "home/DrovaSphere/Blocks/Kyrel/Sub/Rock.Solid2Model.kvz"));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos) << artist.Errors;
+    const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    ASSERT_TRUE(item && GetAnimatedModel(item.Get()));
+    EXPECT_TRUE(GetAnimatedModel(item.Get())->AnimFile);
+}
+
 TEST(ObjectCommand, ShowsItsIconInTheHeader)
 {
     SArtist artist;

@@ -222,7 +222,8 @@ bool HasChangedSince(std::u16string_view path, std::u16string_view other)
     return ToFileTime(file.st_ctim) > ToFileTime(since.st_mtim);
 }
 
-std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern)
+std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern,
+                                                  std::vector<std::string>* nameless)
 {
     std::string path = folder.empty() ? "." : HostPath(folder);
     const CFolderHandle handle(opendir(path.c_str()));
@@ -239,6 +240,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         if (!entry) break;
         const std::string_view hostName = entry->d_name;
         std::optional<std::u16string> name = FromHostName(hostName);
+        if (!name && nameless) nameless->emplace_back(hostName);
         if (hostName == "." || hostName == ".." || !name || folder.size() + name->size() > kMaxPath ||
             !MatchPattern(std::u16string_view(*name), pattern, equal))
             continue;

@@ -37,7 +37,9 @@ struct SFileEntry {
 };
 // Sorted without regard to case. Left out: names that the engine's texts cannot carry, all but one of several that
 // differ only in case, and links to a folder that the path itself comes through. Nothing when reading fails.
-std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*");
+// The other list receives the host's names of the former, whatever the pattern.
+std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",
+                                                  std::vector<std::string>* nameless = nullptr);
 
 bool HasEntries(std::u16string_view folder); // also when nobody can tell
 

@@ -99,9 +99,9 @@ std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder,
 
 std::optional<SFolderListing> ListFolder(std::u16string_view folder, std::u16string_view pattern)
 {
-    std::optional<std::vector<SFileEntry>> entries = ReadFolder(folder, pattern);
-    if (!entries) return {};
     SFolderListing listing;
+    std::optional<std::vector<SFileEntry>> entries = ReadFolder(folder, pattern, &listing.Nameless);
+    if (!entries) return {};
     for (SFileEntry& entry : *entries)
         if (entry.IsFolder)
             listing.Folders.push_back(std::move(entry));

@@ -23,7 +23,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
-    .ScriptDeclareFlags = 0x01, // plain
+    .ScriptDeclareFlags = 0x03, // plain, and persistent ones by modes
     .MemberTags = kForScripts,
     .Members = {
         FIELD(ZonePath, .Access = kRead),

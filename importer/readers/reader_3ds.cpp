@@ -16,6 +16,7 @@
 namespace {
 
 constexpr u32 kRoot = 0xFFFFFFFF;
+constexpr s32 kNoNode = 0xFFFF;
 constexpr std::string_view kDummy = "$$$DUMMY"; // a node without a mesh
 
 // A list as it stands in the file, at any place.
@@ -88,7 +89,7 @@ struct S3dsObject {
 
 struct S3dsNode {
     CFastString Name, InstanceName;
-    s32 Id = -1, ParentId = -1;
+    s32 Id = -1, ParentId = kNoNode;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
     bool HasKeys = false, IsMoving = false;
@@ -97,7 +98,7 @@ struct S3dsNode {
 // Where a node stands in the scene by its keys and those above it, and where its tree does.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
-    bool IsMoving = false;
+    bool IsMoving = false, IsBelowCamera = false; // or below a light
 };
 
 // In the file z points up, in the engine y does.
@@ -329,13 +330,17 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
     const bool isDummy = node.Name == kDummy;
     tree->Id.SetName(isDummy ? node.InstanceName : node.Name);
-    const GmIso4 place = PlaceOf(node), parentByKeys = places.ByKeys;
+    const GmIso4 place = PlaceOf(node);
     if (isDummy) tree->Location = place;
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) tree->Location = UsableOrIdentity(GmIso4(object->Location).MultLeft(InverseOf(places.Tree)));
     GmIso4 scale;
     scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
     places.ByKeys.MultRight(place).MultRight(scale);
+    // How a camera is turned, no key of its own says. Its meshes do.
+    if (object && node.HasKeys && std::exchange(places.IsBelowCamera, false))
+        places.ByKeys =
+            GmIso4(object->Location).MultRight(GmIso4().SetDiagTrans({ 1, 1, 1 }, ToEngineAxes(node.Pivot)));
     places.Tree.MultRight(tree->Location);
     places.IsMoving |= node.IsMoving;
     if (!object) return tree;
@@ -347,7 +352,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
         movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
     movement.Transl -= ToEngineAxes(node.Pivot);
-    movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys).MultLeft(InverseOf(places.Tree));
+    movement.MultLeft(places.ByKeys).MultLeft(InverseOf(places.Tree));
     const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;
@@ -391,7 +396,10 @@ try {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);
         for (; !line.empty(); line.pop_back()) {
             const u32 node = line.back();
-            if (parents[node] != kRoot) places[node] = places[parents[node]];
+            if (parents[node] != kRoot)
+                places[node] = places[parents[node]];
+            else
+                places[node].IsBelowCamera = nodes[node].ParentId != kNoNode; // only those of meshes are read
             trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
         }
     }

@@ -116,26 +116,32 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
     const GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
-    std::vector<S3dsTestMesh> boxes;
-    Nodes nodes;
-    for (u16 i = 0; i < 3; ++i) {
-        const std::string name(1, char('A' + i));
-        boxes.push_back(Make3dsBox(name, origins[i], origins[i] + size));
-        boxes[i].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, origins[i] - pivot };
-        nodes.push_back(NodeOf(name.c_str(), i, u16(i - 1)));
-        nodes[i].Pivot = pivot;
-        nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
-    }
-    std::ranges::reverse(nodes); // children may come first
-    auto node = Read3dsModel(Write3ds(boxes, nodes), true);
-    GmIso4 place;
-    for (const GmVec3& origin : origins) {
-        node = node->Childs.at(0);
-        place.MultRight(node->Location);
-        const GmVec3 found = GmVec3(MeshOf(*node).Positions[7]).MultIso4(place), corner = origin + size;
-        EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << node->Id.GetText();
-        const GmVec3 start = origin - pivot;
-        EXPECT_LT(Length(place.Transl - GmVec3{ start.x, start.z, -start.y }), 1e-4f) << node->Id.GetText();
+    for (const bool isBelowCamera : { false, true }) {
+        std::vector<S3dsTestMesh> boxes;
+        Nodes nodes;
+        for (u16 i = 0; i < 3; ++i) {
+            const std::string name(1, char('A' + i));
+            boxes.push_back(Make3dsBox(name, origins[i], origins[i] + size));
+            boxes[i].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, origins[i] - pivot };
+            nodes.push_back(NodeOf(name.c_str(), i, u16(i - 1)));
+            nodes[i].Pivot = pivot;
+            nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
+        }
+        if (isBelowCamera) { // whose turn counts for the keys, and is not among its own
+            nodes[0].Parent = 99;
+            nodes[0].Positions = { { 0, 0, -10 } };
+        }
+        std::ranges::reverse(nodes); // children may come first
+        auto node = Read3dsModel(Write3ds(boxes, nodes), true);
+        GmIso4 place;
+        for (const GmVec3& origin : origins) {
+            node = node->Childs.at(0);
+            place.MultRight(node->Location);
+            const GmVec3 found = GmVec3(MeshOf(*node).Positions[7]).MultIso4(place), corner = origin + size;
+            EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << node->Id.GetText();
+            const GmVec3 start = origin - pivot;
+            EXPECT_LT(Length(place.Transl - GmVec3{ start.x, start.z, -start.y }), 1e-4f) << node->Id.GetText();
+        }
     }
 }
 

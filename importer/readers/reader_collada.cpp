@@ -35,6 +35,13 @@ std::string_view GetAttribute(const TiXmlElement* element, const char* name)
     return value ? std::string_view(value) : std::string_view();
 }
 
+std::string_view GetText(const TiXmlElement* parent, const char* child)
+{
+    const TiXmlElement* const element = parent ? parent->FirstChildElement(child) : nullptr;
+    const char* const text = element ? element->GetText() : nullptr;
+    return text ? std::string_view(text) : std::string_view();
+}
+
 // Vectors of two or three numbers, with others between them where the source has such.
 struct SVectors {
     std::vector<float> Numbers;
@@ -191,9 +198,10 @@ void CColladaReader::ReadAnimations(const TiXmlElement* element)
 void CColladaReader::ReadAsset(const TiXmlElement* asset)
 {
     if (!asset) return;
-    const TiXmlElement* const up = asset->FirstChildElement("up_axis");
-    if (up && up->GetText() && std::string_view(up->GetText()).find("Y_UP") == std::string_view::npos)
-        Note("The file says that z is up: it lies on its side unless Blender's \"Apply Global Orientation\" was on.");
+    // Blender always says that z is up, also when it has turned the meshes.
+    const bool isOfBlender = GetText(asset->FirstChildElement("contributor"), "authoring_tool").starts_with("Blender");
+    if (!isOfBlender && GetText(asset, "up_axis").find("Z_UP") != std::string_view::npos)
+        Note("It lies on its side: export with y up.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));

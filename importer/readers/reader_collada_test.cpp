@@ -159,8 +159,16 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     file.insert(file.find("<input semantic=\"VERTEX\""), "<input semantic=\"COLOR\" offset=\"0\"/>");
     EXPECT_FALSE(ReadColladaModel(file, &error));
     EXPECT_NE(log.Text.find("\"instance_controller\": apply rotations, scales, "), std::string::npos);
-    EXPECT_NE(log.Text.find("z is up"), std::string::npos);
+    EXPECT_NE(log.Text.find("It lies on its side"), std::string::npos);
     EXPECT_NE(log.Text.find("vertex colours are left out"), std::string::npos);
+
+    // Which says so of every file.
+    file = MakeFile(kTriangles, kNode);
+    file.insert(file.find("</asset>"), "<contributor><authoring_tool>Blender 3.4.1</authoring_tool></contributor>"
+                                       "<up_axis>Z_UP</up_axis>");
+    const CLogCapture ofBlender;
+    EXPECT_TRUE(ReadColladaModel(file, &error));
+    EXPECT_EQ(ofBlender.Text, "");
 
     // Exporters turn cameras and lights in several steps.
     const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";

@@ -105,15 +105,6 @@ void CheckRange(const SMwMemberPath& path, const SMwMemberInfo& member, const SS
                path.ToText());
 }
 
-// Files may keep reals that are no numbers.
-void CheckStoredReals(const SScriptType& type, const SScriptSlot& value)
-{
-    if (type.Kind != EScriptType::Array) return CheckScriptValue(type.Kind, value);
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    for (const SScriptSlot& item : array.Values) CheckStoredReals(*type.Value, item);
-    for (const SScriptSlot& key : array.Keys) CheckStoredReals(*type.Key, key);
-}
-
 } // namespace
 
 const void* CScriptExecutionContext::Read(const SMwMemberPath& path, SMwParamValue& room)
@@ -426,13 +417,9 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
 void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
 {
     constexpr u32 kOfArray = 10; // beside its elements
-    if (type.Kind != EScriptType::Array) return;
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    Work(kOfArray + array.Count());
-    if (type.Value->Kind == EScriptType::Array)
-        for (const SScriptSlot& item : array.Values) WorkToCopy(*type.Value, item);
-    if (type.Key->Kind == EScriptType::Array)
-        for (const SScriptSlot& key : array.Keys) WorkToCopy(*type.Key, key);
+    ForEachScriptValue(type, value, [this](const SScriptType& type, const SScriptSlot& value) {
+        if (type.Kind == EScriptType::Array) Work(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
+    });
 }
 
 void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
@@ -482,7 +469,9 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
     SScriptSlot value =
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
-    CheckStoredReals(*trait.Type, value);
+    // Files may keep reals that are no numbers.
+    ForEachScriptValue(*trait.Type, value,
+                       [](const auto& type, const auto& value) { CheckScriptValue(type.Kind, value); });
     SetScriptValue(m_Frame[op.To], *trait.Type, value);
 }
 

@@ -166,6 +166,16 @@ private:
     mutable u32 m_Indexed = 0;
 };
 
+// The value, then all that it holds: the elements of arrays with their keys, also of inner ones.
+template <class Visit> void ForEachScriptValue(const SScriptType& type, const SScriptSlot& value, const Visit& visit)
+{
+    visit(type, value);
+    if (type.Kind != EScriptType::Array) return;
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    for (const SScriptSlot& item : array.Values) ForEachScriptValue(*type.Value, item, visit);
+    for (const SScriptSlot& key : array.Keys) ForEachScriptValue(*type.Key, key, visit);
+}
+
 CFastString ScriptRealText(float real);
 
 bool AreScriptRealsNear(const float* a, const float* b, u32 count);

@@ -82,11 +82,8 @@ u32 CostOf(const SScriptType& type, const SScriptSlot& value)
 
 u64 SizeOf(const SScriptType& type, const SScriptSlot& value)
 {
-    if (type.Kind != Type::Array) return 4 + CostOf(type, value);
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    u64 size = 4;
-    for (const SScriptSlot& item : array.Values) size += SizeOf(*type.Value, item);
-    for (const SScriptSlot& key : array.Keys) size += SizeOf(*type.Key, key);
+    u64 size = 0;
+    ForEachScriptValue(type, value, [&](const auto& type, const auto& value) { size += 4 + CostOf(type, value); });
     return size;
 }
 

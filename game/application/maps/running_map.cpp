@@ -101,13 +101,18 @@ void CRunningMap::ShowNewContent()
         lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 
+CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return {};
+    const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
+    return ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits
+                                                      : profile->ScriptPersistentTraits_NoTitle;
+}
+
 void CRunningMap::BindVariables()
 {
-    const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
-    if (!profile) return;
-    const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
-    m_PlayerVariables = ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits
-                                                                   : profile->ScriptPersistentTraits_NoTitle;
+    m_PlayerVariables = GetPlayerVariables();
     m_Id = Map->Identifier.Id.GetText();
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
 }

@@ -14,6 +14,9 @@ struct SGameCtnMapOverrides;
 // What maps wear here: as the server wants it, else as the title does.
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
+// What scripts keep with the player here: each title has its own. Null without a profile.
+CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables();
+
 // The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For
 // as long it is the current one, and has its grid, its models and the variables that scripts keep for it with the
 // player. Its scene goes before it.

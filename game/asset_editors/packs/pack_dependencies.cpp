@@ -70,6 +70,9 @@ void CNeedsOfText::AddScript(const CFastString& text)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
         if (each.File) Files.emplace_back(each.File);
+    // A mode holds pages as texts, where a backslash precedes each quote. Their scripts include others, too.
+    for (const CFastString& name : Split(text, "\"\\", true))
+        if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
 }
 
 void CNeedsOfText::AddElement(const TiXmlElement& element, const CFastString& folder)

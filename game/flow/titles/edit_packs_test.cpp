@@ -1,6 +1,7 @@
 #include "game/flow/titles/edit_packs.h"
 
 #include "control/entry.h"
+#include "core/engine.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -289,7 +290,11 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
 // From the first word to a title that others can play.
 TEST_F(PackEditor, MakesTitles)
 {
-    Files.Disk.Write("user/Scripts/Modes/Race.Script.txt", "main() {}");
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
+    Files.Disk.Write("user/Scripts/Modes/Race.Script.txt",
+                     R"(main() { log("<script>#Include \"Libs/Page.Script.txt\" as Page</script>"); })");
+    Files.Disk.Write("user/Scripts/Libs/Page.Script.txt", "");
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
     // A descriptor of somebody who is after more than his own files.
@@ -317,7 +322,8 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_EQ(asked[2].Name, "RegisterCampaign");
 
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Foo@ada.Campaign.Kvz "
-                                                  "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Modes\\Race.Script.txt ");
+                                                  "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Libs\\Page.Script.txt "
+                                                  "Scripts\\Modes\\Race.Script.txt ");
 
     // It needs nothing that its author has beside it.
     for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",

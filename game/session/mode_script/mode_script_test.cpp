@@ -1,5 +1,6 @@
 #include "core/engine.h"
 #include "game/map/document/challenge.h"
+#include "game/profile/profile.h"
 #include "game/session/listener.h"
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/mode_script/score.h"
@@ -8,6 +9,7 @@
 #include "platform/web.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
+#include "script/traits/containers.h"
 #include "tests/game_tools.h"
 #include "tests/web_server.h"
 
@@ -107,6 +109,18 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
     Run(1010);
     EXPECT_EQ(Log(), "5");
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
+}
+
+// The profile of who runs the game has them.
+TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
+{
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    Host.Game.Profile = profile.Get();
+    const CFastString script = "declare persistent Integer Best for Users[0] = 3; Best += 1; log(Best);";
+    EXPECT_EQ(RunOnce(script), "4");
+    EXPECT_EQ(RunOnce(script), "5");
+    EXPECT_EQ(profile->ScriptPersistentTraits_NoTitle->GetContainer("Player host").GetCount(), 1u);
 }
 
 TEST_F(ModeScript, RunsFromFrameToFrame)

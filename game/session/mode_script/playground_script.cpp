@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/maps/running_map.h"
 #include "game/current_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
@@ -22,6 +23,7 @@
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "script/script.h"
+#include "script/traits/containers.h"
 #include "system/fid.h"
 #include "system/packs/pack_desc.h"
 #include "system/paths.h"
@@ -169,6 +171,14 @@ void CGamePlaygroundScript::EndScript()
     if (m_Session) SetUIServer(*m_Session, false);
 }
 
+// Who runs the game keeps what is declared for those who play it: guests bring no files. Null: it is out of reach.
+static void BindVariables(const CFastBuffer<CMwNodRef<CGamePlayerInfo>>& players, CScriptTraitsPersistent* variables)
+{
+    for (const auto& player : players)
+        player->GetScriptTraits()->Persistent =
+            variables ? &variables->GetContainer("Player " + player->GetLogin()) : nullptr;
+}
+
 bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
 {
     constexpr u32 kRestartPause = 1000;
@@ -186,7 +196,10 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     UpdateLists();
     BeforeRun(nowMs, periodMs);
     if (!m_IsRunning) StartScript();
+    if (std::ranges::count(m_Compiled->Traits, EScriptTraitKind::Persistent, &SScriptTrait::Kind))
+        BindVariables(Users, GetPlayerVariables().Get());
     engine->ExecuteContext(*m_Context, nowMs);
+    BindVariables(Users, nullptr);
     AfterRun(nowMs, periodMs);
     XmlRpc->EndRun();
     Http->Update();

@@ -14,26 +14,16 @@
 static constexpr u32 kInterval = 300; // ms
 static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
 
-// Each value counts, and each line of text.
-static u64 Weigh(const SScriptType& type, const SScriptSlot& value)
-{
-    constexpr u32 kLine = 32;
-    CheckScriptValue(type.Kind, value);
-    if (type.Kind == EScriptType::Text) return 1 + TextOf(value).size() / kLine;
-    if (type.Kind != EScriptType::Array) return 1;
-    const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    u64 weight = 1;
-    for (const SScriptSlot& item : array.Values) weight += Weigh(*type.Value, item);
-    for (const SScriptSlot& key : array.Keys) weight += Weigh(*type.Key, key);
-    return weight;
-}
-
 // The script of a mode goes through what each player tells, and must neither end for it nor take long.
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
-    constexpr u64 kMostWeight = 2000;
-    u64 weight = 0;
-    for (const auto& variable : ofPlayer.GetVariables()) weight += Weigh(*variable.Type, variable.Value);
+    constexpr u64 kMostWeight = 2000, kLine = 32;
+    u64 weight = 0; // each value counts, and each line of text
+    const auto weigh = [&](const SScriptType& type, const SScriptSlot& value) {
+        CheckScriptValue(type.Kind, value);
+        weight += 1 + (type.Kind == EScriptType::Text ? TextOf(value).size() / kLine : 0);
+    };
+    for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
     return weight <= kMostWeight;
 } catch (const SScriptFailure&) { // what is no number
     return false;

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menus/in_game/in_game_answers.h"
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/players.h"
@@ -86,7 +87,6 @@ TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
 // What he downloads never replaces a map of his.
 TEST_F(InGameDialogs, MapsAreKeptOnce)
 {
-    constexpr u32 kSaveMap = 92;
     Network->InitNetwork(nullptr, 0);
     const auto play = [&](const char* uid) {
         const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
@@ -94,7 +94,7 @@ TEST_F(InGameDialogs, MapsAreKeptOnce)
         map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("eve") };
         map->MapName = u"..\\Rock?";
         Network->MapFile->Take(ReadMapFile(SaveFile(*map)), map->Identifier.Id);
-        Run(ProcessInGameAnswer(Network, kSaveMap));
+        Run(ProcessInGameAnswer(Network, kInGameSaveChallenge));
     };
     play("FirstMapOfEve00000000000001");
     play("FirstMapOfEve00000000000001");
@@ -161,8 +161,8 @@ TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
         FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
     Network->InitNetwork(nullptr, 0);
     SetLocalPlayer(*Network, CMwNodRef<CGameNetPlayerInfo>(new CGamePlayerInfo));
-    constexpr u32 kAnswers[] = { 76, 77, 78, 92, 100, 101, 102, 111 };
-    for (const u32 answer : kAnswers) {
+    for (const u32 answer : { kInGameRestart, kInGameNextMap, kInGameBalanceTeams, kInGameSaveChallenge,
+                              kInGameVoteRestart, kInGameVoteNextMap, kInGameVoteBalanceTeams, kInGameJumpToMap }) {
         SCOPED_TRACE(answer);
         AbortAtEachWait([&] {
             return [](CMwNodRef<CGameCtnNetwork> network, u32 chosen) -> CMwRoutine {
