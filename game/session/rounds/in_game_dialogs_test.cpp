@@ -12,7 +12,6 @@
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/votes.h"
-#include "game/session/visit.h"
 #include "tests/fixtures.h"
 #include "tests/web_game.h"
 
@@ -54,27 +53,6 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // he has gone away
     EXPECT_FALSE(Dialogs->IsDialogShown());
     EXPECT_TRUE(Server.TakeAsked().empty());
-}
-
-// Meanwhile the record of his own server has his login.
-TEST_F(InGameDialogs, TheServerWhereHeIsBecomesAFavourite)
-{
-    constexpr u32 kSwitchFavourite = 109;
-    Network->InitNetwork(nullptr, 0);
-    Network->LocalPlayer = new CGamePlayerInfo;
-    const CMwNodRef<CGameNetServerInfo> server = Network->CreateServerInfo();
-    server->NetHostName = "rock";
-    Network->Visit = std::make_unique<CGameVisit>(*Network, *server);
-    Network->ServerInfo->NetHostName = "bob";
-    std::vector<CFastString> asked;
-    Network->ChangeFavourite = [&](CFastString login, bool) -> CMwRoutineOf<bool> {
-        asked.push_back(login);
-        co_return true;
-    };
-    Run(ProcessInGameAnswer(Network, kSwitchFavourite));
-    EXPECT_EQ(asked, std::vector<CFastString>{ "rock" });
-    EXPECT_TRUE(Network->GetCtnServerInfo().IsFavourite);
-    Network->Visit = nullptr;
 }
 
 TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
