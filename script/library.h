@@ -3,7 +3,7 @@
 #include "script/machine/value.h"
 
 #include <cstring>
-#include <tuple>
+#include <utility>
 
 class CScriptExecutionContext;
 
@@ -22,7 +22,7 @@ public:
     const CFastString Name;
 };
 
-// One that only calculates, with numbers, vectors, cells and enumerations.
+// One that only calculates, with numbers, vectors, cells and enumerations: these fill their slots as they are.
 template <class R, class... A> class CScriptCalculation : public CScriptLibraryFunction {
 public:
     CScriptCalculation(CFastString name, R (*run)(A...)) : CScriptLibraryFunction(std::move(name)), m_Run(run) {}
@@ -34,15 +34,24 @@ public:
     }
     void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
     {
-        std::tuple<A...> values;
-        std::apply([slot = arguments.data()](A&... each) mutable { (std::memcpy(&each, slot++, sizeof each), ...); },
-                   values);
-        const R value = std::apply(m_Run, values);
+        const R value = [&]<size_t... Index>(std::index_sequence<Index...>) {
+            return m_Run(Read<A>(arguments[Index])...);
+        }(std::index_sequence_for<A...>());
         std::memcpy(&result, &value, sizeof value);
     }
 
 private:
-    static_assert(((std::is_trivially_copyable_v<A> && sizeof(A) <= sizeof(SScriptSlot)) && ...));
+    template <class T>
+    static constexpr bool FitsSlot =
+        std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && sizeof(T) <= sizeof(SScriptSlot);
+    static_assert(FitsSlot<R> && (FitsSlot<A> && ...));
+
+    template <class T> static T Read(const SScriptSlot& slot)
+    {
+        T value;
+        std::memcpy(&value, &slot, sizeof value);
+        return value;
+    }
 
     R (*const m_Run)(A...);
 };

@@ -37,17 +37,19 @@ public:
         if (!States.empty()) States += ' ';
         States += std::to_string(state);
     }
-    enum class EInternet { None, Waits, Answers, Breaks } Internet = EInternet::None;
+    enum class EInternet { None, Waits, Answers, Breaks, BreaksLater } Internet = EInternet::None;
     CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled) override
     {
         while (Internet == EInternet::Waits && !isCancelled()) co_await NextFrame();
         if (Internet == EInternet::Breaks) throw std::runtime_error("no such network");
-        if (Internet == EInternet::Answers) App.Game.MasterServer->IsEnabled = true;
-        co_return Internet == EInternet::Answers;
+        const bool answers = Internet == EInternet::Answers || Internet == EInternet::BreaksLater;
+        if (answers) App.Game.MasterServer->IsEnabled = true;
+        co_return answers;
     }
     CMwRoutineOf<bool> IdentifyOnInternet() override
     {
         ++IdentifyCount; // the master server says nothing
+        if (Internet == EInternet::BreaksLater) throw std::runtime_error("the line is dead");
         co_return true;
     }
     u32 IdentifyCount = 0;

@@ -161,6 +161,9 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     ++map->NbLaps;
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = SGameCtnGhostRaceResult::kUnknown;
+    save();
+    EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "he has asked for it";
 
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;
     mixed->SetChallenge(map.Get());

@@ -104,6 +104,18 @@ TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
     EXPECT_EQ(Flow->States, "0 1 2");
 }
 
+TEST_F(MainLoop, ANewPlayerIsKeptAlsoAfterAnError)
+{
+    Open({}, false, [&] {
+        Game->CommandLine.Options = { { "/login", u"bob" }, { "/password", u"secret" } };
+        Flow->Internet = CLoggingFlow::EInternet::BreaksLater;
+    });
+    Play();
+    EXPECT_EQ(Flow->IdentifyCount, 1u);
+    ASSERT_TRUE(Game->Game.Profile);
+    EXPECT_FALSE(Game->Game.Profile->NoSave);
+}
+
 TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;

@@ -54,7 +54,7 @@ static bool HoldsFinishedRun(CSystemFid& file)
     return time != 0 && time != kNoScore;
 }
 
-// A run that was given up replaces none that reached the finish.
+// A run that was given up replaces one that reached the finish only if the player asks for it: then he is told.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
@@ -66,7 +66,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file =
         UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);
-    if (file && ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown && HoldsFinishedRun(*file)) co_return;
+    const bool isGivenUp = ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
+    if (file && !isTold && isGivenUp && HoldsFinishedRun(*file)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;

@@ -144,13 +144,6 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
     return last || !isSingle ? last : app.PlayerProfiles[0].Get();
 }
 
-static void EnsurePlayer(CGameCtnApp& app)
-{
-    if (app.Game.Profile) return;
-    if (CGamePlayerProfile* const named = FindNamedProfile(app)) return SelectProfile(app, *named);
-    CreateDefaultCurrentProfile(app);
-}
-
 // True: he is new here, and wants to be known online.
 static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
 {
@@ -166,7 +159,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
-    EnsurePlayer(app);
+    if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     co_return isNew;
 }
 
@@ -287,7 +280,9 @@ static void ShowLocalPlayer(CGameCtnApp& app)
 // Whoever plays is kept, also if he has not told his name. Nobody sits before a server.
 static void SettlePlayer(CGameCtnApp& app)
 {
-    EnsurePlayer(app);
+    CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app);
+    if (named) SelectProfile(app, *named);
+    if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     if (!app.Game.IsServer) app.Game.Profile->NoSave = false;
     ShowLocalPlayer(app);
 }
@@ -372,7 +367,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    if (!app.Game.Profile) SettlePlayer(app);
+    SettlePlayer(app); // what went wrong may have left him halfway
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));

@@ -76,7 +76,7 @@ void CInputsPage::MenuConfigureInputs()
     if (isOpened) m_IsForLocalGame = Menus.CurrentPage == EMenuPage::LocalGames;
     if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
     InputsList_Update();
-    if (list) list->SetCurrentPage(m_ListPage);
+    if (list && isOpened) list->SetCurrentPage(m_ListPage);
     Menus.CurrentPage = EMenuPage::Inputs;
     Menus.ShowPageFrame(frame);
 }
@@ -109,9 +109,19 @@ void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActions& a
     if (!actions.Device.IsAssigned()) m_Shown.Pad = 0;
     m_OnChosen = onChosen;
     m_Chosen = nullptr;
+    m_DeviceWatch.Start(FollowDevices());
 }
 
 static CInputPort* GetPort(const CGameCtnMenus& menus) { return menus.App ? menus.App->InputPort.Get() : nullptr; }
+
+// A pad may be plugged in while its keys are looked at.
+CMwRoutine CInputsPage::FollowDevices()
+{
+    const CMwNodRef<CInputPort> port = GetPort(Menus);
+    for (size_t known = port ? port->ConnectedDevices.size() : 0; port && m_List; co_await NextFrame())
+        if (const size_t count = port->ConnectedDevices.size(); std::exchange(known, count) != count)
+            InputsList_Update();
+}
 
 static CInputDevice* FindDevice(const CGameCtnMenus& menus, CMwId id)
 {

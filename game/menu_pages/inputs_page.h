@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/commands/routine.h"
+#include "game/application/task.h"
 #include "game/menus/list_rows.h"
 #include "game/menus/menus_part.h"
 
@@ -36,6 +37,7 @@ private:
     std::optional<SObject> FindUsedObject(bool* isCancelled) const;
     void Bind(const SObject& object);
     void OnActionChosen(u32 index);
+    CMwRoutine FollowDevices();
 
     void MenuConfigureInputs_OnBack();
     template <bool AreOfOnePlayer> void ShowPlayInputs();
@@ -51,4 +53,5 @@ private:
     const SInputDesc* m_Chosen = nullptr;
     u32 m_ListPage = 0;            // between two visits
     bool m_IsForLocalGame = false; // else for the profile
+    CGameTask m_DeviceWatch;
 };

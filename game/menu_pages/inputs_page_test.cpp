@@ -136,6 +136,29 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // and is given up
 }
 
+TEST_F(InputsPage, FollowsWhatIsPluggedIn)
+{
+    Frames(3);
+    SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                    .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                    .naxes = 6,
+                                    .nbuttons = 10 };
+    const CFastStringInt before = GetKeys("Menu");
+    const int index = GetSdl()->JoystickAttachVirtualEx(&pad);
+    Frames(3);
+    EXPECT_NE(GetKeys("Menu"), before);
+    GetSdl()->JoystickDetachVirtual(index);
+}
+
+TEST_F(InputsPage, StaysWhereAKeyWasChosen)
+{
+    auto& list = *FindNamed<CControlListCard>(Menus->FindPage("FrameConfigureInputs"), "ListCardInputs");
+    list.SetCurrentPage(1);
+    ASSERT_EQ(list.GetCurrentPage(), 1u);
+    Page.MenuConfigureInputs();
+    EXPECT_EQ(list.GetCurrentPage(), 1u);
+}
+
 TEST_F(InputsPage, AsksBeforeAKeyIsTakenAway)
 {
     const auto tryKey = [&](SDL_Scancode key, const char* answer) {

@@ -71,10 +71,11 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     else if (IsHosting && App) {
         const CFastStringInt mode = App->Flow->NetworkModeScriptName;
         auto rules = std::make_unique<CModeRules>(*App);
-        if (co_await rules->Begin(mode))
+        setUp.IsCancelled = !co_await rules->Begin(mode);
+        if (!setUp.IsCancelled)
             m_Rules = std::move(rules);
-        else // without a mode each map is over at once: whoever has a broken one is not to see that
-            setUp.IsCancelled = FindScriptFile(*App, u"Modes", mode);
+        else if (!FindScriptFile(*App, u"Modes", mode)) // of a broken one he has read what is wrong
+            ErrorText = u"This title has no mode for servers.";
     }
     co_return setUp;
 }

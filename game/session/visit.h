@@ -19,5 +19,5 @@ public:
 
 private:
     CGameNetwork& m_Session;
-    std::vector<u8> m_Own;      // what his own server is like
+    std::vector<u8> m_Own; // what his own server is like
 };

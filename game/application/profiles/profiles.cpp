@@ -280,7 +280,8 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt wished = GetWishedNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SelectProfile(app, *known);
-    const FProfile profile = CreatePlayerProfile(app, wished.empty() ? GetHostLoginName() : wished);
+    const CFastStringInt user = GetHostLoginName(); // not all have one
+    const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
     SelectProfile(app, *profile);
 }

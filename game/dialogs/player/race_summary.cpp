@@ -50,7 +50,7 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 
 enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
-constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // the best is the first
+constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // of each EMedal
 
 // What he has gained, and where that puts him.
 struct SReward {

@@ -245,6 +245,8 @@ public:
     }
     CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
     {
+        if (PlayerProfiles.size() > 1 && std::exchange(RemovesOne, false))
+            co_return { .Kind = SProfileAnswer::Delete, .Profile = PlayerProfiles[0] };
         co_return { .Kind = SProfileAnswer::Add };
     }
     CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override
@@ -257,6 +259,7 @@ public:
         co_return { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
     }
 
+    bool RemovesOne = false;   // of those who are here, before he makes a new one
     bool HasNoAccount = false; // he makes one, and signs in another day
 };
 
@@ -334,6 +337,17 @@ TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
     EXPECT_EQ(account.InboxMessages.size(), 1u);
     EXPECT_EQ(account.ChatDomain, "chat");
     EXPECT_TRUE(account.MatchesPassword("secret"));
+}
+
+TEST_F(OnlineStart, LeavesTheLastOfTheOthersAlone)
+{
+    for (const char16_t* const name : { u"Eve", u"Joe" }) SavePlayerProfile(*CreatePlayerProfile(*Game, name));
+    Game->PlayerProfiles.clear();
+    Game->RemovesOne = true;
+    Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s></c>";
+    GoToMainMenu();
+    ASSERT_EQ(Game->PlayerProfiles.size(), 2u);
+    EXPECT_EQ(Game->Game.Profile->EnsureAccountSettings().OnlineLogin, "ann");
 }
 
 TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)

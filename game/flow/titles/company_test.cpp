@@ -1,6 +1,7 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
+#include "game/application/maps/load.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/blocks/anchored_object.h"
@@ -191,6 +192,10 @@ struct SCompany : STitleGame {
     void OpenTitle()
     {
         OpenNetwork();
+        EnterTitle();
+    }
+    void EnterTitle()
+    {
         ASSERT_TRUE(Launch()) << GetState();
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
@@ -554,6 +559,19 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     game.Frames(1000); // until there is a server
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
+    game.Own.Server.Answers["AddFavourite"] = "<c/>";
+    game.Own.Server.TakeAsked();
+    const auto opensMenu = [&] { // the first key only ends the loading screen
+        game.Press(SDL_SCANCODE_ESCAPE);
+        return bool(game.Game->Menus->Dialogs->GetCurrentFrame());
+    };
+    ASSERT_TRUE(game.RunUntil(opensMenu, 5)) << game.GetState();
+    game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
+    const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+    EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; }, 300)) << game.GetState();
+    const auto asked = game.Own.Server.TakeAsked();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
     game.ComeBack();
 }
 
@@ -684,11 +702,13 @@ struct SMaker : SCompany {
         house.Skin = new CGameCtnBlockSkin;
         house.Skin->PackDesc = GetContent(CFastStringInt(u"Skins\\") + name + u".Solid.kvz");
         const CFastStringInt song = CFastStringInt(u"Media\\Musics\\") + name + u".ogg";
-        User().GetOrCreateFidByPath(song)->WriteContent("song of " + ToUtf8(name));
+        User().GetOrCreateFidByPath(song)->WriteContent("draft");
         map->CustomMusicPackDesc = GetContent(song);
         map->CreateUid();
+        map->SetAuthorInfo(GetAuthorIdentity(*Game));
         const CFastStringInt file = CFastStringInt(u"Maps\\") + name + u".Map.Kvz";
         CSystemArchiveNod::SaveNodToFile(file, *map, &User());
+        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name)); // all hear what he makes of it since
         MapInfoCache().GetOrCreateForFid(*User().GetFidByPath(file));
     }
 
@@ -781,9 +801,7 @@ void HostMaker(u16 port, int guest)
     game.MakeBlock("Shed", 21);
     game.SaveWorld(u"Bay", { "Lamp", "Moon\\Stone.ObjectInfo.kvz", "Moon\\Yard\\Gate.ObjectInfo.kvz" }, "Hut", 24);
     game.SaveWorld(u"Oasis", { "Moon\\Stone.ObjectInfo.kvz" }, "Shed", 27);
-    ASSERT_TRUE(game.Launch()) << game.GetState();
-    game.PressButton("CardMultiLocal");
-    ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    game.EnterTitle();
     game.MakeServer();
     game.PlayWorlds();
     ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
@@ -864,7 +882,7 @@ TEST(Company, IsLeftAlsoWhileItWaits)
     game.ComeBack();
 }
 
-// Maps would come and go without anything to play.
+// Maps would come and go without anything to play, and without a way out.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
@@ -872,5 +890,17 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", "main() { RequestLoadMap(; }");
     game.MakeServer();
+    game.ComeBack();
+}
+
+TEST(Company, IsNotLetIntoATitleWithoutAMode)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenNetwork();
+    game.Title->NetModeFid.Fid = nullptr;
+    game.EnterTitle();
+    game.MakeServer();
+    EXPECT_TRUE(game.RunUntil([&] { return game.GetMessage() == "This title has no mode for servers."; }, 300));
     game.ComeBack();
 }

@@ -12,7 +12,7 @@
 // clang-format off
 MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnBecomeReferee, kInGameBecomeReferee),
-    ANSWER(DialogRefereeStatus_OnCancel, 71),
+    ANSWER(DialogRefereeStatus_OnCancel, kInGameCancelReferee),
     ANSWER(DialogInGameMenu_OnAdvanced, kInGameAdvanced),
     ANSWER(DialogInGameMenuAdvanced_OnCancel, kInGameCancelAdvanced),
     ANSWER_AND_CLOSE(DialogInGameMenu_OnResume, kInGameResume),

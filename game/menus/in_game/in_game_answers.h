@@ -5,6 +5,7 @@
 // What the player answers to the menu over a running game, and to its dialogs.
 enum EInGameAnswer : u32 {
     kInGameBecomeReferee = 70,
+    kInGameCancelReferee = 71,
     kInGameAdvanced = 72,       // the second page
     kInGameCancelAdvanced = 73, // back to the first one
     kInGameResume = 75,

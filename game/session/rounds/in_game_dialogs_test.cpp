@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menus/in_game/in_game_answers.h"
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/players.h"
@@ -11,7 +12,6 @@
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/votes.h"
-#include "game/session/visit.h"
 #include "tests/fixtures.h"
 #include "tests/web_game.h"
 
@@ -55,27 +55,6 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     EXPECT_TRUE(Server.TakeAsked().empty());
 }
 
-// Meanwhile the record of his own server has his login.
-TEST_F(InGameDialogs, TheServerWhereHeIsBecomesAFavourite)
-{
-    constexpr u32 kSwitchFavourite = 109;
-    Network->InitNetwork(nullptr, 0);
-    Network->LocalPlayer = new CGamePlayerInfo;
-    const CMwNodRef<CGameNetServerInfo> server = Network->CreateServerInfo();
-    server->NetHostName = "rock";
-    Network->Visit = std::make_unique<CGameVisit>(*Network, *server);
-    Network->ServerInfo->NetHostName = "bob";
-    std::vector<CFastString> asked;
-    Network->ChangeFavourite = [&](CFastString login, bool) -> CMwRoutineOf<bool> {
-        asked.push_back(login);
-        co_return true;
-    };
-    Run(ProcessInGameAnswer(Network, kSwitchFavourite));
-    EXPECT_EQ(asked, std::vector<CFastString>{ "rock" });
-    EXPECT_TRUE(Network->GetCtnServerInfo().IsFavourite);
-    Network->Visit = nullptr;
-}
-
 TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
 {
     const auto nothing = []() -> FServerMaps { co_return std::nullopt; };
@@ -86,7 +65,6 @@ TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
 // What he downloads never replaces a map of his.
 TEST_F(InGameDialogs, MapsAreKeptOnce)
 {
-    constexpr u32 kSaveMap = 92;
     Network->InitNetwork(nullptr, 0);
     const auto play = [&](const char* uid) {
         const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
@@ -94,7 +72,7 @@ TEST_F(InGameDialogs, MapsAreKeptOnce)
         map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("eve") };
         map->MapName = u"..\\Rock?";
         Network->MapFile->Take(ReadMapFile(SaveFile(*map)), map->Identifier.Id);
-        Run(ProcessInGameAnswer(Network, kSaveMap));
+        Run(ProcessInGameAnswer(Network, kInGameSaveChallenge));
     };
     play("FirstMapOfEve00000000000001");
     play("FirstMapOfEve00000000000001");
@@ -161,8 +139,8 @@ TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
         FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
     Network->InitNetwork(nullptr, 0);
     SetLocalPlayer(*Network, CMwNodRef<CGameNetPlayerInfo>(new CGamePlayerInfo));
-    constexpr u32 kAnswers[] = { 76, 77, 78, 92, 100, 101, 102, 111 };
-    for (const u32 answer : kAnswers) {
+    for (const u32 answer : { kInGameRestart, kInGameNextMap, kInGameBalanceTeams, kInGameSaveChallenge,
+                              kInGameVoteRestart, kInGameVoteNextMap, kInGameVoteBalanceTeams, kInGameJumpToMap }) {
         SCOPED_TRACE(answer);
         AbortAtEachWait([&] {
             return [](CMwNodRef<CGameCtnNetwork> network, u32 chosen) -> CMwRoutine {

@@ -101,8 +101,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
             shown = name.value_or("???");
             call.NamesNoMap = !name;
         }
-        const bool isForTools = i > 0 && call.Method == "Echo"; // players read its first text
-        if (!shown.empty() && !isForTools) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
+        if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
     }
     return call;
 }

@@ -59,7 +59,8 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
     form.VoteId = session.CallVote.Id;
     form.Command = call->Method;
-    form.Parameter = call->Shown;
+    const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty(); // the rest is for tools
+    form.Parameter = isOwnQuestion ? call->Parameters[0] : call->Shown;
     form.Caller = caller;
     form.EndTime = timeOut > 1 ? u32(std::min<u64>(u64(Now()) + timeOut, 0xFFFFFFFF)) : SGameCallVote::kNoEnd;
     form.AllowedVoters = asked.Voters < 0 ? SGameCallVote::AnyPlayer : u8(asked.Voters);
