@@ -128,9 +128,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         CMwNodRef<CPlugSolid> solid;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
             CFastStringInt error;
-            solid = ImportSolid(*file, temp, false, run, &error);
-            if (!solid) throw SCarSkinError{ error };
-            file = solid->Fid;
+            file = ImportSolid(*file, temp, false, run, &error, &solid);
+            if (!file) throw SCarSkinError{ error };
             content.Bytes = PackSolid(*solid);
         } else {
             content.Bytes = ReadWholeFile(*file);

@@ -15,11 +15,11 @@
 namespace {
 
 constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10; // of a list in there
-constexpr size_t kKept = 12 << 20;                        // of the gaps between lists
 constexpr size_t kMaxBlocks = 4000;                       // to look through for a gap
-constexpr size_t kLarge = 6 << 20;                        // of a list: those of a visual are smaller
 constexpr size_t kLargePage = 2 << 20;                    // of the host
 constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
+
+char* LargePageBelow(char* place) { return place - reinterpret_cast<size_t>(place) % kLargePage; }
 
 class CListHeap {
 public:
@@ -28,15 +28,15 @@ public:
         const std::lock_guard lock(m_Mutex);
         if (!m_Room) Open();
         size = (size + kGrain - 1) / kGrain * kGrain;
-        const auto free =
+        const auto block =
             std::ranges::find_if(m_Blocks, [&](const SBlock& it) { return it.IsFree && it.Size >= size; });
-        if (free == m_Blocks.end() || m_Blocks.size() == kMaxBlocks) return nullptr;
-        char* const place = free->Start;
-        const SBlock rest{ place + size, free->Size - size, true, free->Used - std::min(free->Used, size) };
-        *free = { place, size, false, size };
-        if (rest.Size) m_Blocks.insert(free + 1, rest);
-        if (size >= kLarge) GiveBack(0, kGrain); // it would stand beside gaps that are too small for it
-        return place;
+        if (block == m_Blocks.end() || m_Blocks.size() == kMaxBlocks) return nullptr;
+        const SBlock gap = *block;
+        *block = { gap.Start, size, false, size };
+        const SBlock rest{ gap.Start + size, gap.Size - size, true, gap.Used - std::min(gap.Used, size) };
+        if (rest.Size) m_Blocks.insert(block + 1, rest);
+        if (gap.Used < size) MoveMemoryTo(gap.Start + gap.Used, rest.Start);
+        return gap.Start;
     }
     bool Give(void* place)
     {
@@ -46,7 +46,6 @@ public:
         block->IsFree = true;
         if (block + 1 != m_Blocks.end() && block[1].IsFree) Join(block);
         if (block != m_Blocks.begin() && block[-1].IsFree) Join(block - 1);
-        GiveBack(kKept, kLargePage);
         return true;
     }
 
@@ -63,19 +62,20 @@ private:
         block->Size += block[1].Size;
         m_Blocks.erase(block + 1);
     }
-    // What gaps keep beyond that, in whole pages: large ones are cheaper to get again.
-    void GiveBack(size_t left, size_t page)
+    // The large pages that gaps have, from their ends. Without them the host gives others.
+    void MoveMemoryTo(char* place, char* end)
     {
-        for (SBlock& block : m_Blocks) {
-            if (!block.IsFree) continue;
-            const size_t first = reinterpret_cast<size_t>(block.Start), end = first + block.Used;
-            const size_t from = (first + std::min(block.Used, left) + page - 1) / page * page;
-            if (from + page <= end) {
-                madvise(reinterpret_cast<void*>(from), (end - from) / page * page, MADV_DONTNEED);
-                block.Used = from - first;
+        place = LargePageBelow(place + kLargePage - 1);
+        for (SBlock& gap : m_Blocks)
+            while (gap.IsFree && place + kLargePage <= end) {
+                char* const page = LargePageBelow(gap.Start + gap.Used) - kLargePage;
+                if (page < gap.Start) break;
+                gap.Used = page - gap.Start;
+                if (mremap(page, kLargePage, kLargePage, MREMAP_MAYMOVE | MREMAP_FIXED | MREMAP_DONTUNMAP, place) ==
+                    MAP_FAILED)
+                    return;
+                place += kLargePage;
             }
-            left -= std::min(block.Used, left);
-        }
     }
     void Open()
     {

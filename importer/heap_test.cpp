@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
@@ -11,5 +13,22 @@ TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
             lists[i][0] = i;
         }
         for (size_t i = 0; i < kCount; ++i) ASSERT_EQ(lists[i][0], i);
+    }
+}
+
+TEST(Heap, LeavesOtherListsAloneWhenALargeOneTakesTheMemoryOfGaps)
+{
+    constexpr size_t kSize = (3 << 20) / sizeof(size_t), kCount = 40;
+    std::vector<std::unique_ptr<size_t[]>> lists(kCount);
+    for (size_t round = 1; round < 4; ++round) {
+        for (size_t i = 0; i < kCount; ++i) {
+            lists[i] = std::make_unique_for_overwrite<size_t[]>(kSize);
+            std::fill_n(lists[i].get(), kSize, i);
+        }
+        for (size_t i = 0; i < kCount; i += 2) lists[i] = nullptr;
+        const auto large = std::make_unique_for_overwrite<size_t[]>(round * 10 * kSize);
+        std::fill_n(large.get(), round * 10 * kSize, kCount);
+        for (size_t i = 1; i < kCount; i += 2)
+            ASSERT_EQ(size_t(std::count(lists[i].get(), lists[i].get() + kSize, i)), kSize);
     }
 }

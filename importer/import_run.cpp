@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error)
+bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* lastOwner)
 {
     const auto fail = [&](const char* why) {
         *error += FormatArgs(why, { target.FileName });
@@ -14,7 +14,7 @@ bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error)
     };
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
         return fail("%1 holds another of these files already.");
-    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveForReading, true))
+    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveForReading, true, lastOwner))
         return fail("Cannot write %1.");
     m_Written.emplace_back(&target);
     return true;

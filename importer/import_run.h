@@ -7,7 +7,7 @@
 class CImportRun {
 public:
     // Writes an object, but never in place of one that an earlier source has given. False, and why, when it fails.
-    bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error);
+    bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* lastOwner = nullptr);
     // Several items may show a texture: it is converted once, and fails all of them or none.
     bool ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                         CFastStringInt* error);

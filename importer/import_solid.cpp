@@ -42,8 +42,8 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
     if (!part) return {};
     const SWeldedCorners welded = WeldCorners(*part, {}, false);
     std::vector<u32> vertices = welded.CornerVertices, firstOnes(part->GetVertexCount(), ~0u);
-    for (u32 i = 0; i < welded.Vertices.size(); ++i) {
-        u32& first = firstOnes[welded.Vertices[i].Position];
+    for (u32 i = 0; i < welded.Positions.size(); ++i) {
+        u32& first = firstOnes[welded.Positions[i]];
         first = std::min(first, i);
         vertices.push_back(first);
     }
@@ -70,18 +70,18 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
         }
 }
 
-// Null, with the reason unless the reader has given it already.
-static CMwNodRef<CPlugSolid> MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
-                                       CFastStringInt* error, CFastStringInt* why)
+// False, with the reason unless the reader has given it already.
+static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
+                      CFastStringInt* error, CFastStringInt* why, CMwNodRef<CPlugSolid>* kept)
 {
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
-    if (!model) return {};
+    if (!model) return false;
     KeepVertexOrderOfDamagedParts(*model->ModelTree);
     const std::set<u32> shown = FindShown(*model->ModelTree);
     NoteShownLods(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
-    const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
-    if (!why->empty()) return {};
+    CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
+    if (!why->empty()) return false;
     const auto trees = solid->GetTree()->GetHierarchy();
     if (shown.empty())
         Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
@@ -94,11 +94,15 @@ static CMwNodRef<CPlugSolid> MakeSolid(CSystemFid& source, CSystemFid& target, b
             Note(kNothingToShow);
         }
     solid->SetVisualFlags(true);
-    return why->empty() && run.Save(*solid, target, why) ? solid : nullptr;
+    if (!why->empty()) return false;
+    if (kept) *kept = solid;
+    CMwNodRef<CMwNod> lastOwner(solid.Get());
+    solid = nullptr;
+    return run.Save(*lastOwner, target, why, &lastOwner);
 }
 
-CMwNodRef<CPlugSolid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
-                                  CFastStringInt* error)
+CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+                                  CFastStringInt* error, CMwNodRef<CPlugSolid>* kept)
 {
     const CFastString path = HostPath(source.GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
@@ -107,7 +111,7 @@ CMwNodRef<CPlugSolid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;
     try {
-        if (const auto solid = MakeSolid(source, *target, withMaterials, run, error, &why)) return solid;
+        if (MakeSolid(source, *target, withMaterials, run, error, &why, kept)) return target;
     } catch (...) {
         why = DescribeException();
     }

@@ -6,6 +6,6 @@
 class CPlugSolid;
 
 // Makes the solid of an artist's mesh and writes it into the folder, under the mesh's name. Null, and why, when that
-// fails.
-CMwNodRef<CPlugSolid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
-                                  CFastStringInt* error);
+// fails. Who needs the solid itself may keep it.
+CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+                                  CFastStringInt* error, CMwNodRef<CPlugSolid>* kept = nullptr);

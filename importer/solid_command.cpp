@@ -30,8 +30,8 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
             Note("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
-        } else if (const auto solid = ImportSolid(*source, *source->Folder, true, run, &error))
-            result.Say(FormatArgs("Saved %1", { solid->Fid->FileName }));
+        } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run, &error))
+            result.Say(FormatArgs("Saved %1", { saved->FileName }));
         else
             result.Fail(error);
     }

@@ -29,8 +29,10 @@ public:
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
-    // A failed save leaves the old file. If changed: a file that holds the same bytes already is not touched.
-    static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveForReading, bool ifChanged = false);
+    // A failed save leaves the old file. If changed: a file that holds the same bytes already is not touched. The owner
+    // of an object that nobody needs any more may lend his reference: it is let go before the file is compressed.
+    static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveForReading, bool ifChanged = false,
+                             CMwNodRef<CMwNod>* lastOwner = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
                               u32 options = kSaveForReading, bool ifChanged = false);
 
@@ -85,7 +87,8 @@ private:
         std::shared_ptr<const void> Owner;
         std::span<const u8> Bytes;
     };
-    bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body);
+    bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
+                 CMwNodRef<CMwNod>* lastOwner = nullptr);
     CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
     void DoHeader();
     void WriteReferences();

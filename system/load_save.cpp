@@ -163,7 +163,8 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
     return true;
 }
 
-bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged)
+bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
+                                     CMwNodRef<CMwNod>* lastOwner)
 {
     const CMwNodRef<CSystemFid> held(&fid); // also while its folder is read again
     if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
@@ -183,10 +184,11 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
 
     CClassicBufferMemory head;
     SBody body;
+    const bool isGone = lastOwner && nod.GetRefCount() == 1; // by then
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
-        if (!archive.Compose(nod, options, head, body)) return false;
+        if (!archive.Compose(nod, options, head, body, lastOwner)) return false;
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.Bytes)) {
         if (!fid.WriteContent(head.Bytes, body.Bytes)) {
@@ -194,7 +196,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
             return false;
         }
     }
-    if (fid.Nod != &nod) fid.AttachNod(nod);
+    if (!isGone && fid.Nod != &nod) fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
     return true;

@@ -4,7 +4,6 @@
 #include "core/compress.h"
 #include "core/log.h"
 #include "platform/files.h"
-#include "platform/growing_memory.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -18,24 +17,35 @@ enum EReferenceKind : u32 { kDiskFile = 1, kMediaFile = 5 };
 
 namespace {
 
-// A body while it is written. It grows without being copied: some hold a hundred megabytes.
+// A body while it is written: some hold a hundred megabytes.
 class CBodyBuffer : public CClassicBuffer {
 public:
     u32 Read(void*, u32) override { return 0; }
     u32 Write(const void* data, u32 size) override
     {
-        if (size == 0 || size > 0xFFFFFFFF - m_Size || !m_Memory.Reserve(m_Size + size)) return 0;
-        std::memcpy(m_Memory.GetData() + m_Size, data, size);
+        if (size == 0 || size > 0xFFFFFFFF - m_Size) return 0;
+        if (m_Size + size > m_RoomSize) Grow(m_Size + size);
+        std::memcpy(&m_Room[m_Size], data, size);
         m_Size += size;
         return size;
     }
     bool Close() override { return true; }
     u32 GetPosition() const override { return m_Size; }
     u32 GetSize() const override { return m_Size; }
-    std::span<const u8> Bytes() const { return { m_Memory.GetData(), m_Size }; }
+    std::span<const u8> Bytes() const { return { m_Room.get(), m_Size }; }
 
 private:
-    CHostGrowingMemory m_Memory;
+    void Grow(size_t size)
+    {
+        constexpr size_t kSizes[] = { 64 << 10, 4 << 20, 256 << 20, 1 << 30, 0xFFFFFFFF };
+        m_RoomSize = *std::ranges::lower_bound(kSizes, size); // what stays untouched costs next to nothing
+        auto room = std::make_unique_for_overwrite<u8[]>(m_RoomSize);
+        std::copy_n(m_Room.get(), m_Size, room.get());
+        m_Room = std::move(room);
+    }
+
+    std::unique_ptr<u8[]> m_Room;
+    size_t m_RoomSize = 0;
     u32 m_Size = 0;
 };
 
@@ -233,7 +243,8 @@ void CSystemArchiveNod::LoadReferences()
 }
 
 // The body goes first, into memory: what stands before it in the file is known only then.
-bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body)
+bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
+                                CMwNodRef<CMwNod>* lastOwner)
 {
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
@@ -251,6 +262,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     DoHeader();
     WriteReferences();
     body = { plain, plain->Bytes() };
+    if (lastOwner) *lastOwner = nullptr;
     if (m_IsCompressed) {
         const auto block = std::make_shared<SLzoBlock>(CompressInRoom(plain->Bytes()));
         body = { block, block->Bytes() };

@@ -3,14 +3,12 @@
 #include "core/class_registry.h"
 #include "game/map/collection_names.h"
 #include "game/map/object_info.h"
-#include "game/user_folders.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/shading/block_shading_resource.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 
@@ -74,12 +72,4 @@ std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::ve
         for (const auto& [kind, texture] : material.Textures) add(texture);
     }
     return files;
-}
-
-CSystemFid* FindNamedFile(const CSystemPackDesc& content)
-{
-    const SSystemStdFolders& folders = UserFolders();
-    CSystemFid* const file =
-        folders.IsSharedName(content.Name) ? folders.FindFid(SSystemStdFolders::kRoots, content.Name) : nullptr;
-    return file && file->Exists() ? file : nullptr;
 }

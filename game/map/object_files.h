@@ -9,7 +9,6 @@
 
 class CGameCtnObjectInfo;
 class CSystemFid;
-class CSystemPackDesc;
 
 // Blocks and items that a map of others brings lie there for as long, in folders like those of their maker.
 inline constexpr const char16_t* kFolderOfMapItems = u":temp:\\MapItems\\";
@@ -24,6 +23,3 @@ std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInf
 // The file with all that it is made of, be it by reference or by such names. Whoever gets a block or an item needs
 // them.
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing);
-
-// What lies now where that content was, which may have changed since it was named. Null for nothing.
-CSystemFid* FindNamedFile(const CSystemPackDesc& content);

@@ -58,7 +58,8 @@ private:
 
 CShownDialog ShowMessage(const CFastStringInt& text)
 {
-    if (CGameDialogs* const dialogs = CurrentGame().Dialogs.Get()) return CShownDialog(dialogs->DoMessage(text, u"OK"));
+    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
+    if (dialogs) return CShownDialog(dialogs->DoMessage(text, u"OK"));
     Log(ToUtf8(I18nSkipContextTag(text)));
     return CShownDialog();
 }

@@ -331,16 +331,18 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     const bool isDummy = node.Name == kDummy;
     tree->Id.SetName(isDummy ? node.InstanceName : node.Name);
     const GmIso4 place = PlaceOf(node);
+    GmIso4 scale;
+    scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
+    // How a camera is turned, no key of its own says. The first mesh below it does.
+    if (object && node.HasKeys && std::exchange(places.IsBelowCamera, false))
+        places.ByKeys = GmIso4(object->Location)
+                            .MultRight(GmIso4().SetDiagTrans({ 1, 1, 1 }, ToEngineAxes(node.Pivot)))
+                            .MultRight(InverseOf(GmIso4(place).MultRight(scale)));
+    const GmIso4 parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) tree->Location = UsableOrIdentity(GmIso4(object->Location).MultLeft(InverseOf(places.Tree)));
-    GmIso4 scale;
-    scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
     places.ByKeys.MultRight(place).MultRight(scale);
-    // How a camera is turned, no key of its own says. Its meshes do.
-    if (object && node.HasKeys && std::exchange(places.IsBelowCamera, false))
-        places.ByKeys =
-            GmIso4(object->Location).MultRight(GmIso4().SetDiagTrans({ 1, 1, 1 }, ToEngineAxes(node.Pivot)));
     places.Tree.MultRight(tree->Location);
     places.IsMoving |= node.IsMoving;
     if (!object) return tree;
@@ -352,7 +354,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
         movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
     movement.Transl -= ToEngineAxes(node.Pivot);
-    movement.MultLeft(places.ByKeys).MultLeft(InverseOf(places.Tree));
+    movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys).MultLeft(InverseOf(places.Tree));
     const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;

@@ -4,6 +4,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
+#include "system/packs/author_files.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -306,17 +307,12 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// What somebody has in a folder of his own may have come here with a pack. A file of a pack means what that brings,
-// though its maker may have changed that since.
+// What somebody has in a folder of his own may have come here with a pack.
 static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
     if (!file || !file->IsInContainer()) return nullptr;
-    const auto loading = CSystemArchiveNod::GetLoadingFiles();
-    const bool isNamedInPack = !loading.empty() && loading.back()->IsInContainer();
-    return isNamedInPack || checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum
-               ? file
-               : nullptr;
+    return checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum ? file : nullptr;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -348,7 +344,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (createFromName)
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else {
-        *desc = FindReferred(*packs, checksum, name, url);
+        if (url.empty()) *desc = CAuthorFiles::Find(*packs->m_StdFolders, name);
+        if (!*desc) *desc = FindReferred(*packs, checksum, name, url);
         if (CSystemFid* const file = *desc ? nullptr : FindPackedFile(*packs->m_StdFolders, checksum, name))
             *desc = &packs->GetPackDescForFid(*file);
         if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);

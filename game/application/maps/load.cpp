@@ -8,11 +8,11 @@
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/lists/challenge_info.h"
-#include "game/map/object_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
-#include "system/packs/pack_desc.h"
+#include "plug/container/file_pack.h"
+#include "system/packs/author_files.h"
 #include "system/read_header_chunk.h"
 
 namespace {
@@ -38,24 +38,13 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
+    // Whoever draws his sign anew still has it on his maps, which name it as it was.
+    const CAuthorFiles files(GetMapOfAuthor(file));
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
     if (!map && inUse) file.AttachNod(*inUse); // it can still be saved there
     return map;
-}
-
-// Whoever draws his sign anew still has it on his maps, which name it as it was.
-void FollowFilesOfAuthor(const CGameCtnApp& app, const CGameCtnChallenge& map)
-{
-    if (app.Game.IsServer || map.Author.Login != GetAuthorIdentity(app).Login) return;
-    for (const auto& pack : map.CollectDependencies().Packs) {
-        if (pack->GetFid() || !pack->Url.empty()) continue;
-        CSystemFid* const file = FindNamedFile(*pack);
-        if (!file || file->IsInContainer()) continue;
-        pack->SetFid(file);
-        pack->RecomputeChecksum();
-    }
 }
 
 // Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
@@ -83,7 +72,6 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
     const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, kFailed };
-    FollowFilesOfAuthor(app, *map);
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);
@@ -135,12 +123,21 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     ForgetValidation(map);
 }
 
-SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)
+static SGameCtnAuthorInfo GetIdentity(const SCurrentGame& game)
 {
-    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    const CGamePlayerProfile* const profile = game.Profile.Get();
     if (!profile || !profile->AccountSettings) return {};
     const auto [login, nickName, zone] = profile->AccountSettings->GetAuthorIdentity();
     return { login, nickName, zone, {} };
+}
+SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app) { return GetIdentity(app.Game); }
+
+CSystemFid* GetMapOfAuthor(CSystemFid& map)
+{
+    const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
+    const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
+    if (author.empty() || (map.IsInContainer() && !pack)) return nullptr;
+    return author == (pack ? pack->Header.AuthorLogin : GetIdentity(CurrentGame()).Login) ? &map : nullptr;
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -26,5 +26,8 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be re
 
 // Of what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
+// For CAuthorFiles: the map's file when it is by whoever has the files around it, be it the player or the author of its
+// pack. Others may have files of the same names.
+CSystemFid* GetMapOfAuthor(CSystemFid& map);
 // Makes the map another one than all before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

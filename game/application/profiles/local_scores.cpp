@@ -16,7 +16,7 @@ static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile& profi
     return profile.GameScores ? profile.GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
 }
 
-void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
+static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
@@ -35,10 +35,24 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
     }
 }
 
+// Of all campaigns, or only of those that a map belongs to.
+static void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map = nullptr)
+{
+    for (const auto* campaigns : { &app.DynamicCampaigns, &app.OfficialCampaigns })
+        for (const auto& campaign : *campaigns)
+            if (campaign && (!map || campaign->GetMapGlobalIndex(map) >= 0)) campaign->UpdateMedals();
+}
+
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
+{
+    UpdateRecords(app, map);
+    CountMedals(app, &map);
+}
+
 void RefreshChallengeInfos(const CGameCtnApp& app)
 {
-    for (const auto& info : MapInfoCache().GetInfos())
-        UpdateChallengeInfoLocalScores(app, static_cast<CGameCtnChallengeInfo&>(*info));
+    for (const auto& info : MapInfoCache().GetInfos()) UpdateRecords(app, static_cast<CGameCtnChallengeInfo&>(*info));
+    CountMedals(app);
 }
 
 CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file)
@@ -46,7 +60,7 @@ CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFi
     const CMwNodRef<CGameCtnChallengeInfo> map = MapInfoCache().GetOrCreateForFid(file);
     if (!map) return nullptr;
     MapInfoCache().SortAndRefreshCache();
-    UpdateChallengeInfoLocalScores(app, *map);
+    UpdateRecords(app, *map);
     return map.Get();
 }
 

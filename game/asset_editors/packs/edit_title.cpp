@@ -39,13 +39,29 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     ShowBaseTitle();
 }
 
-void CGameEditorPacks::SetTitleById(CMwId id)
+static CSystemFid* GetTitleFile(CMwId id)
 {
     const CFastStringInt folder = PathSanitize(FromUtf8(id.GetText()), 0);
     CSystemFids* const packs = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
-    if (folder.empty() || !packs) return;
-    LoadTitleDescription(*packs->GetOrCreateFidByPath(folder + u"\\DrovaSphereTitle.xml"));
+    return folder.empty() || !packs ? nullptr : packs->GetOrCreateFidByPath(folder + u"\\DrovaSphereTitle.xml");
+}
+
+void CGameEditorPacks::SetTitleById(CMwId id)
+{
+    CSystemFid* const file = GetTitleFile(id);
+    if (!file) return;
+    LoadTitleDescription(*file);
     m_Contents.Desc.Id = id;
+}
+
+// Its author may sit at another computer. What he then begins with nothing takes the place of what he has published.
+CMwRoutineOf<bool> CGameEditorPacks::MayEditTitle(SExistingPack pack)
+{
+    const CSystemFid* const file = pack.TitleId.empty() ? nullptr : GetTitleFile(CMwId(pack.TitleId));
+    if (!file || file->Exists()) co_return true;
+    const CFastStringInt question =
+        FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"), { pack.Name });
+    co_return co_await AskYesNo(m_Dialogs, { .Message = question });
 }
 
 // Its author also writes the file by hand: some of it can be set nowhere else. What is as before here is taken from

@@ -257,7 +257,8 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
             const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
             co_await KeepTitleDescription();
-            if (index < m_Existing.size()) EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await MayEditTitle(m_Existing[index]))
+                EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:

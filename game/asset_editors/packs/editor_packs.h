@@ -36,6 +36,7 @@ private:
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
+    CMwRoutineOf<bool> MayEditTitle(SExistingPack pack);
     bool UpdateTitleDescription();
     CMwRoutine KeepTitleDescription(); // before another card is shown
     void GatherTitleContents();

@@ -3,6 +3,7 @@
 #include "control/text/relative_url.h"
 #include "core/class_registry.h"
 #include "core/text/xml_tree.h"
+#include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
 #include "game/replays/replay_record.h"
@@ -12,6 +13,7 @@
 #include "script/engine.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -102,6 +104,7 @@ void CNeedsOfText::AddPage()
 // What stands on a map is named, not referred to. A replay has its map within.
 static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
 {
+    const CAuthorFiles files(GetMapOfAuthor(file));
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
     const CMwNodRef<CGameCtnChallenge> map =
         replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
@@ -109,8 +112,8 @@ static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
     if (map) needs = map->CollectDependencies();
     if (replay) replay->CollectFileRefs(needs.Packs);
     for (const auto& pack : needs.Packs)
-        if (CSystemFid* const found = pack->GetFid() ? pack->GetFid() : FindNamedFile(*pack))
-            needs.Files.emplace_back(found);
+        if (pack->GetFid())
+            needs.Files.emplace_back(pack->GetFid());
         else if (pack->Url.empty())
             *areAllThere = false;
     return std::move(needs.Files);

@@ -1,6 +1,7 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
+#include "game/application/maps/load.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/map/blocks/anchored_object.h"
@@ -701,11 +702,13 @@ struct SMaker : SCompany {
         house.Skin = new CGameCtnBlockSkin;
         house.Skin->PackDesc = GetContent(CFastStringInt(u"Skins\\") + name + u".Solid.kvz");
         const CFastStringInt song = CFastStringInt(u"Media\\Musics\\") + name + u".ogg";
-        User().GetOrCreateFidByPath(song)->WriteContent("song of " + ToUtf8(name));
+        User().GetOrCreateFidByPath(song)->WriteContent("draft");
         map->CustomMusicPackDesc = GetContent(song);
         map->CreateUid();
+        map->SetAuthorInfo(GetAuthorIdentity(*Game));
         const CFastStringInt file = CFastStringInt(u"Maps\\") + name + u".Map.Kvz";
         CSystemArchiveNod::SaveNodToFile(file, *map, &User());
+        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name)); // all hear what he makes of it since
         MapInfoCache().GetOrCreateForFid(*User().GetFidByPath(file));
     }
 

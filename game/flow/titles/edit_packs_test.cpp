@@ -264,6 +264,29 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
 }
 
+// An empty title would take the place of what he has published.
+TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
+{
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
+    Editing = {};
+    Open();
+    ASSERT_EQ(Grid->GetItemCount(), 1u);
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
+        ASSERT_TRUE(button && FocusControl(*button));
+        button->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+        ASSERT_TRUE(Press(answer)) << answer;
+        for (int i = 0; i < 5; ++i) Step();
+        EXPECT_EQ(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"), answer == std::string("ButtonYes"));
+    }
+    FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+    for (int i = 0; i < 5; ++i) Step();
+    FindControlByName(Grid->GetCard(0), "ButtonSelection")->OnAction();
+    for (int i = 0; i < 5; ++i) Step();
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << "its folder is here now";
+}
+
 // From the first word to a title that others can play.
 TEST_F(PackEditor, MakesTitles)
 {

@@ -23,6 +23,7 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/network.h"
+#include "game/session/rounds/map_file.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/container/file_zip.h"
@@ -82,6 +83,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(findScore());
     const u32 time = findScore()->BestTime;
     EXPECT_GT(time, 500u);
+    EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
@@ -99,6 +101,7 @@ TEST_F(WholeTitle, IsPlayedAndRemembered)
     ASSERT_TRUE(Launch()) << GetState();
     ASSERT_TRUE(findScore());
     EXPECT_EQ(findScore()->BestTime, time);
+    EXPECT_EQ(Game->TitleCampaign->NbGoldMedals, 1u);
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
 }
 
@@ -534,42 +537,60 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car->SkinPackDescs.empty());
 }
 
-// He draws his sign or mixes his music anew, and does not save his maps again.
+// He mixes his song anew, and does not save his maps again. To others it is another one.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    const auto load = [&](CSystemFid& file) -> const CSystemFid* {
-        packs.ClearPackDescs(); // as on the next day
-        const auto map = LoadChallengeQuietly(*Game, &file).Map;
-        return map && map->CustomMusicPackDesc ? map->CustomMusicPackDesc->GetFid() : nullptr;
+    using FMap = CMwNodRef<CGameCtnChallenge>;
+    const auto songOf = [](const FMap& map) { return map ? map->CustomMusicPackDesc->GetFid() : nullptr; };
+    const auto load = [&](const CFastStringInt& map) {
+        return LoadChallengeQuietly(*Game, user.GetFidByPath(u"Maps\\" + map + u".Map.Kvz")).Map;
     };
     Open();
     CSystemFid& song = *user.GetOrCreateFidByPath(u"Media\\Musics\\Song.ogg");
     ASSERT_TRUE(song.WriteContent("old"));
     const CFastString me = GetAuthorIdentity(*Game).Login;
-    for (const CFastString& author : { CFastString("somebody"), me }) {
-        const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+    for (const auto& [name, author] : { std::pair(u"Own", me), { u"Other", "somebody" } }) {
+        const FMap map = Environment.NewMap();
         map->CreateUid();
         map->SetAuthorInfo({ .Login = author });
         map->CustomMusicPackDesc = &packs.GetPackDescForFid(song);
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + Widen(author) + u".Map.Kvz", *map, &user));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, &user));
     }
-    CSystemFid& own = *user.GetFidByPath(u"Maps\\" + Widen(me) + u".Map.Kvz");
-    CSystemFid& other = *user.GetFidByPath(u"Maps\\somebody.Map.Kvz");
     ASSERT_TRUE(song.WriteContent("new"));
-    EXPECT_EQ(load(own), &song);
-    EXPECT_FALSE(load(other)) << "that is another song";
+    packs.ClearPackDescs(); // as on the next day
+    const FMap others = load(u"Other"), own = load(u"Own");
+    EXPECT_EQ(songOf(own), &song);
+    EXPECT_FALSE(songOf(others));
+    EXPECT_FALSE(songOf(load(u"Other")));
 
-    // Others get both in a pack.
-    CPlugFilePack pack;
-    CSystemFid& packed = *user.GetOrCreateFidByPath(u"Packs\\A.Pack.Kvz");
-    ASSERT_TRUE(pack.OpenForWriting(packed) && pack.AddFile(song, u"Media\\Musics\\Song.ogg") &&
-                pack.AddFile(other, u"Maps\\Packed.Map.Kvz") && pack.CloseWriting());
+    // In a pack, too, whoever plays it, alone or with others.
+    struct {
+        const CFastString Author;
+        const char16_t* const Folder;
+    } const authors[] = { { me, u"A" }, { "somebody", u"B" } };
+    for (const auto& [author, folder] : authors) {
+        CPlugFilePack pack;
+        pack.Header.AuthorLogin = author;
+        ASSERT_TRUE(
+            pack.OpenForWriting(*user.GetOrCreateFidByPath(CFastStringInt(u"Packs\\") + folder + u".Pack.Kvz")));
+        if (author == me) ASSERT_TRUE(pack.AddFile(song, u"Media\\Musics\\Song.ogg"));
+        for (const char16_t* const name : { u"Own", u"Other" })
+            ASSERT_TRUE(pack.AddFile(*user.GetFidByPath(CFastStringInt(u"Maps\\") + name + u".Map.Kvz"),
+                                     CFastStringInt(u"Maps\\") + folder + u"\\" + name + u".Map.Kvz"));
+        ASSERT_TRUE(pack.CloseWriting());
+    }
     ASSERT_TRUE(song.DeleteOnDisk(true));
-    ASSERT_TRUE(Game->MountPack(packed));
-    const CSystemFid* const found = load(*user.GetFidByPath(u"Maps\\Packed.Map.Kvz"));
-    EXPECT_TRUE(found && found->IsInContainer());
+    packs.ClearPackDescs();
+    for (const char16_t* const pack : { u"Packs\\A.Pack.Kvz", u"Packs\\B.Pack.Kvz" })
+        ASSERT_TRUE(Game->MountPack(*user.GetFidByPath(pack)));
+    for (const auto& [map, isFollowing] :
+         { std::pair(u"A\\Own", true), { u"A\\Other", false }, { u"B\\Own", false }, { u"B\\Other", false } }) {
+        CSystemFid* const file = user.GetFidByPath(CFastStringInt(u"Maps\\") + map + u".Map.Kvz");
+        EXPECT_EQ(songOf(load(map)) != nullptr, isFollowing) << ToUtf8(map);
+        EXPECT_EQ(songOf(ReadMapFile(file, 1 << 20).Map) != nullptr, isFollowing) << ToUtf8(map);
+    }
 }
 
 // He may have an older version, which others do not see.

@@ -25,6 +25,7 @@
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
 #include "system/file_operations.h"
+#include "system/packs/author_files.h"
 
 #include <algorithm>
 
@@ -329,6 +330,12 @@ u64 CGameMapContent::MeasureItems() const
 }
 
 void CGameMapContent::ReleaseItems() { m_Items = nullptr; }
+
+SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
+{
+    const CAuthorFiles files(m_Current.Files);
+    return ReadMapFile(std::move(bytes));
+}
 
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {

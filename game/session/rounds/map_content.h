@@ -13,6 +13,7 @@ class CGameCtnNetwork;
 class CMapItems;
 class CSystemFid;
 class CSystemPackDesc;
+struct SGameMapFile;
 
 // What maps need besides themselves, and what the players wear on their vehicles. The host of a game finds it out and
 // tells the others. Each machine fetches what it lacks: first that of the current map, then that of the next one.
@@ -34,6 +35,7 @@ public:
     // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
     CMwRoutineOf<bool> FetchItems(); // false: he does not want to wait
     void ReleaseItems();
+    SGameMapFile ReadMap(std::vector<u8> bytes) const; // which names files as the host has them
 
     // Fetches things in another order once something has changed: each frame.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }

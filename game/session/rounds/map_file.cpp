@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
+#include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
@@ -11,6 +12,7 @@
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
 #include "system/config/config.h"
+#include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -28,6 +30,7 @@ SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
     if (!file || !file->Exists()) return { .Error = u"File not found." };
     if (file->GetSize() > maxSize) return { .Error = u"Map size exceeds the limit." };
     std::vector<u8> bytes = ReadContent(*file);
+    const CAuthorFiles files(GetMapOfAuthor(*file));
     return bytes.empty() ? SGameMapFile{ .Error = u"File not readable." } : ReadMapFile(std::move(bytes));
 }
 

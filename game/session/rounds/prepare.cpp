@@ -102,15 +102,17 @@ static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> b
     return ComputeMapCheck(bytes, uid.GetText()) == session.GetCtnServerInfo().MapCheck;
 }
 
-static SGameMapFile FindMapHere(const CGameCtnNetwork& session, CMwId uid)
+static std::vector<u8> FindMapHere(const CGameCtnNetwork& session, CMwId uid)
 {
     const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(uid);
     const CSystemPackDesc* const pack =
         session.PackManager ? session.PackManager->FindPackDescByChecksum(session.GetCtnServerInfo().MapChecksum)
                             : nullptr;
     for (CSystemFid* const file : { info ? info->GetFid() : nullptr, pack ? pack->GetFid() : nullptr }) {
-        SGameMapFile read = file ? ReadMapFile(file, CGameCtnNetForm::kMaxMapFile) : SGameMapFile();
-        if (read.Map && IsFileOfServer(session, read.Bytes, uid)) return read;
+        const bool isPossible = file && file->GetSize() <= CGameCtnNetForm::kMaxMapFile;
+        const std::unique_ptr<CClassicBuffer> content = isPossible ? file->OpenForReading() : nullptr;
+        std::vector<u8> bytes = content ? content->ReadRest() : std::vector<u8>();
+        if (IsFileOfServer(session, bytes, uid)) return bytes;
     }
     return {};
 }
@@ -141,18 +143,20 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
         co_await WaitUntil([&] { return server.MapUid.IsAssigned() || !IsPlaying(session); });
         if (!IsPlaying(session)) co_return false;
         const CMwId uid = server.MapUid;
-        SGameMapFile file = FindMapHere(session, uid);
-        const bool isHere = bool(file.Map);
+        std::vector<u8> bytes = FindMapHere(session, uid);
+        const bool isHere = !bytes.empty();
         if (!isHere) {
             co_await AskForMap(session, uid);
             if (!IsPlaying(session)) co_return false;
             if (server.MapUid != uid) continue; // the server has taken another one
             if (session.MapFile->Answer != CGameMapExchange::EAnswer::Received) co_return false;
-            file = ReadMapFile(std::move(session.MapFile->Received));
-            if (!file.Map || !IsFileOfServer(session, file.Bytes, uid)) co_return false;
+            bytes = std::move(session.MapFile->Received);
+            if (!IsFileOfServer(session, bytes, uid)) co_return false;
         }
         if (!co_await session.MapContent->FetchItems() || !IsPlaying(session)) co_return false;
         if (server.MapUid != uid) continue;
+        SGameMapFile file = session.MapContent->ReadMap(std::move(bytes));
+        if (!file.Map) co_return false;
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
             // What the next map needs is told before its name.

@@ -95,10 +95,10 @@ void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
     if (form.Vertex() == sizeof(SPlugVisual3DVertex))
         archive.DoData(m_Vertices.data(), size);
     else if (archive.IsWriting) {
-        std::vector<u8> bytes(size);
-        u8* end = bytes.data();
+        const auto bytes = std::make_unique_for_overwrite<u8[]>(size);
+        u8* end = bytes.get();
         for (const SPlugVisual3DVertex& vertex : m_Vertices) end = Store(vertex, form, end);
-        archive.DoData(bytes.data(), size);
+        archive.DoData(bytes.get(), size);
     } else {
         const std::vector<u8> bytes = archive.ReadBlock(size);
         for (u32 i = 0; i < GetRecordCount(); ++i) m_Vertices[i] = Fetch(&bytes[i * form.Vertex()], form);

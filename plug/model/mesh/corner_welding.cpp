@@ -37,8 +37,11 @@ public:
           m_MaxSquaredColor(tolerances.ColorTolerance * 4 / 100 + 1e-5f),
           m_AtPositions(corners.VertexIndices, mesh.GetVertexCount()), m_UvSums(m_LayerCount)
     {
-        m_Result.Vertices.reserve(mesh.GetVertexCount());
-        m_Result.Uvs.reserve(size_t(mesh.GetVertexCount()) * m_LayerCount);
+        const size_t count = mesh.GetVertexCount();
+        m_Result.Positions.reserve(count);
+        if (m_HasNormals) m_Result.Normals.reserve(count);
+        if (m_HasColors) m_Result.Colors.reserve(count);
+        m_Result.Uvs.reserve(count * m_LayerCount);
         m_Result.CornerVertices.resize(corners.VertexIndices.size(), kNoVertex);
     }
     SWeldedCorners Weld()
@@ -69,7 +72,7 @@ private:
     void FindCrowdNear(std::span<const u32> corners);
     std::span<const u32> FindAlike(std::span<const u32> corners);
     template <class T> bool Sum(const T* values, u32 perCorner, std::span<const u32> corners, T* sum) const;
-    bool SumUp(std::span<const u32> corners, SWeldedCorners::SVertex* vertex);
+    bool SumUp(std::span<const u32> corners);
     void AddVertex(u32 corner);
 
     const SPlugModelMeshPolyGroup& m_Corners;
@@ -81,6 +84,8 @@ private:
     SWeldedCorners m_Result;
     std::unordered_map<u32, GmPointCells> m_Crowds; // the corners of a position by their places in the texture
     std::vector<u32> m_Alike;
+    GmVec3 m_NormalSum;
+    GmVec4 m_ColorSum;
     std::vector<GmVec2> m_UvSums; // of each layer
 };
 
@@ -134,10 +139,10 @@ template <class T> bool CCornerWelder::Sum(const T* values, u32 perCorner, std::
     *sum = total;
     return areAlike;
 }
-bool CCornerWelder::SumUp(std::span<const u32> corners, SWeldedCorners::SVertex* vertex)
+bool CCornerWelder::SumUp(std::span<const u32> corners)
 {
-    if (m_HasNormals && !Sum(m_Corners.Normals.data(), 1, corners, &vertex->Normal)) return false;
-    if (m_HasColors && !Sum(m_Corners.Colors.data(), 1, corners, &vertex->Color)) return false;
+    if (m_HasNormals && !Sum(m_Corners.Normals.data(), 1, corners, &m_NormalSum)) return false;
+    if (m_HasColors && !Sum(m_Corners.Colors.data(), 1, corners, &m_ColorSum)) return false;
     for (u32 layer = 0; layer < m_LayerCount; ++layer)
         if (!Sum(m_Corners.Uvs.data() + layer, m_LayerCount, corners, &m_UvSums[layer])) return false;
     return !m_HasTangents || std::ranges::all_of(corners.subspan(1), [&](u32 corner) {
@@ -148,22 +153,22 @@ bool CCornerWelder::SumUp(std::span<const u32> corners, SWeldedCorners::SVertex*
 // For the corner, and for all later ones there that are like it.
 void CCornerWelder::AddVertex(u32 corner)
 {
-    const u32 number = u32(m_Result.Vertices.size()), position = m_Corners.VertexIndices[corner];
+    const u32 number = u32(m_Result.Positions.size()), position = m_Corners.VertexIndices[corner];
     std::span<const u32> corners = m_AtPositions[position];
     if (corners[0] != corner) corners = { std::ranges::lower_bound(corners, corner), corners.end() };
     // Nothing is like a corner without a direction.
     if (m_HasNormals && SquaredLength(m_Corners.Normals[corner]) < 1e-10f) corners = corners.first(1);
 
-    SWeldedCorners::SVertex vertex{ position, {}, {} };
-    if (corners.size() > kCrowd || !SumUp(corners, &vertex)) {
+    if (corners.size() > kCrowd || !SumUp(corners)) {
         corners = FindAlike(corners);
-        SumUp(corners, &vertex);
+        SumUp(corners);
     }
     for (const u32 each : corners) m_Result.CornerVertices[each] = number;
     const float share = 1 / float(corners.size());
-    if (corners.size() > 1) vertex.Normal.Normalize();
-    vertex.Color = vertex.Color * share;
-    m_Result.Vertices.push_back(vertex);
+    m_Result.Positions.push_back(position);
+    if (corners.size() > 1) m_NormalSum.Normalize();
+    if (m_HasNormals) m_Result.Normals.push_back(m_NormalSum);
+    if (m_HasColors) m_Result.Colors.push_back(m_ColorSum * share);
     for (u32 layer = 0; layer < m_LayerCount; ++layer) m_Result.Uvs.push_back(m_UvSums[layer] * share);
 }
 

@@ -50,9 +50,9 @@ TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
 
     const SWeldedCorners welded = WeldCorners(*mesh, {}, false);
     EXPECT_EQ(welded.CornerVertices, cornerVertices);
-    ASSERT_EQ(welded.Vertices.size(), vertices.size());
+    ASSERT_EQ(welded.Positions.size(), vertices.size());
     for (u32 i = 0; i < vertices.size(); ++i) {
-        EXPECT_EQ(welded.Vertices[i].Position, positions[vertices[i].FirstCorner]);
+        EXPECT_EQ(welded.Positions[i], positions[vertices[i].FirstCorner]);
         EXPECT_EQ(welded.Uvs[i].x, vertices[i].Uv.x * (1 / float(vertices[i].CornerCount)));
     }
 }

@@ -102,10 +102,10 @@ private:
         for (const auto& [positions, normals] : m_Blocks)
             for (u32 side = 0; side < GetSideCount(); ++side)
                 for (const u32 vertex : vertices) {
-                    const SWeldedCorners::SVertex& welded = m_Welded.Vertices[vertex];
-                    const GmVec3 normal = normals.empty() ? welded.Normal : normals[welded.Position];
-                    *record++ = { positions[welded.Position], side ? -normal : normal,
-                                  m_Mesh.PolyFormat.IsVertexColor ? welded.Color : GmVec4{ 1, 1, 1, 1 } };
+                    const u32 position = m_Welded.Positions[vertex];
+                    const GmVec3 normal = normals.empty() ? m_Welded.Normals[vertex] : normals[position];
+                    *record++ = { positions[position], side ? -normal : normal,
+                                  m_Welded.Colors.empty() ? GmVec4{ 1, 1, 1, 1 } : m_Welded.Colors[vertex] };
                 }
     }
     void FillUvs(std::span<const u32> vertices, CPlugVisual3D& visual) const
@@ -122,7 +122,7 @@ private:
 
     u32 PositionOf(std::span<const u32> vertices, u32 record) const
     {
-        return m_Welded.Vertices[vertices[record % vertices.size()]].Position;
+        return m_Welded.Positions[vertices[record % vertices.size()]];
     }
     void FillSkin(std::span<const u32> vertices, CPlugVisual3D& visual) const
     {
