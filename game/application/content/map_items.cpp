@@ -36,9 +36,14 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 bool CMapItems::IsPart(const CSystemPackDesc& file)
 {
-    const CFastStringInt folder(UserFolders().GetPath(kBlocksFolder));
-    const auto isIn = [&](const CFastStringInt& path) { return EqualsNoCase(file.Name.substr(0, path.size()), path); };
-    return isIn(folder) || isIn(u"Work" + folder); // what artists make their items of: some need it
+    constexpr std::u16string_view kWork = u"Work"; // what artists make their items of: some need it
+    const std::u16string_view folder = UserFolders().GetPath(kBlocksFolder);
+    const auto startsWith = [](std::u16string_view name, std::u16string_view start) {
+        return EqualsNoCase(name.substr(0, start.size()), start);
+    };
+    std::u16string_view name = file.Name;
+    if (startsWith(name, kWork)) name.remove_prefix(kWork.size());
+    return startsWith(name, folder);
 }
 
 CMapItems::CMapItems(CGameCtnApp& app, std::span<const CMwNodRef<CSystemPackDesc>> files) : m_App(&app)
