@@ -20,14 +20,17 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
 // Whether something has stood still for so long that nobody waits for it any more.
 class CStandstill {
 public:
-    bool IsOver(u32 progress)
+    explicit CStandstill(u32 patience = 30000) : m_Patience(patience) {} // ms
+
+    bool IsOver(u64 progress)
     {
-        constexpr u32 kPatience = 30000; // ms
         const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
         if (std::exchange(m_Progress, progress) != progress) m_Since = now;
-        return now - m_Since > kPatience;
+        return now - m_Since > m_Patience;
     }
 
 private:
-    u32 m_Progress = 0, m_Since = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    const u32 m_Patience;
+    u64 m_Progress = 0;
+    u32 m_Since = CMwCmdBufferCore::s_Instance->Timer.NowMs;
 };

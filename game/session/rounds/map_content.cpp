@@ -261,14 +261,13 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
         }
     }
     if (m_IsListArriving) return;
-    const SLists lists = std::exchange(m_Arriving, {});
     SNextMap next;
-    next.Files = lists.Next;
+    next.Files = std::move(m_Arriving.Next);
     next.Vehicle = m_Next.Vehicle;
     DoFields(archive, next.Name, next.Map, next.Decoration, next.DecorationValues);
     readPack(next.Pack, CSystemConfig::Map + 1);
     DoFields(archive, next.DecorationChecksum);
-    m_Current.Files = lists.Current;
+    m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
     m_AreFilesKnown |= !(marks & kIsOnlyNext);
     OnNeedsChanged();
@@ -351,12 +350,9 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
         const auto isCancelled = [&] { return shown.GetAnswer() == EDialogAnswer::Yes; };
-        u64 before = MeasureItems();
-        const auto hasChanged = [&] { return isDone() || isCancelled() || MeasureItems() != before; };
-        while (co_await WaitUntil(hasChanged, GameNetTuning.MapWait) && !isDone()) {
-            if (isCancelled()) co_return false;
-            before = MeasureItems();
-        }
+        CStandstill standstill(GameNetTuning.MapWait);
+        co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItems()); });
+        if (isCancelled() && !isDone()) co_return false;
     }
     if (isOver()) co_return true;
     m_AreFilesKnown = false;

@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <cstring>
 
-static std::vector<u8> ReadContent(const CSystemFid& file)
+std::vector<u8> ReadContent(const CSystemFid& file)
 {
     const std::unique_ptr<CClassicBuffer> content = file.OpenForReading();
     return content ? content->ReadRest() : std::vector<u8>();

@@ -14,6 +14,7 @@ struct SGameMapFile {
     CMwNodRef<CGameCtnChallenge> Map = {};
     CFastStringInt Error = {};
 };
+std::vector<u8> ReadContent(const CSystemFid& file); // empty when it cannot be read
 SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize);
 SGameMapFile ReadMapFile(std::vector<u8> bytes);
 

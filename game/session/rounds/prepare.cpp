@@ -110,8 +110,7 @@ static std::vector<u8> FindMapHere(const CGameCtnNetwork& session, CMwId uid)
                             : nullptr;
     for (CSystemFid* const file : { info ? info->GetFid() : nullptr, pack ? pack->GetFid() : nullptr }) {
         const bool isPossible = file && file->GetSize() <= CGameCtnNetForm::kMaxMapFile;
-        const std::unique_ptr<CClassicBuffer> content = isPossible ? file->OpenForReading() : nullptr;
-        std::vector<u8> bytes = content ? content->ReadRest() : std::vector<u8>();
+        std::vector<u8> bytes = isPossible ? ReadContent(*file) : std::vector<u8>();
         if (IsFileOfServer(session, bytes, uid)) return bytes;
     }
     return {};
