@@ -196,7 +196,10 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
             return false;
         }
     }
-    if (!isGone && fid.Nod != &nod) fid.AttachNod(nod);
+    if (isGone)
+        fid.UnlinkNod(); // from what the file held before
+    else if (fid.Nod != &nod)
+        fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
     return true;

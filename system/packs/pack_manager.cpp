@@ -16,12 +16,6 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
 
-template <class Condition> static CSystemPackDesc* FindFirst(const auto& descs, Condition condition)
-{
-    const auto found = std::ranges::find_if(descs, [&](const auto& desc) { return condition(*desc); });
-    return found == descs.end() ? nullptr : found->Get();
-}
-
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
     if (fid && fid->IsInContainer()) return CSystemPackDesc::kInContainer;
@@ -71,7 +65,7 @@ CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
     const auto found = std::find_if(begin, end, isOfFid);
     if (found == end) return nullptr;
     if (std::find_if(std::next(found), end, isOfFid) == end) return found->second;
-    return FindFirst(PackDescs, [=](const CSystemPackDesc& desc) { return desc.GetFid() == fid; });
+    return std::ranges::find_if(PackDescs, [=](const auto& desc) { return desc->GetFid() == fid; })->Get();
 }
 
 void CSystemPackManager::NoteFid(CSystemPackDesc& desc)

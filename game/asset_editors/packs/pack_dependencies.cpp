@@ -105,9 +105,9 @@ void CNeedsOfText::AddPage()
 static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
 {
     const CAuthorFiles files(GetMapOfAuthor(file));
-    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
-    const CMwNodRef<CGameCtnChallenge> map =
-        replay ? replay->GetChallenge() : LoadNodRefFromFid<CGameCtnChallenge>(file).Get();
+    const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
+    const auto* const replay = dynamic_cast<const CGameCtnReplayRecord*>(content.Get());
+    const auto* const map = replay ? replay->GetChallenge() : dynamic_cast<const CGameCtnChallenge*>(content.Get());
     CGameCtnChallenge::SDependencies needs;
     if (map) needs = map->CollectDependencies();
     if (replay) replay->CollectFileRefs(needs.Packs);
