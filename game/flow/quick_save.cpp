@@ -56,15 +56,13 @@ static SGameCtnReplaySummary ReadSummary(CSystemFid& file)
 // Maps of one name have a file each: "player_Bay", "player_Bay 2". Null when there is none yet, unless it is wanted.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted)
 {
-    const CFastStringInt first = GetDefaultReplayName(app, map.MapName);
-    const size_t ending = first.size() - std::size(".Replay.kvz") + 1;
-    CFastStringInt name = first;
+    CFastStringInt name = map.MapName;
     for (u32 number = 2;; ++number) {
-        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name, isWanted);
+        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, name), isWanted);
         if (!file || !file->Exists()) return file;
         const CMwId driven = ReadSummary(*file).Map.Id;
         if (!driven.IsAssigned() || driven == map.Identifier.Id) return file;
-        name = CFastStringInt(first).insert(ending, u" " + FromUtf8(std::to_string(number)));
+        name = map.MapName + u' ' + FromUtf8(std::to_string(number));
     }
 }
 

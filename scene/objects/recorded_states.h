@@ -9,10 +9,6 @@ class CClassicBuffer;
 // What a recording keeps of a scene at one moment: replays and ghosts show it again, with states in between. Times are
 // in milliseconds, and whom a record belongs to stands in bits 20 to 27 of its id.
 
-// Whether somebody was put elsewhere between two states: the speed that he had in them does not explain his way. He
-// stays where he was, and is there at once.
-bool WasPutElsewhere(const GmVec3& way, float speed, float seconds);
-
 struct SSceneCharVisState {
     static constexpr u32 kVersion = 9;
 
@@ -94,6 +90,10 @@ struct SSceneTypedEventList {
     EOwner Owner;
     std::vector<SSceneEvent> Events;
 };
+
+// Whether somebody was put elsewhere between two states: the speed that he had in them does not explain his way. He
+// stays where he was, and is there at once.
+bool WasPutElsewhere(const GmVec3& way, float speed, float seconds);
 
 // The states of one sample, which stand in a recording as they are in memory. Damaged ones throw, as in an archive.
 void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states);

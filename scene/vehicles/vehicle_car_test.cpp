@@ -290,7 +290,7 @@ TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
                 ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, &next, u64(ms) * 1'000'000, format));
                 Scene->Update(ms, float(step) / 1000);
                 const float shown = ghost->GetLocationPtr()->Transl.z, driven = float(ms - 1000) * 0.05f;
-                EXPECT_NEAR(shown, ms < 1100 ? driven : ms < 1200 ? 5 : 300 + driven, 0.1f) << ms;
+                ASSERT_NEAR(shown, ms < 1100 ? driven : ms < 1200 ? 5 : 300 + driven, 0.1f) << ms;
                 const auto& body = dynamic_cast<CHmsSolidVisCst_SkCar&>(*ghost->GetVis()->GetBody()->VisCst);
                 if (ms == 1200) EXPECT_EQ(body.PrevLocation.Transl.z, shown);
             }

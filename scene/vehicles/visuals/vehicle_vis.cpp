@@ -457,8 +457,10 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
-    if (second) ApplySample(samples[1], places[1], false, &NextState);
-    if (second && isNew) QueueBrokenPanes(PrevState, NextState);
+    if (second) {
+        ApplySample(samples[1], places[1], false, &NextState);
+        if (isNew) QueueBrokenPanes(PrevState, NextState);
+    }
 
     const bool isThere = Sampler->ForcedBlend >= 1;
     const u32 shownTime = isThere ? nextTime : first.Time;
