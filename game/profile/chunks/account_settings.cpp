@@ -179,12 +179,17 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
     for (const CFastString& login : { MakeLoginFromName(NickName), GetLocalLogin(), OnlineLogin }) AddOwnLogin(login);
 }
 
+const std::vector<CFastString>& CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
+{
+    NoteLogins();
+    return m_OwnLogins;
+}
+
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
-    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // of their runs, on every computer
-    NoteLogins();
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // of runs without an account, on every computer
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
-    return std::ranges::any_of(m_OwnLogins, [&](const CFastString& own) { return EqualsNoCase(own, login); });
+    return std::ranges::any_of(GetOwnLogins(), [&](const CFastString& own) { return EqualsNoCase(own, login); });
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)

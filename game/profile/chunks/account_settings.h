@@ -33,7 +33,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his own
     // that lasts. On a computer to which his folder was copied he is another one until he signs in there.
     CFastString GetLogin();
-    bool IsOwnLogin(std::string_view login); // also a former one, or that of his other computers
+    bool IsOwnLogin(std::string_view login);
+    const std::vector<CFastString>& GetOwnLogins(); // also former ones, and those of his other computers
     void AddOwnLogin(const CFastString& login);
     void SetAccount(const CFastString& login); // that he has signed in with
 
