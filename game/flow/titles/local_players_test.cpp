@@ -435,7 +435,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
                 EXPECT_EQ(action == PlayAction("CameraUp"), &each == &player) << each.Name;
                 const CGameCtnChallengeInfo* const map = MapInfoCache().FindByStrippedName(each.Map);
                 ASSERT_TRUE(map);
-                EXPECT_EQ(GetAuthorIdentity(*Game).Login == map->Author.Login, &each == &player) << each.Name;
+                EXPECT_EQ(IsOwnLogin(*Game, map->Author.Login), &each == &player) << each.Name;
             }
             EXPECT_EQ(Game->TitleCampaign->NbAuthorMedals, player.Medals);
         }
