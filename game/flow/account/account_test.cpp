@@ -270,7 +270,9 @@ TEST_F(Account, GroupsAskFirst)
 
 namespace {
 
-struct SignIn : testing::Test, SOnlineMenus {};
+struct SignIn : testing::Test, SOnlineMenus {
+    SignIn() { MwAddRef(&Client); } // as the session of a game holds it
+};
 
 } // namespace
 
@@ -426,7 +428,7 @@ TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
 // Few members of his groups are his friends, too.
 TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
 {
-    Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonViewPlayers\n"
+    Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonView\n"
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
@@ -438,7 +440,7 @@ TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
     Menus->Part<CProfilePage>().Menu_GroupToManage = group;
     auto run = RunMenuResult(*Game, EMenuResult::ManageGroup);
     EXPECT_EQ(GoOn(run), "FrameDialogManageGroup");
-    Press(Menus->Dialogs, "ButtonViewPlayers");
+    Press(Menus->Dialogs, "ButtonView");
     EXPECT_EQ(GoOn(run), "FrameDialogViewPlayersInGroup");
     FramesUntil([&] { return players.GetItemCount() == 1; });
     Frame();
