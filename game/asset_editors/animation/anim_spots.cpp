@@ -50,7 +50,6 @@ void CGameEditorAnim::AddSpot()
 
 void CGameEditorAnim::RemoveSelectedSpot()
 {
-    if (!HasSpot() || AnimFile->PhasedClips.size() == 1) return;
     if (CPlugMapObjectPhyModel* const model = GetItemModel()) SetTriggersOf(*model, GetSpotName(), {});
     ChangeSpot(RemoveSpot);
     SelectSpot(0);
