@@ -100,6 +100,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFas
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;
+    m_ItemTime = GetTimeOfFile(*item);
     m_ItemName = std::move(name);
     PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
     AnimFile = GetItemModel()->AnimFile;

@@ -120,8 +120,7 @@ static bool HaveSameJoints(const CPlugAnimFile& file, const CPlugAnimFile* chara
 
 FEnd SAnimTasks::OpenAnimations(FEditor editor)
 {
-    const auto file =
-        co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
+    const auto file = co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
     if (!file) co_return EEditorStatus::Running;
     const auto animations = LoadNodRefFromFid<CPlugAnimFile>(*file);
     if (!animations)
@@ -149,6 +148,7 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     // A copy: these may go on to change, and whoever opens the file wants what it has.
     if (const auto copy = CloneNodViaArchive(*editor->AnimFile)) co_await Save(editor, file, copy.Get());
+    if (!editor->m_Item) editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
     co_return EEditorStatus::Running;
 }
 
@@ -186,9 +186,13 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
 {
     const CMwNodRef<CGameCtnObjectInfo> item = editor->m_Item;
     if (!item || !item->Fid || !editor->AnimFile) co_return EEditorStatus::Running;
+    if (GetTimeOfFile(*item) != editor->m_ItemTime &&
+        !co_await MayOverwriteNewer(editor->App->BasicDialogs, item->Fid->FileName))
+        co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     SetAnimations(*item, *editor->AnimFile);
     co_await Save(editor, item->Fid, item.Get());
+    editor->m_ItemTime = GetTimeOfFile(*item);
     co_return EEditorStatus::Running;
 }
 

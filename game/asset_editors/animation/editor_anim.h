@@ -138,6 +138,7 @@ private:
     CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
+    u64 m_ItemTime = 0;        // of its file, when it was last read or written
     CFastStringInt m_ItemName; // or that of the file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // while they are edited, in place of poses

@@ -321,6 +321,24 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
+TEST_F(AnimEditor, AnItemThatWasImportedAnewIsNotLost)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    const char* const path = "user/Blocks/Bench.ObjectInfo.Kvz";
+    GetDisk().Write(path, "newer");
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_EQ(GetDisk().Read(path), "newer");
+        Do("ObjectInfoSaveAs");
+        EXPECT_TRUE(GetQuestion().starts_with(u"Another program has changed the file")) << ToUtf8(GetQuestion());
+        Answer(answer);
+    }
+    EXPECT_GT(GetDisk().Read(path).size(), 100u);
+    Do("ObjectInfoSaveAs");
+    EXPECT_EQ(GetQuestion(), u"");
+}
+
 TEST_F(AnimEditor, AnAddedTriggerCanBeTakenBack)
 {
     StartMap();

@@ -164,8 +164,7 @@ CMwNodRef<CSystemFid> CGameCtnEditorBlockSolid::FindNewFile() const
     const CFastStringInt id = FromUtf8(Parameters->Block->Identifier.Id.GetText(true));
     const CFastStringInt name = PathSanitize(PathStripAllExtensions(PathGetFileName(id)), 0);
     for (u32 number = 1;; ++number) {
-        const CFastStringInt path =
-            (name.empty() ? u"Block" : name) + Widen(Format(" %u", number)) + u".Solid.Kvz";
+        const CFastStringInt path = (name.empty() ? u"Block" : name) + Widen(Format(" %u", number)) + u".Solid.Kvz";
         const CSystemFid* const known = UserFolders().FindFid(kBlocksFolder, path);
         if (!known || !known->Exists()) return UserFolders().FindFid(kBlocksFolder, path, true);
     }
@@ -183,9 +182,10 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     }
     m_File->UnlinkNod(); // the map goes on with the solid
     App->BasicDialogs->DoMessage(
-        FormatArgs(Translated(u"The solid was saved as \"$<%1$>\".\nThe map itself does not keep it: it shows the block "
-                              u"like that until the game ends."),
-                   { m_File->FileName }),
+        FormatArgs(
+            Translated(u"The solid was saved as \"$<%1$>\".\nThe map itself does not keep it: it shows the block "
+                       u"like that until the game ends."),
+            { m_File->FileName }),
         u"OK");
     Parameters->Solid = BlockSolid;
     Parameters->IsSaved = true;

@@ -40,5 +40,5 @@ private:
     CMwNodRef<CGameCtnEditorBlockSolidInterface> EditorBlockSolidInterface;
     CMwNodRef<CPlugSolid> BlockSolid;
     CMwNodRef<CSystemFid> m_File; // that it was saved in; nobody else has it
-    bool m_IsIsolated = false; // all but the mesh is hidden
+    bool m_IsIsolated = false;    // all but the mesh is hidden
 };

@@ -88,8 +88,7 @@ void CGameEditorPacks::TakeChangesOfFile()
         if (!isRemovedHere) m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
     }
     for (const CPackContents::SEntry& entry : here.Get())
-        if (!m_Stored.Files.Holds(*entry.File))
-            m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+        if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
 }
 
 bool CGameEditorPacks::UpdateTitleDescription()

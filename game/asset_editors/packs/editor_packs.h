@@ -91,7 +91,7 @@ private:
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
-    STitleContents m_Contents; // the members show its descriptor
+    STitleContents m_Contents;                       // the members show its descriptor
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;

@@ -1,5 +1,5 @@
-// What the player has published already. He goes on with what this computer has of it: with nothing he would take it from
-// all others.
+// What the player has published already. He goes on with what this computer has of it: with nothing he would take it
+// from all others.
 #include "core/text/format.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
@@ -25,9 +25,9 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const CFastStringInt& packN
     CMwNodRef<CSystemFid> newest;
     u64 date = 0;
     for (CSystemFid* const file : files) {
-        const bool isNamed = std::ranges::any_of(
-            std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
-            [&](const char16_t* ending) { return EqualsNoCase(file->FileName, name + ending); });
+        const bool isNamed =
+            std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
+                                [&](const char16_t* ending) { return EqualsNoCase(file->FileName, name + ending); });
         const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(*file) : nullptr;
         if (!pack || pack->Header.AuthorLogin != author || pack->Header.CreationDate < date) continue;
         newest = file;

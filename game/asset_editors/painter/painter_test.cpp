@@ -492,11 +492,11 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "DialogChooseSkin_Name"), u"Blue");
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
         EXPECT_EQ(accept(), u"The file \"$<Blue.zip$>\" already exists.\nOverwrite it?");
-        EXPECT_EQ(getBlue(), blue);
+        EXPECT_TRUE(getBlue() == blue);
         SGameMenus::Press(Game->BasicDialogs->Dialogs, answer);
         EXPECT_EQ(GetMessage(), u"");
     }
-    EXPECT_NE(getBlue(), blue);
+    EXPECT_FALSE(getBlue() == blue);
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.zip");
 
     // Whatever the list calls them: a name that can be saved.
@@ -512,9 +512,19 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
 TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
 {
     ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
-    Disk.Write("user/Skins/Vehicles/Car/Red.zip", Skin(0xFF00FF00));
+    const std::string green = Skin(0xFF00FF00);
+    Disk.Write("user/Skins/Vehicles/Car/Red.zip", green);
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"Another program has changed the file \"$<Red.zip$>\" meanwhile.\nOverwrite it?");
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+    Frames(2);
+    EXPECT_TRUE(Disk.Read("user/Skins/Vehicles/Car/Red.zip") == green);
     Call("ReloadSkin");
     EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"") << "he has seen it";
 }
 
 TEST_F(Painter, APackIsOnlySavedAsSomethingElse)

@@ -118,9 +118,9 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
     const CFastStringInt& name = DialogChooseSkin_Name;
     const bool isName = IsValidFileNameText(name) && IsSingleName(name);
     const CMwNodRef<CSystemFid> file = isName ? GetFileForSkin(*m_Article, GetNamedSkin(), name) : nullptr;
-    const char16_t* const fault = !file                                        ? u"Invalid file name"
+    const char16_t* const fault = !file                                       ? u"Invalid file name"
                                   : file->Exists() && IsWriteProtected(*file) ? u"File is read-only"
-                                                                               : nullptr;
+                                                                              : nullptr;
     if (fault) {
         co_await ShowMessage(dialogs, Translated(fault));
         co_return nullptr;
@@ -193,7 +193,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     self.m_Edited = question.Edited;
     self.m_Preview = question.Preview;
     self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
-    self.DialogChooseSkin_SelectIndex = question.Edited             ? article->IndexOfSkin(question.Edited.Get())
+    self.DialogChooseSkin_SelectIndex = question.Edited              ? article->IndexOfSkin(question.Edited.Get())
                                         : question.Skin == SSha256{} ? article->CurrentSkin
                                                                      : article->FindSkinIndexByChecksum(question.Skin);
     const auto getSelected = [&]() -> CSystemPackDesc* {
@@ -206,7 +206,8 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     COpenDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
-    if (const CSystemFid* const file = question.Edited ? question.Edited->GetFid() : nullptr; file && IsWriteProtected(*file))
+    if (const CSystemFid* const file = question.Edited ? question.Edited->GetFid() : nullptr;
+        file && IsWriteProtected(*file))
         self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
     SChoice choice;
     for (;; dialog.AskAgain()) {

@@ -14,11 +14,11 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        SSha256 Skin = {};                          // to begin with; none: the present one
-        CMwNodRef<CSystemPackDesc> Edited = {};     // given: he chooses a file for it
+        SSha256 Skin = {};                      // to begin with; none: the present one
+        CMwNodRef<CSystemPackDesc> Edited = {}; // given: he chooses a file for it
         bool AllowsAdd = true;
-        std::optional<bool> SavesAsDds = {};        // given: he may choose
-        std::function<void(u32 skin)> Preview = {}; // shows each that he looks at
+        std::optional<bool> SavesAsDds = {};                                      // given: he may choose
+        std::function<void(u32 skin)> Preview = {};                               // shows each that he looks at
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // of what is added; none: any
     };
     struct SChoice {

@@ -187,7 +187,8 @@ TEST_F(ScriptDialogs, TheNewestTextCounts)
     Disk.Write(path, "main() { yield; } // 5");
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
         Press(Menus->SystemDialogs, "ButtonOk");
-        EXPECT_EQ(GetMessage(), u"Another program has changed the file \"$<Main.Script.txt$>\" meanwhile.\nOverwrite it?");
+        EXPECT_EQ(GetMessage(),
+                  u"Another program has changed the file \"$<Main.Script.txt$>\" meanwhile.\nOverwrite it?");
         EXPECT_EQ(Disk.Read(path), "main() { yield; } // 5");
         EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // mine");
         Press(Game->BasicDialogs->Dialogs, answer);
@@ -252,9 +253,17 @@ TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)
         Game->BasicDialogs->String = u"Mine";
         Press(Game->BasicDialogs->Dialogs, isNamed ? "ButtonSave" : "ButtonCancel");
         Frames(2);
+        if (isNamed) continue;
+        Editor->SetText(u"main() { yield; } // new");
+        Press(Menus->SystemDialogs, "ButtonCompile");
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Press(Menus->SystemDialogs, "ButtonCancel");
+        EXPECT_EQ(GetMessage(), u"You have modified this script.\nDo you really want to exit without saving?");
+        Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+        Frames(2);
     }
     EXPECT_TRUE(Finish(std::move(dialog)));
-    EXPECT_EQ(Disk.Read("user/Scripts/Mine.Script.txt"), "main() { yield; }");
+    EXPECT_EQ(Disk.Read("user/Scripts/Mine.Script.txt"), "main() { yield; } // new");
 }
 
 TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)

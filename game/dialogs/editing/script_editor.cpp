@@ -120,6 +120,7 @@ private:
     CFastStringInt DialogEditScript_TempSearchText;
     SScriptToEdit m_Main;
     std::vector<SEditedFile> m_Files; // the main script first
+    CFastStringInt m_FirstText;       // of that one
     std::vector<SInclude> m_Includes; // likewise
     u32 m_Current = 0;                // of these
     std::vector<u32> m_Rows;          // that are listed
@@ -207,6 +208,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     const CPlugFileTextScript& main = *m_Main.Script;
     SEditedFile& file = m_Files.emplace_back(SEditedFile{ u"", main.Fid, m_Main.Script });
     file.Take(ReadNewerText(file).value_or(main.Text)); // a match that runs holds it as it was
+    m_FirstText = file.Text;
     ListFiles();
     return frame;
 }
@@ -220,9 +222,11 @@ void CScriptEditorDialog::SelectFirst()
 CMwRoutine CScriptEditorDialog::Leave(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs)
 {
     self->TakeText();
+    const auto& files = self->m_Files;
+    const bool isNowhereElse = !files.empty() && !files[0].Fid && files[0].Edited != self->m_FirstText;
     const CFastStringInt question =
         Translated(u"You have modified this script.\nDo you really want to exit without saving?");
-    if (std::ranges::any_of(self->m_Files, &SEditedFile::IsChanged) &&
+    if ((isNowhereElse || std::ranges::any_of(files, &SEditedFile::IsChanged)) &&
         !co_await AskYesNo(dialogs, { .Message = question }))
         co_return;
     self->Close(CDialogLayer::kCancel);

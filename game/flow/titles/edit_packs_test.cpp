@@ -282,8 +282,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 // A file more, and not alone: also when the disk has lost some, or he works at another computer.
 TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
 {
-    for (const char* const name : { "a", "b", "c" })
-        Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
+    for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
     const auto open = [&] { // the next day
         Editing = {};
         Platform->Packs.ScanAndInstall();
