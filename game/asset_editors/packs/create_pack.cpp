@@ -126,7 +126,7 @@ bool CGameEditorPacks::IsFormerVersion(CSystemFid& file) const
 {
     if (!GetIsTitlePack()) return &file == m_FormerPack.Get();
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
-    return file.Exists() && pack->LoadFromFid(file) && pack->Header.AuthorLogin == GetAuthorIdentity(*m_App).Login &&
+    return file.Exists() && pack->LoadFromFid(file) && IsOwnLogin(*m_App, pack->Header.AuthorLogin) &&
            pack->Header.TitleId == m_Contents.Desc.Id.GetText(true);
 }
 

@@ -21,7 +21,6 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const CFastStringInt& packN
     for (const auto& pack : m_App->Packs.Get())
         if (pack->Fid) files.push_back(&pack->Fid->GetMaster());
     const CFastStringInt name = GetFileName(packName);
-    const CFastString author = GetAuthorIdentity(*m_App).Login;
     CMwNodRef<CSystemFid> newest;
     u64 date = 0;
     for (CSystemFid* const file : files) {
@@ -29,7 +28,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const CFastStringInt& packN
             std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
                                 [&](const char16_t* ending) { return EqualsNoCase(file->FileName, name + ending); });
         const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(*file) : nullptr;
-        if (!pack || pack->Header.AuthorLogin != author || pack->Header.CreationDate < date) continue;
+        if (!pack || !IsOwnLogin(*m_App, pack->Header.AuthorLogin) || pack->Header.CreationDate < date) continue;
         newest = file;
         date = pack->Header.CreationDate;
     }
