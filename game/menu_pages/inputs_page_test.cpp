@@ -50,6 +50,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             Frame();
         }
         waiting = {};
+        Frame(); // in which the menus have the inputs again
         EXPECT_EQ(Game->InputPort->GetInputsMode(), EInputsMode::NotTimed);
         return frame;
     }
@@ -169,7 +170,7 @@ TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
         CMwRoutine menus = run(Menus.Get(), &result);
         for (int frame = 0; frame < 60 && menus.Resume(); ++frame, Frame()) {
             if (frame % 4 != 3) continue;
-            const SDL_Scancode next = isThere() || *name == u'8' ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN;
+            const SDL_Scancode next = isThere() || name[1] == u'8' ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN;
             Key(next, true), Key(next, false);
         }
         ASSERT_EQ(result, EMenuResult::BindKey);

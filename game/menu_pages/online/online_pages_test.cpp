@@ -34,7 +34,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             FrameNetworkLan: Button CardBack, Button CardCreate, Button CardRefresh
             FrameNetworkCreate: Button CardBack, Button CardOk, Button CardAdvanced, Button CardLoadSettings,
             FramePlayChallenge2: Button CardBack, Button ButtonOk
-            FrameInternetLeague: Button CardAll, Button CardFavorites, Button CardRankings, Button CardCreate,
+            FrameInternetLeague: Button CardAll, Button CardFavorites, Button CardRankings, Button CardCreate, Button ButtonFilterEnvironment
             FrameLoadingChallengeInfo:)");
         Menus->Dialogs = NewMenu(R"(
             FrameDialogInternetBrowse: Button ButtonClose

@@ -107,8 +107,10 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
         if (campaign) Menus.App->Scores->RequestCampaignScores(campaign->CampaignId);
     }
     CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
-    SetCardTitleByName(frame, "CardHeader",
-                       form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"));
+    const CFastStringInt title =
+        form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
+    Menus.SetupCardHeader(frame, title, {}, {});
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else it keeps the former one
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
@@ -143,6 +145,7 @@ void CCampaignPage::MenuCampaign_Init()
     Mark(nullptr);
     Menus.Part<CMapBrowser>().ClearSelection();
     SetUpPageGrid(FindGrid(), NameMapPicture, { *this, &CCampaignPage::MenuCampaign_OnMapClicked });
+    for (const char* const button : { "ButtonPrev", "ButtonNext" }) SetControlVisible(Find(button), false);
     Menus.Part<CSoloScores>().MenuSolo_InitScores(Menus.FindPage("FrameSolo"));
 }
 

@@ -141,6 +141,20 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     EXPECT_EQ(Grid->GetItemCount(), 0u);
 }
 
+TEST_F(SoloPages, OpenWithTheFocusOnWhatIsSeen)
+{
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    const CMwNodRef<CControlBase> next = FindControlByName(&page, "ButtonNext");
+    page.RemoveControl(*next);
+    page.AddControl(*next, { 0.9f, 0.9f, 0 });
+    AddMaps(1);
+    Open();
+    Frame();
+    EXPECT_FALSE(next->GetIsVisible());
+    const CControlBase* const focused = Menus->Menus->GetCurrentFocusedControl();
+    EXPECT_TRUE(focused && focused->CanTakeFocus());
+}
+
 // Nobody needs a mouse, and whoever has played is shown where he was.
 TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
 {
