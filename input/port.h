@@ -43,7 +43,7 @@ class CInputPort : public CMwNod {
     SInputEventIterator GetFrameEvents() const; // the same once more, for whoever comes later in the frame
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // before the events of this frame
-    u32 GetInputTime() const; // for motion that inputs drive
+    u32 GetInputTime() const;                                  // for motion that inputs drive
     u32 GetInputFrameDuration() const;
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);

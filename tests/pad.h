@@ -24,7 +24,10 @@ struct SPad {
             if (GetSdl()->JoystickGetDeviceInstanceID(i) == id) GetSdl()->JoystickDetachVirtual(i);
         GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
     }
-    void SetAxis(int axis, float value) const { GetSdl()->JoystickSetVirtualAxis(Joystick, axis, Sint16(value * 32767)); }
+    void SetAxis(int axis, float value) const
+    {
+        GetSdl()->JoystickSetVirtualAxis(Joystick, axis, Sint16(value * 32767));
+    }
 
     SDL_Joystick* Joystick = nullptr;
 };

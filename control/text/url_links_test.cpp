@@ -76,8 +76,8 @@ TEST_F(UrlLinks, FollowThePointer)
     EXPECT_EQ(Hovered, (std::vector<CFastStringInt>{ u"http://host/page/x" }));
     PointAt(Second.Get(), 0.05f, 0.15f);
     EXPECT_EQ(Hovered.back(), u"http://y") << "its second line";
-    for (const SInputValue& event : { SInputValue{ Input("_MouseButLeft"), 1 }, { Input("_MouseButLeft"), 0 },
-                                      { Input("_MouseDoubleClick"), 1 } })
+    for (const SInputValue& event :
+         { SInputValue{ Input("_MouseButLeft"), 1 }, { Input("_MouseButLeft"), 0 }, { Input("_MouseDoubleClick"), 1 } })
         Page->HandleActionOrUrlLink(event);
     EXPECT_EQ(Opened, (std::vector<CFastStringInt>{ u"http://y" })) << "what it opens may lie outside the game";
     PointAt(nullptr, 0, 0);

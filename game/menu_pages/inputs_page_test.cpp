@@ -129,8 +129,7 @@ TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
         const char16_t* Keys;
     } cases[] = {
         { { [&] { press(kAlt, true); }, [&] { press(kAlt, false), Window.IsFocused = false; } }, u"-" },
-        { { [&] { press(kAlt, true); },
-            [&] { press(kTab, true, KMOD_ALT), press(kTab, false, KMOD_ALT); },
+        { { [&] { press(kAlt, true); }, [&] { press(kTab, true, KMOD_ALT), press(kTab, false, KMOD_ALT); },
             [&] { press(kAlt, false); } },
           u"-" },
         { { [&] { press(SDL_SCANCODE_RCTRL, true); }, [&] { press(SDL_SCANCODE_B, true); } }, u"B, -" },
@@ -159,9 +158,7 @@ TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
     page.AddControl(list, { 0, 0.5f, 0 });
     Page.InputsList_Update();
     const CFastStringInt third = Member<CControlListItems>(*Menus, "InputsList_Actions")[2]->StrInt1;
-    const auto isThere = [&] {
-        return list.GetListCard(2) && list.GetListCard(2)->HasFocus();
-    };
+    const auto isThere = [&] { return list.GetListCard(2) && list.GetListCard(2)->HasFocus(); };
     for (const auto& [key, name] : { std::pair(SDL_SCANCODE_F7, u"F7"), { SDL_SCANCODE_F8, u"F8" } }) {
         EMenuResult result = EMenuResult::None;
         const auto run = [](CMwNodRef<CGameCtnMenus> menus, EMenuResult* result) -> CMwRoutine {

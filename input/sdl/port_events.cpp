@@ -27,8 +27,8 @@ void CInputPortDx8::TakeEvents()
     m_Sdl->PumpEvents();
     m_HasOverflowed = m_Sdl->PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) >= kFullQueue;
     SDL_Event batch[32];
-    for (int count; (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, SDL_KEYDOWN,
-                                               SDL_JOYBATTERYUPDATED)) > 0;)
+    for (int count;
+         (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, SDL_KEYDOWN, SDL_JOYBATTERYUPDATED)) > 0;)
         for (const SDL_Event& event : std::span(batch, size_t(count))) {
             AddEvent(m_Events, event);
             if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;

@@ -7,7 +7,7 @@
 #include "game/map/catalog/card_events.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "plug/file/bitmap.h"
@@ -163,8 +163,8 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRenameCheckName()
 
 void CCardDecks::DialogSelectCardEventsDeck_OnRemove()
 {
-    Menus.BasicDialogs->DoAskYesNo({ .Message = Translated(u"Do you really want to remove this Deck?"),
-                                     .OnYes = { *this, &CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes } });
+    DoAskConsent(*Menus.BasicDialogs, { .Message = Translated(u"Do you really want to remove this Deck?"),
+                                        .OnYes = { *this, &CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes } });
 }
 void CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes()
 {

@@ -336,8 +336,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
         AddGrid(Menus->FindDialog("FrameDialogChooseEnvironmentFilter"), "GridEnvironments");
     CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Any.Collection.Kvz");
     const auto add = [&](const char* name, bool isUnlocked, bool hasFile = true) {
-        const CMwNodRef<CGameCtnChapter> chapter =
-            CGameCtnChapter::CreateForCollectionId(FindCollectionIdByName(name));
+        const CMwNodRef<CGameCtnChapter> chapter = CGameCtnChapter::CreateForCollectionId(FindCollectionIdByName(name));
         chapter->Unlocked = isUnlocked;
         if (hasFile) chapter->CollectionFid = &file;
         Game->GlobalCatalog->Chapters.push_back(chapter);

@@ -15,7 +15,7 @@
 #include "game/menu_pages/solo/map_window.h"
 #include "game/menu_pages/solo/solo_scores.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -371,9 +371,9 @@ void CCampaignPage::OnMapRemoved()
     CMwNod* const picked = GetPicked(FindGrid());
     if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
     m_Removed = static_cast<CGameCtnChallengeInfo*>(picked);
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
-          .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
+                   .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });
 }
 
 void CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed()
