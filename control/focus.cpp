@@ -19,14 +19,19 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
+static bool HasFocusItself(CControlBase& control) // and no control in it
+{
+    return control.HasFocus() &&
+           (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);
+}
+
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
 {
-    CControlContainer* const container = control.IsContainer() ? static_cast<CControlContainer*>(&control) : nullptr;
-    const bool hasFocus = control.IsFocused && (!container || container->GetDeepestFocused() == container);
     if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
-        if (hasFocus) return true;
+        if (HasFocusItself(control)) return true;
         if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
-        if (container) return container->FocusChild(container, onlyIfNotRequested);
+        if (control.IsContainer())
+            return static_cast<CControlContainer&>(control).FocusChild(&control, onlyIfNotRequested);
         control.OnFocusGained();
         return true;
     }
@@ -165,13 +170,13 @@ bool CControlBase::OnClick(const SInputValue& event)
         return false;
     }
     const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
-    if (other->GetZone() != GetZone() || !other->CanTakeFocus() || !FocusControl(*other)) return false;
-    const CMwNodRef<CControlBase> root = &other->GetRoot();
-    const bool hasFocus = !root->IsContainer() || static_cast<CControlContainer&>(*root).GetDeepestFocused() == other;
+    if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
+    if (HasFocusItself(*other)) return true; // and has heard of it
+    if (!FocusControl(*other)) return false;
     const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus(); // of its text, which a click would end
-    if (!hasFocus || selectsAll) return true;
+    if (selectsAll || !HasFocusItself(*other)) return true;
     other->UpdateHover();
-    root->OnInputEvent(event);
+    CMwNodRef<CControlBase>(&other->GetRoot())->OnInputEvent(event);
     return true;
 }
 

@@ -171,7 +171,8 @@ void CGameInputRouting::UpdatePicking()
         SetPointer({});
     else if (mouse && mouse->IsInsideWindow)
         SetPointer(mouse->PosInViewport); // also where it went while nobody listened
-    picker->SetInput(m_Pointer, true, mouse && !(mouse->Delta == GmVec2()));
+    const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
+    picker->SetInput(m_Pointer, true, hasMoved);
 }
 
 CSceneMobil* CGameInputRouting::GetPointedControl() const

@@ -96,6 +96,13 @@ struct Hands : testing::Test, SPad, SGameMenus {
             GetSdl()->PushEvent(&text);
         }
     }
+    void PressPad(int button)
+    {
+        for (const bool isPressed : { true, false }) {
+            GetSdl()->JoystickSetVirtualButton(Joystick, button, isPressed);
+            Frames(2);
+        }
+    }
     CFastString GetFocused() const
     {
         const CGameMenu* const menu = Game->GetTopMenu();
@@ -181,4 +188,53 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
     show();
     push(1);
     EXPECT_EQ(GetFocused(), "Watch") << "a push is a push";
+}
+
+// At the first start the player gives his name. Keys and pads always show where they are.
+TEST_F(Hands, EachAloneMakesAProfile)
+{
+    Menus->Dialogs = Spread(NewMenu(R"(FrameDialogCreateProfile:
+        Button ButtonAvatar, Entry EntryNickname, Button ButtonOk, Button ButtonCancel)"));
+    const auto press = [&](SDL_Scancode key) { Hit(key), Frames(2); };
+    const auto click = [&](const char* control) { MoveTo(control), Frames(3), Click(), Frames(2); };
+    const struct {
+        const char* Hand;
+        std::function<void()> Act;
+        const char16_t* Name;
+    } cases[] = {
+        { "keys",
+          [&] {
+              press(SDL_SCANCODE_DOWN);
+              EXPECT_EQ(GetFocused(), "EntryNickname");
+              Type("by"), press(SDL_SCANCODE_RETURN);
+              EXPECT_EQ(GetFocused(), "ButtonOk");
+              press(SDL_SCANCODE_RETURN);
+          },
+          u"annby" },
+        { "mouse", [&] { click("ButtonOk"); }, u"ann" },
+        { "pad",
+          [&] {
+              while (GetFocused() != "ButtonOk") {
+                  SetAxis(1, 1), Frames(2), SetAxis(1, 0), Frames(2);
+                  ASSERT_NE(GetFocused(), "");
+              }
+              PressPad(0);
+          },
+          u"ann" },
+    };
+    Game->InputPort->SetAnalogResponse(1, 0);
+    for (const auto& [hand, act, name] : cases) {
+        SCOPED_TRACE(hand);
+        CGameCtnApp::SProfileAnswer answer;
+        const auto ask = [](CMwNodRef<CGameCtnApp> game, CGameCtnApp::SProfileAnswer* answer) -> CMwRoutine {
+            *answer = co_await game->DialogCreateProfile(u"ann");
+        };
+        CMwRoutine asking = ask(Game.Get(), &answer);
+        asking.Resume();
+        Frames(3);
+        act();
+        EXPECT_FALSE(asking.Resume());
+        EXPECT_EQ(answer.Kind, CGameCtnApp::SProfileAnswer::Create);
+        EXPECT_EQ(answer.NickName, name);
+    }
 }
