@@ -193,8 +193,8 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
 // At the first start the player gives his name. Keys and pads always show where they are.
 TEST_F(Hands, EachAloneMakesAProfile)
 {
-    Menus->Dialogs = Spread(NewMenu(R"(FrameDialogCreateProfile:
-        Button ButtonAvatar, Entry EntryNickname, Button ButtonOk, Button ButtonCancel)"));
+    Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "
+                                    "Button ButtonOk, Button ButtonCancel"));
     const auto press = [&](SDL_Scancode key) { Hit(key), Frames(2); };
     const auto click = [&](const char* control) { MoveTo(control), Frames(3), Click(), Frames(2); };
     const struct {

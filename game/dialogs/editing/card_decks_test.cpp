@@ -40,7 +40,7 @@ struct CardDecks : testing::Test, SGameMenus {
             FrameDialogSelectCardEventsDeck: Button ButtonAdd, Button ButtonEdit, Button ButtonRename, Button ButtonRemove, Button ButtonOk
             FrameDialogEditorSetSquareCardEvents: Button ButtonAddToSquare, Button ButtonRemoveFromSquare, Button ButtonOk)");
         Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Button ButtonOk, Label LabelMessage
-            FrameAskYesNo: Button ButtonYes, Label LabelMessage
+            FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
             FrameAskString: Button ButtonOk, Button ButtonCancel, Entry Entry, Label LabelMessage)");
         const std::pair<const char*, const char*> inventories[] = {
             { "FrameDialogSelectCardEventsDeck", "FrameDecks" },
@@ -156,6 +156,11 @@ TEST_F(CardDecks, AreMarkedBeforeAnythingIsDoneToThem)
     Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
     Pick("FrameDecks", 1);
     EXPECT_EQ(GetMarked("FrameDecks"), "1");
+    Press(Menus->Dialogs, "ButtonRemove");
+    Frames(2);
+    Key(SDL_SCANCODE_RETURN, true);
+    Frames(2);
+    EXPECT_EQ(Map->Decks.size(), 2u) << "nobody deletes by accident";
     Press(Menus->Dialogs, "ButtonEdit");
     Pick("FrameCurrentCardEvents", 0);
     Pick("FrameAvailableCardEvents", 1);
