@@ -117,7 +117,7 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     if (page.NickName != (online.IsKnown ? online.NickName : account.NickName)) change.NickName = page.NickName;
     if (page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews)) change.AcceptsNews = page.AcceptsNews;
-    SetPackedTimeLocalNow(change.Date);
+    if (online.IsKnown) SetPackedTimeLocalNow(change.Date); // else what he has changed offline still waits
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -142,14 +142,16 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
         account.SetPassword(page.NewPassword);
         if (isOnline) server->SetPassword(page.NewPassword); // it signs in again for new keys
     }
-    account.IsNickNameUnsent = !isOnline && (account.IsNickNameUnsent || page.NickName != account.NickName);
-    account.IsReceiveNewsUnsent = !isOnline && (account.IsReceiveNewsUnsent || page.AcceptsNews != account.ReceiveNews);
+    if (!isOnline) {
+        account.IsNickNameUnsent |= page.NickName != account.NickName;
+        account.IsReceiveNewsUnsent |= page.AcceptsNews != account.ReceiveNews;
+        SetPackedTimeLocalNow(account.LastProfileUpdate);
+    } else if (server->OnlineProfile.IsKnown) {
+        account.IsNickNameUnsent = account.IsReceiveNewsUnsent = false;
+        account.LastProfileUpdate = server->OnlineProfile.Date;
+    }
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
-    if (isOnline)
-        account.LastProfileUpdate = server->OnlineProfile.Date;
-    else
-        SetPackedTimeLocalNow(account.LastProfileUpdate);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
 }
 

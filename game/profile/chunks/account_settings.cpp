@@ -220,7 +220,8 @@ void CGamePlayerProfileChunk_AccountSettings::AddQuenzars(s64 amount)
     OnlineQuenzars = u32(std::clamp<s64>(s64(OnlineQuenzars) + std::clamp(amount, -kMost, kMost), 0, kMost));
 }
 
-CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
+CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity
+CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
 {
     return { GetLogin(), NickName, League ? League->GetPathAndName() : u"World" };
 }
