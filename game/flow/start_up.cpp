@@ -7,6 +7,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/links.h"
 #include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
@@ -386,6 +387,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned() && app.Game.MasterServer) {
         app.Game.MasterServer->Title = title.GetText();
         co_await GetTitleInfosFromInternet(app);
+        app.Scores->StartUpdateLadderScores();
     }
     app.SaveCurrentProfile();
     co_await GoOnline(app);
