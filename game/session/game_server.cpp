@@ -94,8 +94,9 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (NormalizeLogin(player.Login, false).empty()) // his record would name somebody else
-        *answer = kCorruptedLogin;
+    else if (const CFastString login = NormalizeLogin(player.Login, false);
+             login.empty() || !EqualsNoCase(login, Trim(player.Login)))
+        *answer = kCorruptedLogin; // his record would name somebody else
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
     return answer->empty();
@@ -204,7 +205,6 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
         return player == Players.end() ? nullptr : *player;
     }();
     std::erase(Players, held);
-    if (m_Session.Chat.Router == &InfoOf(client).Caller) m_Session.Chat.Router = nullptr;
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
     if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
 }
@@ -227,24 +227,16 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
-// They take the server's time: whoever asks for more than a program of his would is sent away, and what he is answered
-// in a second fits one message.
+// They take the server's time: whoever asks for more than a program of his would is sent away.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
     SGameConnectionInfo& info = InfoOf(client);
     const u32 second = GetNow() / 1000;
-    if (std::exchange(info.CallSecond, second) != second) {
-        info.CallCount = 0;
-        info.Caller.MostAnswered = CNetFormRpcCall::kMaxText;
-    }
+    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
     if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
         throw CClassicBufferException{ 0, u"Too many remote calls" };
-    info.Caller.Origin = "player " + info.Login;
-    const bool isDone = RpcProcessRequest(request, response, info.Caller);
-    u32& room = info.Caller.MostAnswered;
-    room = isDone ? room - std::min(room, u32(response->size())) : 0;
-    return isDone;
+    return RpcProcessRequest(request, response, info.Caller);
 }
 
 void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)

@@ -5,6 +5,8 @@
 #include "net/remote/remote_control.h"
 #include "net/session/server.h"
 
+#include <optional>
+
 class CGameNetwork;
 
 // What a server knows of whoever is connected.
@@ -20,8 +22,10 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
-    SRpcUser Caller{ .Level = kRpcUser };
+    SRpcUser Caller{ .Level = kRpcPlayer };
     u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
+    std::optional<CMwId> WantedMap;             // that he has asked for
+    std::weak_ptr<void> MapOnItsWay;            // until the last one is sent
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {

@@ -203,6 +203,28 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
     EXPECT_EQ(Host->ListPlayers().size(), 1u);
 }
 
+// Else nobody could ever vote on sending her away.
+TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
+{
+    CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
+    const auto call = [&](CNetMachine<>& caller) {
+        CFastString answer;
+        caller->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answer = text; };
+        caller.Do([&] { caller->Client->CallRpc(2, Request("InternalCallVote", { "", Escape(Request("NextMap")) })); });
+        Run(20);
+        Call("CancelVote");
+        Run(2);
+        return answer;
+    };
+    const char* const refusal = "You have just called a vote: wait two minutes.";
+    EXPECT_TRUE(Has(call(eve), kAnswersTrue));
+    EXPECT_TRUE(Has(call(eve), refusal));
+    EXPECT_TRUE(Has(call(bob), kAnswersTrue));
+    for (int i = 0; i < 1200; ++i)
+        for (CNetMachine<>* const machine : { &*Host, &eve, &bob }) machine->Frame(100);
+    EXPECT_TRUE(Has(call(eve), kAnswersTrue));
+}
+
 TEST_F(GameVotes, LeadToAnotherMap)
 {
     CNetMachine<>& eve = Join("eve");

@@ -1,0 +1,16 @@
+#include "core/text/typed.h"
+
+#include <algorithm>
+
+void MakeOneLine(CFastStringInt& text)
+{
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c < u' ' || c == 0x7F; }, u' ');
+}
+
+void FitIntoPages(CFastStringInt& text)
+{
+    constexpr std::u16string_view kMarks = u"\"'<>&", kAlike = u"\u201D\u2019\u2039\u203A\uFF06";
+    for (char16_t& c : text)
+        if (const size_t mark = kMarks.find(c); mark != kMarks.npos) c = kAlike[mark];
+}
