@@ -38,7 +38,8 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
         media.LocalRun = u32(std::ranges::find_if(replay.Ghosts, isLocal) - replay.Ghosts.begin());
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
-        media.Group = map->ClipGroupEndRace ? map->ClipGroupEndRace.Get() : map->ClipGroupInGame.Get();
+        const bool hasEndRace = map->ClipGroupEndRace && map->ClipGroupEndRace->HasTracks();
+        media.Group = hasEndRace ? map->ClipGroupEndRace.Get() : map->ClipGroupInGame.Get();
         if (media.Group && !map->Grid) return nullptr;
         if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[0]->GetSamples(), *map->Grid);
     }

@@ -6,14 +6,15 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "system/fids.h"
 
 #include <algorithm>
 
-static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile& profile, const CGameCtnChallengeInfo& map)
+static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile* profile, const CGameCtnChallengeInfo& map)
 {
-    return profile.GameScores ? profile.GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
+    return profile && profile->GameScores ? profile->GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
 }
 
 static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
@@ -21,18 +22,15 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
     std::erase_if(map.SoloScores, [&](const auto& score) { // he is gone, or has driven it in another title
-        const CGamePlayerProfile* const profile = FindPlayerProfile(app, score->Login);
-        return !profile || !FindLocalScore(*profile, map);
+        return !FindLocalScore(FindPlayerProfile(app, score->Login), map);
     });
-    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
-        const SGamePlayerMapScore* const score = FindLocalScore(*profile, map);
-        if (!score) continue;
-        if (profile.Get() == app.Game.Profile.Get()) {
-            map.SetPlayerRecord(score);
-            map.SetFromScoreRecord(*score);
-        }
-        map.AddSoloScore(profile->EnsureAccountSettings().NickName, score->BestTime, profile->ProfileName);
-    }
+    // Before the others: he may bring the time of an author who was faster since.
+    if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
+    if (const SGamePlayerMapScore* const official = FindLocalScore(GetOwnProfile(), map))
+        map.SetFromScoreRecord(*official);
+    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles)
+        if (const SGamePlayerMapScore* const score = FindLocalScore(profile.Get(), map))
+            map.AddSoloScore(profile->EnsureAccountSettings().NickName, score->BestTime, profile->ProfileName);
 }
 
 // Of all campaigns, or only of those that a map belongs to.
