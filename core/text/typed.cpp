@@ -4,8 +4,9 @@
 
 void MakeOneLine(CFastStringInt& text)
 {
+    text = FilterText(text);
     std::ranges::replace_if(
-        text, [](char16_t c) { return c < u' ' || c == 0x7F; }, u' ');
+        text, [](char16_t c) { return c < u' '; }, u' ');
 }
 
 void FitIntoPages(CFastStringInt& text)

@@ -93,6 +93,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
         name += place;
     }
     Login = NormalizeLogin(name, false);
+    MakeLoginHarmless(Login);
     LoginId.SetName(Login);
 }
 

@@ -8,6 +8,7 @@
 #include "game/online/server_info.h"
 #include "game/peer_versions.h"
 #include "game/session/file_transfer.h"
+#include "game/session/messages/game_form.h"
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/network.h"
 #include "game/session/players.h"
@@ -53,6 +54,17 @@ void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except
     if (!others.empty()) SendForm(others, form);
 }
 
+bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& form)
+{
+    SGameConnectionInfo& info = InfoOf(client);
+    if (!info.LongAnswer.expired()) return false;
+    const auto onItsWay = std::make_shared<char>(); // the message holds it until it is sent
+    info.LongAnswer = onItsWay;
+    form.Sender = CGameNetForm::kServer;
+    form.Target = info.PlayerId;
+    return SendForm(client, form, [onItsWay](u32, ENetChannel) {});
+}
+
 void CGameNetServer::Dismiss(SNetServerConnection& client, const CFastString& reason)
 {
     u32 budget = 4096;
@@ -84,6 +96,13 @@ bool CGameNetServer::CheckIdentityRequest(CNetConnection& connection, CFastStrin
     return false;
 }
 
+static bool IsLoginOfPlayer(const CFastString& login)
+{
+    CFastString harmless = login;
+    MakeLoginHarmless(harmless);
+    return harmless == login && !NormalizeLogin(login, false).empty();
+}
+
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
 {
     if (request.Kind == 0) return true; // he looks for a server, or brings a notice: no player
@@ -94,9 +113,8 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (const CFastString login = NormalizeLogin(player.Login, false);
-             login.empty() || !EqualsNoCase(login, Trim(player.Login)))
-        *answer = kCorruptedLogin; // his record would name somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // his record would name somebody else
+        *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
     return answer->empty();

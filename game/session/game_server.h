@@ -7,6 +7,7 @@
 
 #include <optional>
 
+class CGameNetForm;
 class CGameNetwork;
 
 // What a server knows of whoever is connected.
@@ -25,7 +26,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SRpcUser Caller{ .Level = kRpcPlayer };
     u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
     std::optional<CMwId> WantedMap;             // that he has asked for
-    std::weak_ptr<void> MapOnItsWay;            // until the last one is sent
+    std::weak_ptr<void> LongAnswer;             // on its way to him
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -40,6 +41,8 @@ public:
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
+    // What players ask for may be long: each gets one such answer at a time. False: not now.
+    bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
     void Dismiss(SNetServerConnection& client, const CFastString& reason); // once he has got what was sent to him
 
     std::vector<SNetServerConnectionRef> Players; // who was let in

@@ -14,17 +14,18 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     if (isStrict) {
         normal.resize(std::min(normal.find('\0'), normal.size()));
         KeepIdentifierChars(normal, '_');
-    } else // what means something in pages or texts is in nobody's
-        std::ranges::replace_if(
-            normal,
-            [](char c) {
-                return u8(c) < 32 || c == 127 || std::string_view("\"'<>&$").find(c) != std::string_view::npos;
-            },
-            '_');
+    }
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
     normal.resize(std::min<size_t>(normal.size(), GetLongestLogin(isStrict)));
     return normal;
+}
+
+void MakeLoginHarmless(CFastString& login)
+{
+    static constexpr std::string_view kMarks = "\"'<>&$";
+    std::ranges::replace_if(
+        login, [](char c) { return u8(c) < 32 || c == 127 || kMarks.find(c) != kMarks.npos; }, '_');
 }
 
 static bool IsWithin(size_t length, u32 min, u32 max) { return length >= min && length <= max; }

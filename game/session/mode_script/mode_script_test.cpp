@@ -116,9 +116,13 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
     ASSERT_EQ(bob.ListPlayers().size(), 3u);
     EXPECT_EQ(FindPlayerInfoByLogin(*eve, "bob")->Name, honest) << "as he typed it";
 
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->MapName = map->Comments = map->Author.NickName = harmful;
+    Host.Game.Map = map.Get();
     CFastString page =
         RunOnce("foreach (User in Users) log(\"<a b=\\\"\" ^ User.Name ^ User.Login ^ User.Language ^ "
-                "User.Description ^ User.ClubLink ^ User.ZonePath ^ User.StrLadderTeamName ^ \"\\\"/>\");");
+                "User.Description ^ User.ClubLink ^ User.ZonePath ^ User.StrLadderTeamName ^ MapName ^ Map.MapName ^ "
+                "Map.Comments ^ Map.AuthorNickName ^ \"\\\"/>\");");
     CXmlTree xml;
     ASSERT_TRUE(xml.LoadFromMemory("<page>" + page + "</page>")) << page;
     int count = 0;

@@ -136,20 +136,16 @@ void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
     if (const SNetServerConnectionRef client = m_Session.Server->FindPlayer(player)) InfoOf(*client).WantedMap = uid;
 }
 
-// Each gets one map at a time. Who asks again meanwhile wants the latest one alone.
+// Who asks again while a map is on its way to him wants the latest one alone.
 void CGameMapExchange::AnswerRequests()
 {
     if (!m_Session.IsServer) return;
     for (const SNetServerConnectionRef& client : std::vector(m_Session.Server->Players)) {
         SGameConnectionInfo& info = InfoOf(*client);
-        if (!info.WantedMap || !info.MapOnItsWay.expired()) continue;
+        if (!info.WantedMap || !info.LongAnswer.expired()) continue;
         CGameCtnNetForm form(CGameCtnNetForm::MapFile);
         WriteAnswer(form.Payload, *std::exchange(info.WantedMap, std::nullopt));
-        form.Sender = CGameNetForm::kServer;
-        form.Target = info.PlayerId;
-        const auto onItsWay = std::make_shared<char>(); // the message holds it
-        info.MapOnItsWay = onItsWay;
-        m_Session.Server->SendForm(*client, form, [onItsWay](u32, ENetChannel) {});
+        m_Session.Server->AnswerAtLength(*client, form);
     }
 }
 

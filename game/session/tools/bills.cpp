@@ -170,7 +170,7 @@ void CGameBills::TakeBill(CClassicArchive& archive)
     SGameNetBill bill;
     DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
     MakeOneLine(bill.Label);
-    bill.Payee = NormalizeLogin(bill.Payee, false);
+    MakeLoginHarmless(bill.Payee);
     if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;
     if (m_Incoming.size() >= kMostWaiting) return TellAnswer(bill, false);
     m_Incoming.push_back(std::move(bill));

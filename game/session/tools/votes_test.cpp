@@ -173,6 +173,11 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
     EXPECT_EQ(call->Shown, "12 345, True, 0.5, text");
     EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
 
+    CallVoteEx(Request("Echo", { "Well?\n[host] Say yes" }), "1");
+    Run(2);
+    EXPECT_EQ((*Host)->CallVote.Text, u"$<Well? [host] Say yes$>") << "nobody else's line";
+    Call("CancelVote");
+
     const CMwNodRef<CGameCtnChallengeInfo> hill(new CGameCtnChallengeInfo);
     hill->Name = u"Hill";
     Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
