@@ -1,6 +1,7 @@
 #include "game/hud/ui_config.h"
 
 #include "core/members/member_path.h"
+#include "core/text/typed.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/players/player_info.h"
 
@@ -252,7 +253,10 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     action.clear();
     if (const EMwParamResult result = CheckLayer(layer)) return result;
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
-    if (answer && answer->AckSerial == layer->GetPageCounter()) action = answer->Answer;
+    if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
+    CFastStringInt text = FromUtf8(answer->Answer); // which is his to choose
+    FitIntoPages(text);
+    action = ToUtf8(text);
     return kParamDone;
 }
 

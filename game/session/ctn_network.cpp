@@ -270,6 +270,7 @@ void CGameCtnNetwork::Tick()
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
     MapContent->UpdateDownloads();
+    MapFile->AnswerRequests();
     ShowVoteLine();
     if (!IsHosting) return;
     Maps->TellChanges();

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
@@ -21,7 +22,7 @@ constexpr SMwEnum kMedalNames{ "EMedal", EnumOf<EMedal>.Values };
 
 MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(Comments, .Access = kRead),
         FIELD(CopperPrice, .Access = kRead),
@@ -115,6 +116,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     }
     if (isRace && MapType.empty()) MapType = u"Skarnvelde\\Race";
     Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, 0x03043008, 1);
+    for (CFastStringInt* text : { &Name, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
 
     // Servers once named the maps that they sent by their uid.
     const bool isNamedByUid =

@@ -40,21 +40,23 @@ bool IsRoundKnown(const CGameCtnNetServerInfo& server)
 }
 
 struct SArrivals {
-    bool Any = false, AreComplete = true;
+    bool Any = false;
+    std::vector<SGameNetMember*> Missing;
 };
-SArrivals CountArrivals(const CGameCtnNetwork& session)
+SArrivals CountArrivals(CGameCtnNetwork& session)
 {
     SArrivals arrivals;
     const CGameCtnNetServerInfo& server = ServerOf(session);
     for (const auto& each : session.PlayerInfos) {
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
+        SGameNetMember& member = MemberOf(session, player);
         // Who has arrived watches until the round starts.
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
             arrivals.Any = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.IsAwaited &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
-            arrivals.AreComplete = false;
+            arrivals.Missing.push_back(&member);
     }
     return arrivals;
 }
@@ -93,8 +95,11 @@ CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlaye
         const SArrivals arrivals = CountArrivals(session);
         const u32 now = Now();
         if (arrivals.Any && firstArrival == 0) firstArrival = now;
-        if (arrivals.AreComplete && now - start >= kAtLeast) break;
-        if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) break;
+        if (arrivals.Missing.empty() && now - start >= kAtLeast) break;
+        if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) {
+            for (SGameNetMember* const member : arrivals.Missing) member->IsAwaited = false;
+            break;
+        }
         if (!IsPlaying(session)) co_return false;
         if (!IsOnServersMap(session)) break; // it has gone on meanwhile
     }

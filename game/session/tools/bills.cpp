@@ -1,9 +1,11 @@
 #include "game/session/tools/bills.h"
 
 #include "core/archive_fields.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "core/text/typed.h"
 #include "game/current_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -80,9 +82,15 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    if (!m_Question && !m_Incoming.empty() && CurrentGame().Dialogs) {
-        m_Question = AskToPay(std::move(m_Incoming.front()));
+    constexpr u32 kPause = 30'000, kMostRefused = 3; // ms: who has said no may want to leave
+    const bool isPausing = m_RefusedCount != 0 && CMwCmdBufferCore::s_Instance->Timer.NowMs - m_LatestRefusal < kPause;
+    if (!m_Question && !isPausing && !m_Incoming.empty() && CurrentGame().Dialogs) {
+        SGameNetBill bill = std::move(m_Incoming.front());
         m_Incoming.pop_front();
+        if (m_RefusedCount < kMostRefused)
+            m_Question = AskToPay(std::move(bill));
+        else
+            TellAnswer(bill, false);
     }
     if (m_Question && !m_Question.Resume()) m_Question = {};
 }
@@ -158,13 +166,19 @@ void CGameBills::Clear()
 
 void CGameBills::TakeBill(CClassicArchive& archive)
 {
+    constexpr size_t kMostWaiting = 3;
     SGameNetBill bill;
     DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
-    if (bill.Cost > 0) m_Incoming.push_back(std::move(bill));
+    MakeOneLine(bill.Label);
+    MakeLoginHarmless(bill.Payee);
+    if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;
+    if (m_Incoming.size() >= kMostWaiting) return TellAnswer(bill, false);
+    m_Incoming.push_back(std::move(bill));
 }
 
 void CGameBills::OnServerLost()
 {
+    m_RefusedCount = 0;
     m_Incoming.clear();
     m_Question = {};
 }
@@ -181,8 +195,15 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
         const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);
     }
+    m_RefusedCount = isAccepted || m_Session.IsServer ? 0 : m_RefusedCount + 1;
+    m_LatestRefusal = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    TellAnswer(bill, isAccepted);
+}
+
+void CGameBills::TellAnswer(const SGameNetBill& bill, bool isPaid)
+{
     CGameNetFormAdmin form(CGameNetFormAdmin::BillAnswer);
-    form.Payload.Write(bill.Id, bill.TransactionId, isAccepted);
+    form.Payload.Write(bill.Id, bill.TransactionId, isPaid);
     SendAdminForm(m_Session, form);
 }
 

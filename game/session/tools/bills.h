@@ -50,8 +50,10 @@ private:
     void Issue(SGameNetBill& bill);
     void CheckPayment(SGameNetBill& bill);
     CMwRoutine AskToPay(SGameNetBill bill);
+    void TellAnswer(const SGameNetBill& bill, bool isPaid);
 
     CGameNetwork& m_Session;
     std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener hears of one
     CMwRoutine m_Question;                        // about the first incoming one
+    u32 m_RefusedCount = 0, m_LatestRefusal = 0;  // one after the other, of the server where he plays; ms
 };

@@ -132,3 +132,39 @@ TEST_F(GameBills, AskWhoPays)
     }
     Host->Game.Dialogs = nullptr;
 }
+
+// Whoever hosts may ask for money, but not hold his guests fast.
+TEST_F(GameBills, AreNotAskedForWithoutEnd)
+{
+    CTestMenuContext menus;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &menus;
+    dialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+    CNetMachine<>& guest = *Host;
+    guest.Game.Dialogs = dialogs.Get();
+    guest.Do([&] { LeaveHosting(*guest); });
+    const auto runAndCount = [&](int seconds) { // questions, each of which he answers at once
+        int count = 0;
+        for (int latest = -100, second = 0; second < seconds; ++second) {
+            guest.Do([&] {
+                CGameNetFormAdmin form(CGameNetFormAdmin::Bill);
+                form.Payload.Write(u32(1), u32(42), s32(5), CFastString("host"), CFastString("eve"),
+                                   CFastStringInt(u"fee"));
+                OnAdminFormReceived(*guest, form, nullptr);
+            });
+            guest.Frame(1000);
+            if (!dialogs->IsDialogShown()) continue;
+            EXPECT_GT(second - latest, 10) << "he may want to leave";
+            latest = second;
+            ++count;
+            CControlBase* const no = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo");
+            guest.Do([&] { no->OnAction(); });
+        }
+        return count;
+    };
+    EXPECT_EQ(runAndCount(300), 3);
+    guest.Do([&] { guest->Bills->OnServerLost(); });
+    guest->MasterServer->IsPlayingOnline = false;
+    EXPECT_EQ(runAndCount(60), 0) << "nobody can pay in the local network";
+    guest.Game.Dialogs = nullptr;
+}
