@@ -15,6 +15,7 @@ public:
     void SendUI(u8 playerId, const SGameUIDifference& difference) override;
     void SendServerChat(u8 playerId, const CFastStringInt& text) override;
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
+    void ShowServerChat(const CFastStringInt& text) override;
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
     CGameNetPlayerInfo* GetReader() const; // who sees pages here: of those who share a screen, the first
