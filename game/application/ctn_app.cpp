@@ -263,9 +263,9 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 
 bool CGameCtnApp::SaveCurrentProfile()
 {
-    const bool isSaved = Game.Profile && SavePlayerProfile(*Game.Profile);
-    if (Game.Profile) Flow->WarnOfFullDisk(!isSaved);
-    return isSaved;
+    const bool areSaved = SaveChangedProfiles(*this);
+    Flow->WarnOfFullDisk(!areSaved);
+    return areSaved && Game.Profile;
 }
 
 void CGameFlow::WarnOfFullDisk(bool isFull)

@@ -121,7 +121,9 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
 void CGameMenuSounds::PlayMusicResource(CPlugMusic* music)
 {
     CAudioPort* const port = m_App.AudioPort.Get();
-    if (!port || !music || (m_Slot == kNoSlot && m_MenuMusic && m_MenuMusic->PlugSound.Get() == music)) return;
+    const bool isHeard =
+        m_Slot == kNoSlot && m_MenuMusic && m_MenuMusic->PlugSound.Get() == music && m_MenuMusic->IsActuallyPlaying();
+    if (!port || !music || isHeard) return;
     const CMwNodRef<CPlugMusic> held = music;
     StopMenuMusic();
     if (CAudioSound* const sound = port->CreateSound(music, EAudioBalanceGroup::Music)) Play(*sound, kNoSlot);
@@ -141,7 +143,6 @@ static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
     const CAudioSound* const current = sounds.GetMenuMusic().Get();
     if (!music || !current || current->PlugSound.Get() != music.Get()) return;
     if (!std::exchange(map->CustomMusicChanged, false) || current->IsActuallyPlaying()) return;
-    sounds.StopMenuMusic();
     sounds.PlayMusicResource(music.Get());
 }
 

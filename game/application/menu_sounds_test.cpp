@@ -79,6 +79,17 @@ TEST_F(MenuSounds, MusicsTakeTurns)
     EXPECT_EQ(Playing(), -1);
 }
 
+// As a map's own song in each turn of a hot seat.
+TEST_F(MenuSounds, WhatIsAskedForAgainIsHeardAgain)
+{
+    for (u32 turn = 0; turn < 3; ++turn) {
+        Sounds.PlayMusicResource(Musics[1].Get());
+        EXPECT_EQ(Playing(), 1) << turn;
+        Port->AdvanceFixedTime(1000);
+        EXPECT_EQ(Playing(), -1) << "a short piece";
+    }
+}
+
 TEST_F(MenuSounds, WhatCannotBePlayedIsPassedOver)
 {
     Sounds.SlotThreeList.Musics = { Musics[0], Musics[1], Musics[2] };

@@ -77,6 +77,11 @@ void CGameCtnMediaClipGroup::RemoveClip(u32 index)
         --ExcludedClipIndex;
 }
 
+bool CGameCtnMediaClipGroup::HasTracks() const
+{
+    return std::ranges::any_of(Clips, [](const auto& clip) { return !clip->Tracks.empty(); });
+}
+
 u32 CGameCtnMediaClipGroup::FindTriggeredClip(const GmNat3& cell) const
 {
     u32 anywhere = kNone;

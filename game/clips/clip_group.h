@@ -13,6 +13,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     u32 AddClip(CGameCtnMediaClip* clip);
     void RemoveClip(u32 index);
+    bool HasTracks() const; // else it shows nothing, whatever its triggers say
     // The first clip that starts in the cell. When none does, the last one without any cell.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 

@@ -161,6 +161,15 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     ++map->NbLaps;
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
+
+    const CMwId former = map->Identifier.Id;
+    map->CreateUid(); // another map of that name
+    EXPECT_EQ(load(), 0u);
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 2000;
+    save();
+    EXPECT_EQ(load(), 2000u);
+    map->Identifier.Id = former;
+    EXPECT_EQ(load(), 1234u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = SGameCtnGhostRaceResult::kUnknown;
     save();
     EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "he has asked for it";

@@ -2,17 +2,13 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
-#include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/run_result.h"
 #include "game/local_game.h"
-#include "game/map/document/challenge.h"
-#include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/playground/playground.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
-#include "system/fids.h"
 
 CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get())
 {
@@ -30,9 +26,7 @@ CHotSeat::CHotSeat(CGameCtnApp& app) : m_App(app), m_Host(app.Game.Profile.Get()
 
 CHotSeat::~CHotSeat()
 {
-    if (m_App.Game.Profile.Get() == m_Host.Get()) return;
-    SetCurrentProfile(m_App, m_Host.Get());
-    RefreshChallengeInfos(m_App); // with his records
+    if (m_App.Game.Profile.Get() != m_Host.Get()) SetCurrentProfile(m_App, m_Host.Get());
 }
 
 // He is called by his name, and begins when he sits.
@@ -41,10 +35,8 @@ CMwRoutineOf<bool> CHotSeat::BeginTurn()
     if (!std::exchange(m_IsTurnOver, false)) co_return false;
     const CMwNodRef<CGamePlayerProfile> player = m_Players[m_Turn % m_Players.size()];
     SetCurrentProfile(m_App, player.Get());
-    const CGameCtnChallenge* const map = m_App.GetChallenge();
-    if (const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUid(map->Identifier.Id))
-        UpdateChallengeInfoLocalScores(m_App, *info);
     m_TimeLeft = m_TurnTime.value_or(0);
+    co_await m_App.Flow->WaitForWarning(); // the former one may not have been saved
     co_await ShowMessage(m_App.BasicDialogs, u"||" + player->EnsureAccountSettings().NickName);
     co_return true;
 }

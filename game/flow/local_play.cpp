@@ -57,12 +57,13 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
         if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // the former run ends
         switcher->SwitchModule(Playground);
     }
-    co_return !App.CurrentPlayground;
+    if (!App.CurrentPlayground) co_return true;
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // whoever rules the game
+    co_return false;
 }
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    PlayChallengeMusic(App, CGameMenuSounds::Race, true);
     const auto isPlaying = [this] {
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
         return playground && !playground->IsQuitRequested;

@@ -3,7 +3,6 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/profiles/profiles.h"
 #include "game/local_game.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
@@ -51,7 +50,7 @@ void CLocalPlayers::EnterSession()
 CLocalPlayers::~CLocalPlayers()
 {
     const auto players = std::exchange(m_App.Flow->SplitScreen.Players, {});
-    for (const auto& player : players) SavePlayerProfile(*player.Profile);
+    for (const auto& player : players) player.Profile->NeedsSave = true;
     if (players.empty() || !m_App.Network) return;
     for (const auto& player : players) LeaveSession(*m_App.Network, *player.User);
     EnterSession();

@@ -48,9 +48,27 @@ CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayer
     return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
+static SGameCtnReplaySummary ReadSummary(CSystemFid& file)
+{
+    return ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary;
+}
+
+// Maps of one name have a file each: "player_Bay", "player_Bay 2". Null when there is none yet, unless it is wanted.
+static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted)
+{
+    CFastStringInt name = map.MapName;
+    for (u32 number = 2;; ++number) {
+        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, name), isWanted);
+        if (!file || !file->Exists()) return file;
+        const CMwId driven = ReadSummary(*file).Map.Id;
+        if (!driven.IsAssigned() || driven == map.Identifier.Id) return file;
+        name = map.MapName + u' ' + FromUtf8(std::to_string(number));
+    }
+}
+
 static bool HoldsFinishedRun(CSystemFid& file)
 {
-    const u32 time = file.Exists() ? ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary.BestTime : 0;
+    const u32 time = file.Exists() ? ReadSummary(file).BestTime : 0;
     return time != 0 && time != kNoScore;
 }
 
@@ -64,8 +82,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->SetChallenge(map);
     SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
-    CSystemFid* const file =
-        UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName), true);
+    CSystemFid* const file = FindQuickSave(app, *map, true);
     const bool isGivenUp = ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
     if (file && !isTold && isGivenUp && HoldsFinishedRun(*file)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
@@ -80,8 +97,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    CSystemFid* const file =
-        map ? UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, app.GetChallenge()->MapName)) : nullptr;
+    CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
     CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built

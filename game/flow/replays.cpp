@@ -18,6 +18,7 @@
 #include "game/flow/editing/next_editor.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
+#include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/editor.h"
 #include "game/media_tracker/shoot_dialog.h"
 #include "game/media_tracker/video_shooter.h"
@@ -155,8 +156,9 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     app.Sounds->StopMenuMusic();
     std::vector<SMediaRun> runs;
     for (const auto& ghost : replay->GetGhosts()) runs.push_back(MakeMediaRun(*ghost));
-    const CMwNodRef<CGameCtnMediaClip> clip =
-        isSimple ? CreateClipFromGhosts(runs, { .WithCamera = true }) : GetReplayClip(*replay, { .WithCamera = true });
+    const bool beginsAnew = isSimple && !(replay->Clip && IsSimpleCut(*replay->Clip));
+    const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
+                                                         : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
     replay->Clip = clip;
     replay->Ghosts.clear();

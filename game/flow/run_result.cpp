@@ -56,6 +56,16 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     return result;
 }
 
+// Whoever cuts the films of the map sees it there, also on the next day.
+static void KeepForCutScenes(const CGameCtnChallenge& map, CGameCtnGhost& run)
+{
+    CSystemFid* const file =
+        UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map.MapName, true), true);
+    if (!file) return;
+    CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveForReading);
+    file->UnlinkNod();
+}
+
 void KeepValidation(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
@@ -69,6 +79,7 @@ void KeepValidation(CGameCtnApp& app)
     map->IsModified = true;
     map->IsModifiedSinceValidation = false;
     editor->OnValidationChanged();
+    KeepForCutScenes(*map, *run);
 }
 
 void KeepRunForCutScenes(CGameCtnApp& app)
@@ -76,10 +87,5 @@ void KeepRunForCutScenes(CGameCtnApp& app)
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CGameCtnChallenge* const map = app.GetChallenge();
     const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
-    if (!editor || editor->GetStatus() != EEditorStatus::EditEndRaceReplay || !map || !run) return;
-    CSystemFid* const file =
-        UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map->MapName, true), true);
-    if (!file) return;
-    CSystemArchiveNod::SaveNodToFid(*file, *run, kSaveCompressed | kSaveForReading);
-    file->UnlinkNod();
+    if (editor && editor->GetStatus() == EEditorStatus::EditEndRaceReplay && map && run) KeepForCutScenes(*map, *run);
 }

@@ -125,6 +125,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
 
     std::optional<CClipOnStage> stage;
     if (hasReplay) {
+        if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge()); // which brings its environment
         co_await StartChallengeMinimal(app, replay->GetChallenge(), false);
         if (!app.GetChallenge()) co_return ESlideEnd::CannotBeShown;
         stage.emplace(app, *replay);

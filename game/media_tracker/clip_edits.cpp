@@ -144,12 +144,27 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time)
     if (IsRealValid(time)) clip.CropAll(0, time);
 }
 
+static bool HoldsOnly(const CGameCtnMediaTrack& track, u32 classId)
+{
+    return std::ranges::all_of(track.Blocks, [=](const auto& block) { return block->IsKindOf(classId); });
+}
+
+static bool BeginsWithCameras(const CGameCtnMediaClip& clip)
+{
+    return !clip.Tracks.empty() && !clip.Tracks[0]->Blocks.empty() &&
+           HoldsOnly(*clip.Tracks[0], ClassIdOf<CGameCtnMediaBlockCameraGame>);
+}
+
+bool IsSimpleCut(const CGameCtnMediaClip& clip)
+{
+    const auto isGhost = [](const auto& track) { return HoldsOnly(*track, ClassIdOf<CGameCtnMediaBlockGhost>); };
+    return BeginsWithCameras(clip) && std::all_of(clip.Tracks.begin() + 1, clip.Tracks.end(), isGhost);
+}
+
 void CutToCamera(CGameCtnMediaClip& clip, float time)
 {
-    if (clip.Tracks.empty() || clip.Tracks[0]->Blocks.empty()) return;
+    if (!BeginsWithCameras(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
-    const auto isOfGame = [](const auto& block) { return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraGame>); };
-    if (!std::ranges::all_of(track.Blocks, isOfGame)) return;
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);

@@ -21,6 +21,8 @@
 #include "game/scene/game_scene.h"
 #include "scene/scene3d.h"
 
+#include <algorithm>
+
 // What the editor has while it is active. It edits the clips of the map themselves.
 
 static CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group)
@@ -93,7 +95,11 @@ void CGameCtnZizuzUzeveda::Activate()
     OpenSelection();
     RunCommand(kTimeFirstFrame);
     Screen->ShowWholeTimeLine();
-    if (EditedClipGroup && EditedClipGroup->Clips.empty()) RunCommand(kClipInsert);
+    if (EditedClipGroup && EditedClipGroup->Clips.empty()) {
+        const bool wasModified = GetMap()->IsModified;
+        RunCommand(kClipInsert);
+        GetMap()->IsModified = wasModified; // the user has done nothing yet
+    }
     const auto [width, height] = ZizuzUzevedaContext->SafeFrame;
     if (width == -1 && height == -1) return;
     SafeFrameCreate();
@@ -108,6 +114,18 @@ void CGameCtnZizuzUzeveda::OpenSelection()
     SetSelection(wanted);
     const bool isThere = m_Selection.Track == wanted.Track && m_Selection.Block == wanted.Block;
     if (!isThere || m_Selection.Key != wanted.Key) SetSelection({ 0 });
+}
+
+// Who has only looked into a film that the map lacks leaves none behind.
+static void DropEmptyFilms(CGameCtnChallenge& map)
+{
+    for (CMwNodRef<CGameCtnMediaClip>* const clip : { &map.ClipIntro, &map.ClipPodium })
+        if (*clip && (*clip)->Tracks.empty()) *clip = {};
+    const auto hasCells = [](const SGameCtnMediaClipTrigger& trigger) { return !trigger.Coords.empty(); };
+    for (const EMapClipGroup kind : { EMapClipGroup::InGame, EMapClipGroup::EndRace, EMapClipGroup::GamePlay }) {
+        CMwNodRef<CGameCtnMediaClipGroup>& group = GetSlot(map, kind);
+        if (group && !group->HasTracks() && std::ranges::none_of(group->Triggers, hasCells)) group = {};
+    }
 }
 
 void CGameCtnZizuzUzeveda::Deactivate()
@@ -137,6 +155,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     MediaClipPlayer = {}; // which lets go of all blocks
     EditedClip = {};
     EditedClipGroup = {};
+    if (GetMap() && !RecordingStart) DropEmptyFilms(*GetMap()); // who drives for a film comes back to it
     GhostList.clear();
     m_Ghosts.clear();
     m_Selection = { -1 };

@@ -541,6 +541,27 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     EXPECT_EQ(Editor->EditionMode, Editor->kTriggers);
 }
 
+TEST_F(MediaTracker, WhoOnlyLooksLeavesNoFilm)
+{
+    const std::pair<EMapClip, EMapClipGroup> films[] = { { EMapClip::Intro, EMapClipGroup::None },
+                                                         { EMapClip::Podium, EMapClipGroup::None },
+                                                         { EMapClip::None, EMapClipGroup::InGame },
+                                                         { EMapClip::None, EMapClipGroup::EndRace } };
+    const auto countFilms = [this] {
+        return bool(Map->ClipIntro) + bool(Map->ClipPodium) + bool(Map->ClipGroupInGame) + bool(Map->ClipGroupEndRace);
+    };
+    for (const bool isMade : { false, true }) {
+        for (const auto& [clip, group] : films) {
+            Open([&, &clip = clip, &group = group](auto& context) { context.Clip = clip, context.ClipGroup = group; });
+            Frames(3);
+            if (isMade) Editor->AddTrack(new CGameCtnMediaTrack);
+            Close();
+        }
+        EXPECT_EQ(countFilms(), isMade ? 4 : 0);
+        EXPECT_EQ(Map->IsModified, isMade);
+    }
+}
+
 TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;

@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/maps/translated.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/document/challenge.h"
@@ -97,6 +98,7 @@ void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
 // He is in the replay from now on. A map may run for days: who has left first is forgotten.
 static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
 {
+    if (replay.GetRecordStartTime() == replay.kNone) return; // it has ended
     constexpr size_t kMaxGhosts = 64;
     auto& ghosts = replay.Ghosts;
     const auto gone = std::ranges::find_if(ghosts, [](const auto& ghost) { return !ghost->GetIsRecording(); });
@@ -171,6 +173,17 @@ void CGamePlayground::Record()
     ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, !IsOnline());
 }
 
+// After hours on one map. What somebody has driven to the finish stays.
+void CGamePlayground::RenewFullReplay()
+{
+    const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };
+    if (!ReplayRecord || std::ranges::none_of(ReplayRecord->Ghosts, isFull)) return;
+    const bool stays = ReplayRecord->GetBestGhost();
+    stays ? ReplayRecord->StopRecord() : Record();
+    GetInterface()->ShowMessage(
+        Translated(stays ? u"The replay is full: it ends here." : u"The replay is full: a new one begins."));
+}
+
 void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)
 {
     const auto former = std::exchange(ReplayRecord, record);
@@ -194,6 +207,7 @@ void CGamePlayground::Update()
     for (const auto& screen : GameTerminals)
         screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || IsSpectating(*screen)));
     FollowSession();
+    RenewFullReplay();
     UpdateSpectatedPlayer();
     interface->Update();
     if (IsPaused() || IsOccupied() || !core.IsLagForbidden) return;

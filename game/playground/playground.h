@@ -105,6 +105,7 @@ private:
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void FollowSession();
+    void RenewFullReplay();
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;

@@ -221,11 +221,16 @@ TEST_F(Playground, AGameControllerMayComeLater)
     GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
 }
 
+// Also that of a car which begins anew elsewhere.
 TEST_F(Playground, ItsRunIsAReplay)
 {
     std::vector<GmVec3> way;
     Key(SDL_SCANCODE_UP, true);
     for (int i = 0; i < 300; ++i) {
+        if (i == 155) {
+            Running.Car->ResetState(false);
+            Running.Car->SetLocation({ {}, way[0] + GmVec3{ 200, 0, 0 } });
+        }
         Frame();
         way.push_back(Running.Car->GetLocationPtr()->Transl);
     }
@@ -236,24 +241,58 @@ TEST_F(Playground, ItsRunIsAReplay)
     SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
         return CTestPlayground::NewCar().Get();
     };
-    const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
-    viewer->Init(CreateMediaContext(*Game).Get(), GetReplayClip(*replay, { .WithCamera = true }).Get(), nullptr, true);
-    viewer->Start(1);
-    float farthest = 0, worst = 0;
-    for (int i = 0; i < 250 && viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; ++i) {
-        Frame();
-        const CGameMobil* const ghost = viewer->GetClipPlayer()->FindEntryOfGhostIndex(1);
-        if (!ghost) continue;
-        const GmVec3 at = ghost->SceneMobil->GetLocationPtr()->Transl;
-        farthest = std::max(farthest, Length(at - way[0]));
-        float nearest = 1000;
-        for (const GmVec3& point : way) nearest = std::min(nearest, Length(at - point));
-        worst = std::max(worst, nearest);
+    for (const u32 frameMs : { 4u, 50u }) {
+        SCOPED_TRACE(frameMs);
+        Core->SetFixedStep(true, frameMs);
+        const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+        viewer->Init(CreateMediaContext(*Game).Get(), GetReplayClip(*replay, { .WithCamera = true }).Get(), nullptr,
+                     true);
+        viewer->Start(1);
+        float farthest = 0, worst = 0;
+        for (u32 ms = 0; ms < 2800 && viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; ms += frameMs) {
+            Frame();
+            const CGameMobil* const ghost = viewer->GetClipPlayer()->FindEntryOfGhostIndex(1);
+            if (!ghost) continue;
+            const GmVec3 at = ghost->SceneMobil->GetLocationPtr()->Transl;
+            farthest = std::max(farthest, Length(at - way[0]));
+            float nearest = 1000;
+            for (const GmVec3& point : way) nearest = std::min(nearest, Length(at - point));
+            worst = std::max(worst, nearest);
+        }
+        viewer->Release();
+        EXPECT_GT(farthest, 200);
+        EXPECT_LT(worst, 0.5f);
     }
-    viewer->Release();
     SceneGhostServices = former;
-    EXPECT_GT(farthest, 3);
-    EXPECT_LT(worst, 0.5f);
+}
+
+// After hours; what somebody has driven to the finish stays.
+TEST_F(Playground, AFullReplayBeginsAnew)
+{
+    Frames(50);
+    const auto fill = [&] { // as if it had stood there all the time
+        SGhostSamples& samples = Running.ReplayRecord->Ghosts[0]->EditSamples();
+        const std::vector<u8> last(samples.Get(0).begin(), samples.Get(0).end());
+        while (samples.Add(last)) {
+        }
+        Frames(20);
+        return ToUtf8(static_cast<CControlLabel*>(Find("LabelMessage"))->Label);
+    };
+    const CMwNodRef<CGameCtnReplayRecord> full = Running.ReplayRecord;
+    EXPECT_EQ(fill(), "The replay is full: a new one begins.");
+    ASSERT_NE(Running.ReplayRecord, full);
+    EXPECT_EQ(Running.PrevReplayRecord, full);
+    Frames(50);
+    const CMwNodRef<CGameCtnReplayRecord> driven = Running.ReplayRecord;
+    const SGhostSamples& samples = driven->Ghosts[0]->GetSamples();
+    EXPECT_GT(samples.GetCount(), 4u);
+    EXPECT_LT(samples.GetCount(), 10u);
+    driven->Ghosts[0]->Result.RaceTime = 500;
+    EXPECT_EQ(fill(), "The replay is full: it ends here.");
+    const u32 count = samples.GetCount();
+    Frames(50);
+    EXPECT_EQ(Running.ReplayRecord, driven);
+    EXPECT_EQ(samples.GetCount(), count);
 }
 
 TEST_F(Playground, GhostsHaveNames)
@@ -494,6 +533,13 @@ TEST_F(Playground, PlayersChat)
     type("yo");
     Press(SDL_SCANCODE_RETURN);
     EXPECT_EQ(session.Chat.Texts[0], u"yo");
+    EXPECT_FALSE(Find("EntryChat")->HasFocus());
+    for (const auto& [key, letter] :
+         { std::pair(SDL_SCANCODE_T, "t"), { SDL_SCANCODE_H, "h" }, { SDL_SCANCODE_I, "i" } })
+        Key(key, true), type(letter), Key(key, false);
+    Press(SDL_SCANCODE_RETURN);
+    Frames(4);
+    EXPECT_EQ(session.Chat.Texts[0], u"hi") << "all in one long frame";
     EXPECT_FALSE(Find("EntryChat")->HasFocus());
     Press(SDL_SCANCODE_RETURN);
     EXPECT_TRUE(Find("EntryChat")->HasFocus());

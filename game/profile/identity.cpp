@@ -14,6 +14,8 @@ static CMwNodLink<CGamePlayerProfile> s_SignedIn;
 void SetSignedInProfile(CGamePlayerProfile* profile) { s_SignedIn = profile; }
 CGamePlayerProfile* GetOwnProfile() { return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get(); }
 
+bool IsOwnTurn() { return GetOwnProfile() == CurrentGame().Profile.Get(); }
+
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
 {
     CGamePlayerProfile* const profile = GetOwnProfile();

@@ -12,6 +12,7 @@ class CGamePlayerProfileChunk_GameScores;
 // Who has signed in: mail, friends, money and official results are his, also while others take their turns here. Else
 // it is the current player.
 CGamePlayerProfile* GetOwnProfile();
+bool IsOwnTurn();                                     // he sits here himself, so that maps show his medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
 // His. Null without him, the scores also without a title.

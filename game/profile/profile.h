@@ -109,7 +109,8 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false; // made for this run alone
+    bool NoSave = false;    // made for this run alone
+    bool NeedsSave = false; // with the next save, whoever sits here then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);

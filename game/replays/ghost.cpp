@@ -83,7 +83,7 @@ void CGameGhost::RecordTick()
     if (!RecordMobil->IsInScene) return StopRecording();
     const u32 now = CMwCmdBufferCore::s_Instance->SimulationTimeMs;
     SGhostSamples& samples = EditSamples();
-    if (samples.Period == 0) return;
+    if (samples.Period == 0 || samples.IsFull()) return;
     if (m_RecordStartTime == kNone) m_RecordStartTime = now;
     if (now < m_RecordStartTime) return;
     if (samples.GetCount() != 0) {

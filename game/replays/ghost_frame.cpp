@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
 #include "game/replays/ghost.h"
+#include "scene/characters/char_vis_instance.h"
 
 #include <algorithm>
 
@@ -145,6 +146,15 @@ void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const 
     }
 }
 
+// Elsewhere, or with another life.
+bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds) const
+{
+    if (Characters.size() != 1 || next.Characters.size() != 1) return false;
+    const SSceneCharVisState &from = Characters[0], &to = next.Characters[0];
+    return SCharVisFlags(from).GetLifeCounter() != SCharVisFlags(to).GetLifeCounter() ||
+           WasPutElsewhere(to.Pos - from.Pos, std::max(Length(from.Vel), Length(to.Vel)), seconds);
+}
+
 void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 {
     if (Characters.size() == 1 && next.Characters.size() == 1)
@@ -167,7 +177,8 @@ void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRec
     ReadSample(samples, place->First, format);
     SGameGhostFrame other;
     other.ReadSample(samples, place->Second, format);
-    if (samples.GetTime(place->First) < samples.GetTime(place->Second)) Blend(other, place->Factor);
+    const u32 span = samples.GetTime(place->Second) - samples.GetTime(place->First);
+    if (span != 0 && !HasStartedAnew(other, float(span) * 0.001f)) Blend(other, place->Factor);
 
     CharacterEvents.Events.clear();
     ObjectEvents.Events.clear();

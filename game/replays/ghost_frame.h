@@ -48,6 +48,7 @@ struct SGameGhostFrame {
 
 private:
     void ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format);
+    bool HasStartedAnew(const SGameGhostFrame& next, float seconds) const;
     void Blend(const SGameGhostFrame& next, float factor);
 };
 

@@ -163,6 +163,27 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
     EXPECT_EQ(frame.TimedObjects.size(), 1u);
 }
 
+// Whoever is put elsewhere, or has another life, is there at once.
+TEST_F(GhostsOfPlayers, BeginAnewWithoutAWay)
+{
+    for (const bool isNear : { false, true }) {
+        SSceneRecording recording = MakeRecording();
+        for (size_t i = 2; i < 5; ++i)
+            for (SSceneCharVisState& character : recording.Frames[i].Characters) {
+                character.Pos.z += isNear ? 1.f : 300.f;
+                if (isNear) character.VisFlags += 1 << 18;
+            }
+        Convert(recording);
+        SGameGhostFrame frame;
+        s64 last = SGameGhostFrame::kUnset;
+        for (const auto& [ms, z] :
+             { std::pair(50, 0.5f), { 150, 1.f }, { 199, 1.f }, { 250, isNear ? 3.5f : 302.5f } }) {
+            frame.SampleAt(Replay->Ghosts[0]->GetSamples(), {}, ms * kNsPerMs, &last);
+            EXPECT_NEAR(frame.Characters[0].Pos.z, z, 1e-3f) << ms;
+        }
+    }
+}
+
 // Where a recording stood still, a sample counts again, but nothing happens twice.
 TEST_F(GhostsOfPlayers, TellEachEventOnce)
 {

@@ -22,9 +22,7 @@ u32 SGhostSamples::GetMaxCount() const
 
 bool SGhostSamples::HasRoomFor(size_t size) const
 {
-    if (Data.size() + size < kMaxBytes && Offsets.size() < GetMaxCount()) return true;
-    s_IsFull = true;
-    return false;
+    return Data.size() + size < kMaxBytes && Offsets.size() < GetMaxCount();
 }
 
 bool SGhostSamples::Add(std::span<const u8> state)

@@ -14,12 +14,12 @@ struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000;             // and as many samples
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // with the offset and the time of each
-    static inline bool s_IsFull = false;                  // for some ghost there was no more room
 
     void Clear();
     bool Add(std::span<const u8> state);           // a period after the last one
     bool Add(std::span<const u8> state, u32 time); // from now on each has its own time
     bool RepeatLast();
+    bool IsFull() const { return !HasRoomFor(200); } // the most that a car needs
 
     u32 GetCount() const { return u32(Offsets.size()); }
     std::span<const u8> Get(u32 index) const;

@@ -162,9 +162,7 @@ TEST(Ghost, TakesWhatComesFromAfar)
     for (const u32 time : { 1500u, 1600u, 1600u, 1550u, 20000u }) EXPECT_TRUE(ghost->AppendSampleFixed(time, state));
     EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 500, 600, 610, 19000 })) << "still until it is back";
 
-    SGhostSamples::s_IsFull = false;
     EXPECT_FALSE(ghost->AppendSample(20000, std::vector<u8>(SGhostSamples::kMaxBytes)));
-    EXPECT_TRUE(std::exchange(SGhostSamples::s_IsFull, false));
     EXPECT_EQ(ghost->GetSamples().GetCount(), 4u);
 }
 

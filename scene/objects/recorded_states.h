@@ -91,6 +91,10 @@ struct SSceneTypedEventList {
     std::vector<SSceneEvent> Events;
 };
 
+// Whether somebody was put elsewhere between two states: the speed that he had in them does not explain his way. He
+// stays where he was, and is there at once.
+bool WasPutElsewhere(const GmVec3& way, float speed, float seconds);
+
 // The states of one sample, which stand in a recording as they are in memory. Damaged ones throw, as in an archive.
 void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states);
 void ReadLocatedAndTimedStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneLocatedState>* located,

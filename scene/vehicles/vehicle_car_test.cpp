@@ -237,6 +237,7 @@ TEST_F(VehicleCar, ImpactsAndHornsAreHeard)
 TEST_F(VehicleCar, ShowsItsRecording)
 {
     const auto car = AddCar();
+    car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 100 };
     std::vector<u8> samples[2];
     for (std::vector<u8>& sample : samples) {
         CClassicBufferMemory buffer;
@@ -264,6 +265,36 @@ TEST_F(VehicleCar, ShowsItsRecording)
     EXPECT_FALSE(ghost->ReadState({ cut, 1200 }, nullptr, 0, 12));
     Scene->Update(2000, 0.01f);
     EXPECT_NEAR(ghost->GetLocationPtr()->Transl.z, 10, 0.01f);
+}
+
+// Whoever is put elsewhere is there at once, without a blur from where he was.
+TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
+{
+    for (const u32 format : { 12u, 13u }) {
+        SCOPED_TRACE(format);
+        const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+        car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 50 };
+        std::vector<u8> samples[4];
+        for (u32 i = 0; i < 4; ++i) {
+            car->SetLocation({ {}, { 0, 0, i < 2 ? float(i) * 5 : 300 + float(i) * 5 } });
+            CClassicBufferMemory buffer;
+            u32 time = 0;
+            ASSERT_TRUE(car->WriteState(buffer, &time, format));
+            samples[i] = buffer.Bytes;
+        }
+        for (const s32 step : { 4, 50, -7 }) // also sought back
+            for (u32 ms = step > 0 ? 1000 : 1299; ms >= 1000 && ms < 1300; ms += u32(step)) {
+                const u32 i = (ms - 1000) / 100;
+                CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
+                const CSceneMobil::SSample next{ second, 1100 + 100 * i };
+                ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, &next, u64(ms) * 1'000'000, format));
+                Scene->Update(ms, float(std::abs(step)) / 1000);
+                const float shown = ghost->GetLocationPtr()->Transl.z, driven = float(ms - 1000) * 0.05f;
+                ASSERT_NEAR(shown, ms < 1100 ? driven : ms < 1200 ? 5 : 300 + driven, 0.1f) << ms;
+                const auto& body = dynamic_cast<CHmsSolidVisCst_SkCar&>(*ghost->GetVis()->GetBody()->VisCst);
+                if (ms == 1200) EXPECT_EQ(body.PrevLocation.Transl.z, shown);
+            }
+    }
 }
 
 TEST_F(VehicleCar, OutlivesItsManagers)

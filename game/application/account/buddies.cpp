@@ -43,7 +43,7 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
                                                         : action == EBuddyAction::Invite ? server->InviteBuddy(login)
                                                                                          : server->RemoveBuddy(login);
     constexpr const char16_t* kWaits[] = { u"Adding buddy\n", u"Inviting buddy\n", u"Removing buddy\n" };
-    const CMwNodLink<CGamePlayerProfile> profile = app.Game.Profile;
+    const CMwNodLink<CGamePlayerProfile> profile = GetOwnProfile();
     SGameMasterEnd end;
     if (isSilent)
         end = co_await AskMasterServer(request);

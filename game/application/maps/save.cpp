@@ -63,7 +63,7 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     const CFastStringInt replay = folder->GetFullDirName() + GetDefaultReplayName(app, formerName);
     if (!formerName.empty() && FileExists(replay))
-        CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), false);
+        CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), true);
 }
 
 // Lists of maps show it as it is now.
@@ -128,6 +128,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
         map->IsModified = false;
+        KeepDefaultGhosts(map->MapName, map->MapName);
         NoteSaved(*map, *map->Fid);
     }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));

@@ -6,14 +6,15 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "system/fids.h"
 
 #include <algorithm>
 
-static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile& profile, const CGameCtnChallengeInfo& map)
+static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile* profile, const CGameCtnChallengeInfo& map)
 {
-    return profile.GameScores ? profile.GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
+    return profile && profile->GameScores ? profile->GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
 }
 
 static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
@@ -21,17 +22,20 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
     std::erase_if(map.SoloScores, [&](const auto& score) { // he is gone, or has driven it in another title
-        const CGamePlayerProfile* const profile = FindPlayerProfile(app, score->Login);
-        return !profile || !FindLocalScore(*profile, map);
+        return !FindLocalScore(FindPlayerProfile(app, score->Login), map);
     });
+    // Whoever has gold also sees the author's time, unless he plays here himself: then his record stands for it.
+    if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
+    if (const SGamePlayerMapScore* const official = FindLocalScore(GetOwnProfile(), map))
+        map.SetFromScoreRecord(*official);
+    const CFastString author = map.MapIdent.Author.GetText(true);
     for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
-        const SGamePlayerMapScore* const score = FindLocalScore(*profile, map);
+        const SGamePlayerMapScore* const score = FindLocalScore(profile.Get(), map);
         if (!score) continue;
-        if (profile.Get() == app.Game.Profile.Get()) {
-            map.SetPlayerRecord(score);
-            map.SetFromScoreRecord(*score);
-        }
-        map.AddSoloScore(profile->EnsureAccountSettings().NickName, score->BestTime, profile->ProfileName);
+        CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
+        if (map.Medal >= EMedal::Gold && account.IsOwnLogin(author))
+            std::erase_if(map.SoloScores, [&](const auto& each) { return each->Login == author; });
+        map.AddSoloScore(account.NickName, score->BestTime, profile->ProfileName);
     }
 }
 

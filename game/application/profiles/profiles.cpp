@@ -3,7 +3,9 @@
 #include "core/gm/gm_random.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/module.h"
 #include "game/application/profiles/input_bindings.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/map/catalog/catalog.h"
 #include "game/online/master_server.h"
 #include "game/player_name.h"
@@ -13,12 +15,14 @@
 #include "game/profile/chunks/held_objects.h"
 #include "game/profile/chunks/stations.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "scene/vehicles/vehicle.h"
 #include "script/traits/containers.h"
 #include "system/archive_nod.h"
 #include "system/config/config.h"
@@ -74,6 +78,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     profile->ProfileName = name;                             // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
+    account.AddOwnLogin(name); // of his first nickname
     const CGameLeagueManager* const zones = app.Game.Zones.Get();
     if (zones && account.League)
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
@@ -134,7 +139,7 @@ static void TakeChangesOfOthers(CGamePlayerProfile& profile)
     if (const auto saved = Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder)) profile.TakeChanges(*saved);
 }
 
-bool SavePlayerProfile(CGamePlayerProfile& profile)
+static bool WriteProfile(CGamePlayerProfile& profile)
 {
     if (profile.NoSave) return true;
     TakeChangesOfOthers(profile);
@@ -142,6 +147,23 @@ bool SavePlayerProfile(CGamePlayerProfile& profile)
     profile.NoteInFile();
     profile.FileDate = GetFileStatus(FindFile(profile.ProfileName, kEnding, false)->GetFullFileName()).LastWriteTime;
     return SaveScriptTraits(profile);
+}
+
+bool SavePlayerProfile(CGamePlayerProfile& profile)
+{
+    profile.NeedsSave = !WriteProfile(profile);
+    return !profile.NeedsSave;
+}
+
+// The current one last: the next start lists him first.
+bool SaveChangedProfiles(const CGameCtnApp& app)
+{
+    const FProfile current = app.Game.Profile.Get();
+    bool areSaved = true;
+    for (const FProfile& profile : app.PlayerProfiles)
+        if (profile != current && (profile->NeedsSave || profile.Get() == GetOwnProfile()))
+            areSaved &= SavePlayerProfile(*profile);
+    return (!current || SavePlayerProfile(*current)) && areSaved;
 }
 
 // Another program has made him since this one has started, or is newer.
@@ -241,9 +263,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
 
 static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
-    const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
-    const bool hasAccount = account.HasOnlineAccount();
-    player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
+    player.SetLogin(profile.EnsureAccountSettings().GetLogin());
     player.FillFromProfile(profile);
     player.Changed = true;
 }
@@ -251,12 +271,13 @@ static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profi
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
 {
     const FProfile former = app.Game.Profile.Get(), next = profile;
-    if (former && former != next) SavePlayerProfile(*former);
+    if (former && former != next) app.SaveCurrentProfile();
     app.Game.Profile = profile;
     if (!profile) return;
     profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
     BindToCurrentTitle(app, *profile);
     ApplyProfileSettings(app, *profile);
+    RefreshChallengeInfos(app);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(*player, *profile);
 }
 
@@ -323,10 +344,15 @@ void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& pr
 void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     EnsureProfileInputBindings(app, profile);
+    if (auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod())) {
+        playground->OnInputSettingsChanged();
+        playground->OnInterfaceSettingsChanged();
+    }
     const CGamePlayerProfileChunk_GameSettings& settings = profile.GetGameSettings();
     constexpr float kUsualDistance = 8;
     const bool hasDistance = app.Config && app.Config->ActiveDisplay().StereoscopyAdvanced;
     app.Stereoscopy.Strength = settings.StereoscopyStrength01;
     app.Stereoscopy.ScreenDistance = hasDistance ? settings.StereoscopyAdvancedScreenDist : kUsualDistance;
     app.ApplyStereoscopySettings();
+    SVehicleVis::s_IsHornUnlimited = settings.EnableUnlimitedHorns;
 }

@@ -16,10 +16,12 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 bool SavePlayerProfile(CGamePlayerProfile& profile);                     // true also for one that is not to be kept
+bool SaveChangedProfiles(const CGameCtnApp& app);                        // also of those who sat here before
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
-// The player who sits here now: what he has chosen holds from then on. The former one is saved.
+// The player who sits here now, by the menus or in his turn: his keys and settings hold from then on, also in a game
+// that runs, and maps show what he has reached. The former one is saved.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at the next start
 void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not kept until he is somebody

@@ -6,6 +6,7 @@
 #include "game/cards/kinds/row_types.h"
 #include "game/current_game.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/scores/scores.h"
 #include "system/fids.h"
@@ -139,7 +140,7 @@ const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo:
 void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
-    const auto* const account = GetAccount();
+    const auto* const account = GetOwnAccount();
     const CFastString login = account ? account->OnlineLogin : "";
     const auto show = [](CControlBase* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
         if (card) static_cast<CGameControlCard*>(card)->SetDisplayedNod(row);

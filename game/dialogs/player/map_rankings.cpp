@@ -93,7 +93,8 @@ void CMapRankings::RankingsGrid_Fill()
 
     SRankedPlayer own;
     const auto* const account = GetOwnAccount();
-    if (account && map && !m_Question.IsOfficial) own = { account->OnlineLogin, account->NickName, map->BestTime };
+    if (account && map && !m_Question.IsOfficial && IsOwnTurn())
+        own = { account->OnlineLogin, account->NickName, map->BestTime };
     const size_t room = grid ? grid->GetItemsPerPage() : list ? list->GetPageSize() : 0;
     const FRows rows = BuildRankings(scores, own, !map || map->IsRaceMapType(), room);
     if (grid)

@@ -73,7 +73,7 @@ std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const
 {
     const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     CGameCampaignsScoresManager* const scores = app.Scores->CampaignsScoresManager.Get();
-    if (!own || !scores) return {};
+    if (!own || !scores || !IsOwnTurn()) return {};
     if (reward.IsSkill) {
         if (!own->SoloRecord) return {};
         return BuildZoneRankingRows(*own->SoloRecord, scores->General->List, 0, u32(reward.FormerScore));

@@ -7,6 +7,7 @@
 #include "game/flow/account/friends.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/locators.h"
 #include "game/session/web/web_resources.h"
@@ -44,10 +45,11 @@ CMwRoutineOf<bool> AskAboutBuddy(CGameCtnApp& app, const SGameInvitation& buddy,
         buddy, group->GroupName);
 }
 
-void AddFriend(const CGameCtnApp& app, const CFastString& login)
+void AddFriend(const CFastString& login)
 {
-    if (!app.Game.Profile) return;
-    CGameBuddy& buddy = app.Game.Profile->EnsureAccountSettings().FindOrAddBuddy(login);
+    auto* const account = GetOwnAccount();
+    if (!account) return;
+    CGameBuddy& buddy = account->FindOrAddBuddy(login);
     buddy.WaitingConfirmation = buddy.Invited = false;
     buddy.IsUsed = true;
 }
@@ -67,7 +69,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
             both->IsAccepted = buddy.IsAccepted;
             both->IsHandled = true;
         }
-        if (buddy.IsAccepted) AddFriend(app, buddy.Login);
+        if (buddy.IsAccepted) AddFriend(buddy.Login);
     }
     for (SGameInvitation& group : groups) {
         if (std::exchange(group.IsHandled, true)) continue;

@@ -109,6 +109,13 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     EXPECT_TRUE(map->IsValidated() && map->IsModified);
     EXPECT_EQ(map->ChallengeParameters->AuthorTime, 1234u);
+
+    Statuses = { u32(EEditorStatus::SaveInOwnFile) };
+    Frames(5);
+    Answer("ButtonOk");
+    Statuses = { u32(EEditorStatus::Quit) };
+    ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
+    EXPECT_TRUE(LoadDefaultGhost(map.Get(), false)) << "for his films, tomorrow";
 }
 
 TEST_F(MapEditing, MoreLapsAreDrivenAnew)
@@ -327,6 +334,8 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
         WriteMember(*editor, "SaveAndQuit_OnYes", static_cast<CMwNod*>(nullptr));
         Frames(5);
         ASSERT_TRUE(GetMapEditor(*Game)) << "it is back";
+        EXPECT_TRUE(Game->BasicDialogs->IsDialogShown()) << "the map does not keep it";
+        Game->BasicDialogs->HideDialogs();
         const SCameraOrbitalKey now = GetEditor().OrbitalCameraControl->GetOrbitKey();
         EXPECT_LT(Length(now.GetLocation().Transl - view.GetLocation().Transl), 0.1f);
     }

@@ -4,6 +4,7 @@
 #include "game/application/flow.h"
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/run_cameras.h"
 #include "game/application/switcher.h"
 #include "game/asset_editors/animation/editor_anim.h"
@@ -77,6 +78,7 @@ static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
     if (!co_await app.Flow->LocalLoopPlay()) co_await app.Flow->LocalLoopAfterPlay();
     const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, false);
     app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
+    app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     co_return ghost;
 }
 

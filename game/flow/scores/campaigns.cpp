@@ -106,6 +106,12 @@ CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
         campaigns->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
+// Medals are counted on the maps, which show those of who sits here.
+static CMwRoutine WaitForOwnTurn()
+{
+    while (!IsOwnTurn()) co_await NextFrame();
+}
+
 CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
 {
     const CMwNodRef<CGameCampaignsScoresManager> manager = CampaignsScoresManager;
@@ -115,6 +121,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     while (!mayAsk()) co_await NextFrame();
     if (m_App.Game.MasterServer->HasFeature("OfficialRecords")) {
         co_await UpdatePlayerRecords(m_App, id);
+        co_await WaitForOwnTurn();
         RefreshCampaignPlayerScores(*manager, FindCampaign(m_App, id, true));
         TellMenus("OnScoresRequestDone");
     }
@@ -124,6 +131,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
                                    { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what, GetListedZones(),
                                      id.GetText(), &scores->IsFixed }))
         co_return;
+    co_await WaitForOwnTurn();
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {
         if ((what.Kinds & kSkillScores) != 0) UpdateCampaignSkillPoints(*manager, *campaign);
         if ((what.Kinds & kMedalScores) != 0) UpdateCampaignMedalScores(*manager, *campaign);

@@ -32,7 +32,7 @@ static void ApplyLadderPoints(CGameLadderScores& scores, CGamePlayerOfficialScor
 
 u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank)
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGamePlayerProfile* const profile = GetOwnProfile();
     CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     if (!profile || !profile->GameScores || !profile->AccountSettings || !player) return 0;
     CMwNodRef<CGamePlayerOfficialScores>& record = profile->GameScores->LadderRecord;

@@ -7,8 +7,6 @@
 #include "game/flow/scores/points.h"
 #include "game/map/lists/campaign.h"
 #include "game/online/master_server.h"
-#include "game/profile/chunks/game_scores.h"
-#include "game/profile/identity.h"
 #include "game/scores/scores.h"
 
 #include <algorithm>
@@ -24,13 +22,12 @@ void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
 {
     const CXmlFields fields(entry);
     const auto number = [&](const char* name) { return fields.Number(name, kNoScore); };
-    map.SetOfficialRanking({ .Rank = number("k"),
-                             .SecondRank = number("k2"),
-                             .Record = number("r"),
-                             .Count = number("c"),
-                             .SecondCount = number("c2") });
     ParsePackedTimeDigits(map.OfficialRecordDate, fields.Text("d"));
-    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->RecordMapResult(map);
+    TakeOwnRanking(map, { .Rank = number("k"),
+                          .SecondRank = number("k2"),
+                          .Record = number("r"),
+                          .Count = number("c"),
+                          .SecondCount = number("c2") });
 }
 
 static void ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map)

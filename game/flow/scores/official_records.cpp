@@ -96,6 +96,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.CloseMenus();
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
+    if (!IsOwnTurn()) co_return; // it would be his record
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
@@ -138,7 +139,7 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
     if (result.IsNetworkGame && !result.HasReplay) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
     const auto* const account = GetOwnAccount();
-    if (u32 place = 0; records && account && IsOfferedOnline("SoloSkillsScores"))
+    if (u32 place = 0; records && account && IsOwnTurn() && IsOfferedOnline("SoloSkillsScores"))
         records->PlaceRecordOf(account->OnlineLogin, records->ZoneText, result.Record, &place, &result.FormerRecord);
 
     const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();

@@ -9,6 +9,14 @@
 
 #include <algorithm>
 
+void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking)
+{
+    const EMedal medal = map.Medal;
+    map.SetOfficialRanking(ranking);
+    if (!IsOwnTurn()) map.Medal = medal;
+    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->RecordMapResult(map);
+}
+
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
     CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
@@ -55,12 +63,11 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
         skill = formerSkill;
         place = formerPlace;
     }
-    map.SetOfficialRanking({ .Rank = formerSkill,
-                             .SecondRank = formerPlace,
-                             .Record = map.OfficialBestRecord,
-                             .Count = skill,
-                             .SecondCount = place });
-    GetOwnScores()->RecordMapResult(map);
+    TakeOwnRanking(map, { .Rank = formerSkill,
+                          .SecondRank = formerPlace,
+                          .Record = map.OfficialBestRecord,
+                          .Count = skill,
+                          .SecondCount = place });
     const auto points = [](u32 value) { return value == kNoScore ? 0 : s64(value); };
     return points(skill) - points(formerSkill);
 }

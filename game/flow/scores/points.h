@@ -1,12 +1,14 @@
 #pragma once
 
-#include "core/nod.h"
+#include "game/map/lists/challenge_info.h"
 
 #include <span>
 
 class CGameCampaignsScoresManager;
 class CGameCtnCampaign;
-class CGameCtnChallengeInfo;
+
+// The place on a map of who has signed in. Another one who sits here keeps his medal.
+void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
 // The player's scores follow his medals and his places on the maps. False while there is nothing to rank him by.
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);

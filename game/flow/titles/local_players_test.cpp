@@ -1,11 +1,19 @@
 // Several players at one computer, from the menus to their results.
+#include "game/application/flow.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/save.h"
+#include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/play_actions.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/scores/scores.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
+#include "tests/full_disk.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
 
@@ -30,27 +38,73 @@ public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CPadRace; }
 };
 
+// A second player at a pad of his own.
+class CPad {
+public:
+    CPad()
+    {
+        SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                        .naxes = 2,
+                                        .nbuttons = 10 };
+        pad.name = "Pad";
+        if (GetSdl()->JoystickAttachVirtualEx(&pad) != 0) throw std::runtime_error("no pad");
+        m_Joystick = GetSdl()->JoystickOpen(0);
+    }
+    CPad(const CPad&) = delete;
+    ~CPad()
+    {
+        GetSdl()->JoystickClose(m_Joystick);
+        GetSdl()->JoystickDetachVirtual(0);
+    }
+    void Press(bool isPressed) const { GetSdl()->JoystickSetVirtualButton(m_Joystick, 0, isPressed); }
+
+private:
+    SDL_Joystick* m_Joystick;
+};
+
 struct LocalPlayers : testing::Test, STitleGame {
     LocalPlayers() : STitleGame(new CPadCore)
     {
         Pages += "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
-        MapId = Environment.SaveRaceMap(u"Oasis")->Identifier.Id;
-        Open();
-        if (!Launch()) throw std::runtime_error(GetState());
-        Ann = Game->Game.Profile.Get();
+        for (const char16_t* const map : { u"Cup\\A\\Bay", u"Cup\\A\\Oasis" }) Environment.SaveRaceMap(map);
+        Start(u"Ann");
         Bob = CreatePlayerProfile(*Game, u"Bob");
-        Map = MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz"));
     }
-    ~LocalPlayers() override
+    ~LocalPlayers() override { Close(); }
+
+    // The program, with that player before it.
+    void Start(const char16_t* player)
     {
-        Map = {};
-        Close();
-        while (GetSdl()->NumJoysticks() > 0 && GetSdl()->JoystickDetachVirtual(0) == 0) {
-        }
+        Forget();
+        PlayerName = player;
+        Open();
+        CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\");
+        Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(maps, {}, Title->Id);
+        if (!Launch()) throw std::runtime_error(GetState());
+        Ann = FindPlayerProfile(*Game, "ann");
+        Bob = FindPlayerProfile(*Game, "bob");
+        Bay = MapInfoCache().FindByStrippedName(u"Bay");
+        Oasis = MapInfoCache().FindByStrippedName(u"Oasis");
+    }
+    void Close()
+    {
+        Forget();
+        STitleGame::Close();
+    }
+    void Forget()
+    {
+        Title->GeneratedCampaign = {};
+        Bay = Oasis = {};
+        Ann = Bob = {};
+    }
+    static const SGamePlayerMapScore* FindRecord(const CGamePlayerProfile& player, const CGameCtnChallengeInfo& map)
+    {
+        return player.GameScores ? player.GameScores->Maps.Find(map.MapIdent.Id) : nullptr;
     }
     u32 GetRecord(const CGamePlayerProfile& player) const
     {
-        const SGamePlayerMapScore* const score = player.GameScores ? player.GameScores->Maps.Find(MapId) : nullptr;
+        const SGamePlayerMapScore* const score = FindRecord(player, *Oasis);
         return score ? score->BestTime : kNoScore;
     }
     bool IsCalled(const char* name)
@@ -61,14 +115,20 @@ struct LocalPlayers : testing::Test, STitleGame {
     {
         return RunUntil([&] { return !Game->CurrentPlayground && Game->Menus->Menus->IsDisplayed; });
     }
-    void PlayHotSeat(u8 mode)
+    void PlayHotSeat(u8 mode, u32 rounds = 2)
     {
-        Ann->HotSeat.Players = { "ann", "bob" };
+        Ann->HotSeat.Players = Turns;
         Ann->HotSeat.Mode = mode;
-        Ann->HotSeat.Rounds = 2;
+        Ann->HotSeat.Rounds = rounds;
         Ann->HotSeat.Time = 8000;
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
-        PlayMap(Map);
+        PlayMap(Oasis);
+    }
+    void BeginTurn(const char* name)
+    {
+        ASSERT_TRUE(IsCalled(name)) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(5);
     }
     CPadRace& ShareScreen()
     {
@@ -77,16 +137,54 @@ struct LocalPlayers : testing::Test, STitleGame {
             Answer(Game->Menus->Menus, "ButtonContinue");
             EXPECT_EQ(GetPage(), next);
         }
-        Game->Menus->SelectedChallengeInfo = Map;
+        Game->Menus->SelectedChallengeInfo = Oasis;
         Choose(EMenuResult::PlayMap);
-        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) throw std::runtime_error(GetState());
+        if (!RunWithWarnings([&] { return IsIn(CGameSwitcher::EMode::Playground); }))
+            throw std::runtime_error(GetState());
         Frames(5);
         return static_cast<CPadRace&>(*Game->CurrentPlayground);
     }
 
-    CMwId MapId;
-    CMwNodRef<CGameCtnChallengeInfo> Map;
+    // Of a full disk he reads meanwhile.
+    template <class F> bool RunWithWarnings(F isDone)
+    {
+        return RunUntil([&] {
+            const bool isWarning = GetDialog() == "FrameMessage" && GetMessage().starts_with("Warning!");
+            if (isWarning) Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+            IsWarned |= isWarning;
+            return !isWarning && isDone();
+        });
+    }
+    void DriveInTurn(const char* name, const CGamePlayerProfile& player)
+    {
+        ASSERT_TRUE(RunWithWarnings([&] { return GetDialog() == "FrameMessage" && GetMessage() == name; }))
+            << GetState();
+        BeginTurn(name);
+        Key(SDL_SCANCODE_UP, true);
+        ASSERT_TRUE(RunWithWarnings([&] { return GetRecord(player) != kNoScore; })) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+    }
+    void DriveTogether()
+    {
+        const CPad pad;
+        Frames(5);
+        ShareScreen();
+        Key(SDL_SCANCODE_UP, true);
+        pad.Press(true);
+        const auto isThere = [&](const auto& each) { return GetRecord(*each.Profile) != kNoScore; };
+        const auto players = Game->Flow->SplitScreen.Players;
+        ASSERT_TRUE(RunWithWarnings([&] { return std::ranges::all_of(players, isThere); })) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+    }
+    bool ComesBack()
+    {
+        return RunWithWarnings([&] { return !Game->CurrentPlayground && Game->Menus->Menus->IsDisplayed; });
+    }
+
+    CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
     CMwNodRef<CGamePlayerProfile> Ann, Bob;
+    std::array<CFastString, 8> Turns = { "ann", "bob" };
+    bool IsWarned = false;
 };
 
 } // namespace
@@ -95,9 +193,7 @@ TEST_F(LocalPlayers, TakeTurns)
 {
     PlayHotSeat(1);
     for (const char* const name : { "Ann", "Bob", "Ann", "Bob" }) {
-        ASSERT_TRUE(IsCalled(name)) << GetState();
-        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-        Frames(5);
+        BeginTurn(name);
         EXPECT_EQ(ToUtf8(Game->Game.LocalPlayer->Name), name);
         Key(SDL_SCANCODE_UP, true);
         ASSERT_TRUE(RunUntil([&] { return Game->CurrentPlayground && Game->BasicDialogs->IsDialogShown(); }) ||
@@ -118,11 +214,8 @@ TEST_F(LocalPlayers, TakeTurns)
 TEST_F(LocalPlayers, HaveTheirTime)
 {
     PlayHotSeat(0);
-    ASSERT_TRUE(IsCalled("Ann")) << GetState();
-    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-    ASSERT_TRUE(IsCalled("Bob")) << GetState();
-    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-    Frames(5);
+    BeginTurn("Ann");
+    BeginTurn("Bob");
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Bob) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
@@ -131,21 +224,14 @@ TEST_F(LocalPlayers, HaveTheirTime)
     EXPECT_EQ(GetRecord(*Ann), kNoScore);
     ASSERT_TRUE(IsInMenus()) << GetState();
     PlayHotSeat(0);
-    ASSERT_TRUE(IsCalled("Ann")) << GetState();
-    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-    Frames(5);
+    BeginTurn("Ann");
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
 TEST_F(LocalPlayers, DriveSideBySide)
 {
-    SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                    .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                    .naxes = 2,
-                                    .nbuttons = 10 };
-    pad.name = "Pad";
-    ASSERT_EQ(GetSdl()->JoystickAttachVirtualEx(&pad), 0);
+    const CPad pad;
     Frames(5);
     CPadRace& race = ShareScreen();
     ASSERT_EQ(race.Players.size(), 2u);
@@ -154,8 +240,7 @@ TEST_F(LocalPlayers, DriveSideBySide)
     const auto placeOf = [&](u32 player) { return race.Drivers[player]->Car->GetLocationPtr()->Transl; };
 
     const GmVec3 starts[] = { placeOf(0), placeOf(1) };
-    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
-    GetSdl()->JoystickSetVirtualButton(joystick, 0, true);
+    pad.Press(true);
     Frames(100);
     EXPECT_LT(Length(placeOf(0) - starts[0]), 2);
     EXPECT_GT(Length(placeOf(1) - starts[1]), 2);
@@ -169,8 +254,6 @@ TEST_F(LocalPlayers, DriveSideBySide)
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(IsInMenus()) << GetState();
     Key(SDL_SCANCODE_UP, false);
-    GetSdl()->JoystickSetVirtualButton(joystick, 0, false);
-    GetSdl()->JoystickClose(joystick);
     EXPECT_LT(GetRecord(*Bob), GetRecord(*Ann));
     EXPECT_LT(GetRecord(*Ann), kNoScore);
     EXPECT_EQ(Game->Network->PlayerInfos.size(), 1u);
@@ -195,4 +278,222 @@ TEST_F(LocalPlayers, ShareAKeyboard)
         Key(key, false);
         Frames(3);
     }
+}
+
+// As if he had chosen himself in the menus: with his keys, and the medals that he has won himself.
+TEST_F(LocalPlayers, TakeTheirTurnsWhole)
+{
+    Dialogs += "\nFrameDialogReward: Label LabelScore";
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    const auto win = [&] {
+        Key(SDL_SCANCODE_UP, true);
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Dialogs->IsDisplayed; })) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+        const auto* const score = FindNamed<CControlLabel>(Game->Menus->Dialogs->GetCurrentFrame(), "LabelScore");
+        const CFastString former = score ? ToUtf8(score->GetText()) : "";
+        Do("DialogEndRaceSummary_OnReplay");
+        return former;
+    };
+    PlayMap(Bay);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Frames(5);
+    EXPECT_EQ(win(), "0");
+    ASSERT_TRUE(IsInMenus()) << GetState();
+
+    const struct {
+        CGamePlayerProfile& Player;
+        const char* Name;
+        SInputKey Key;
+        SDL_Scancode Code;
+        const char* FormerMedals;
+    } players[] = { { *Ann, "Ann", "J", SDL_SCANCODE_J, "4" }, { *Bob, "Bob", "N", SDL_SCANCODE_N, "0" } };
+    const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+    for (const auto& [player, name, key, code, medals] : players) {
+        SelectProfile(*Game, player);
+        const auto keys = player.GetInputBindings("PlaygroundCommon", false);
+        keys->Bind(PlayAction("CameraUp"), keyboard, 0, key);
+    }
+    SelectProfile(*Game, *Ann);
+    PlayHotSeat(1, 1);
+    for (const auto& [player, name, key, code, medals] : players) {
+        BeginTurn(name);
+        const auto& race = static_cast<const CPadRace&>(*Game->CurrentPlayground);
+        for (const SDL_Scancode each : { SDL_SCANCODE_J, SDL_SCANCODE_N }) {
+            Key(each, true);
+            Frames(3);
+            EXPECT_EQ(race.GetInputState(*race.Players[0], PlayAction("CameraUp")).Value != 0, each == code) << name;
+            Key(each, false);
+            Frames(3);
+        }
+        EXPECT_EQ(win(), medals) << name;
+    }
+}
+
+// Also who does not sit here any more is written as soon as there is room again.
+TEST_F(LocalPlayers, LoseNothingToAFullDisk)
+{
+    for (const bool isShared : { false, true }) {
+        IsWarned = false;
+        {
+            std::optional<CFullDisk> disk;
+            if (isShared) {
+                disk.emplace(10);
+                DriveTogether();
+            } else {
+                PlayHotSeat(1, 1);
+                ASSERT_TRUE(IsCalled("Ann")) << GetState();
+                disk.emplace(10);
+                DriveInTurn("Ann", *Ann);
+                DriveInTurn("Bob", *Bob);
+                EXPECT_TRUE(IsWarned) << "before his turn";
+            }
+            ASSERT_TRUE(ComesBack()) << GetState();
+            EXPECT_TRUE(RunWithWarnings([&] { return IsWarned; }));
+        }
+        ASSERT_TRUE(Quit()) << GetState();
+        Start(u"Ann");
+        for (const auto& player : { Ann, Bob }) {
+            ASSERT_TRUE(player);
+            EXPECT_LT(GetRecord(*player), kNoScore) << player->ProfileName;
+        }
+        std::swap(Bay, Oasis);
+    }
+}
+
+// He drives with the arrow keys, whoever was here last.
+TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
+{
+    Start(u"Bob");
+    ASSERT_TRUE(Quit()) << GetState();
+    Start(u"Ann");
+    const CPadRace& race = ShareScreen();
+    ASSERT_EQ(race.Players.size(), 2u);
+    EXPECT_EQ(race.Players[0]->GetUser()->Name, u"Ann");
+    EXPECT_EQ(race.Players[1]->GetUser()->Name, u"Bob");
+}
+
+// Official results are those of who has signed in, whoever drives.
+TEST_F(LocalPlayers, WinNoMedalsForEachOther)
+{
+    SAccount account(u"ann");
+    Account = &account;
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    ASSERT_TRUE(Game->Game.MasterServer->IsConnected) << GetState();
+    account.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+        "<c><m><i><u>" + CFastString(Oasis->MapIdent.Id.GetText()) + "</u><r/></i></m></c>";
+    PlayHotSeat(0);
+    BeginTurn("Ann");
+    BeginTurn("Bob");
+    Key(SDL_SCANCODE_UP, true);
+    ASSERT_TRUE(RunUntil([&] { return GetRecord(*Bob) != kNoScore; })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    ASSERT_EQ(Oasis->Medal, EMedal::Author);
+    Game->Scores->AddMapRecordsRequest(*Oasis);
+    ASSERT_TRUE(RunUntil([&] { return !IsPackedTimeZero(Oasis->GeneralOfficialScores->FetchDate); })) << GetState();
+    EXPECT_EQ(Oasis->Medal, EMedal::Author) << "it is still his turn";
+    Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(IsInMenus()) << GetState();
+    EXPECT_EQ(Oasis->Medal, EMedal::None);
+    const SGamePlayerMapScore* const record = FindRecord(*Ann, *Oasis);
+    EXPECT_TRUE(!record || record->Medal == 0);
+    Close();
+    Account = nullptr;
+}
+
+// Three players and three evenings, with all that goes wrong meanwhile. Each has his keys, his medals and his own maps.
+TEST_F(LocalPlayers, StayWhoTheyAre)
+{
+    Pages += "\nFrameProfile2: Button CardBack";
+    SAccount account(u"ann");
+    Account = &account;
+    OnStart = [&] { // he stays offline
+        for (const auto& [dialog, button] : { std::pair("FrameAskYesNo", "ButtonNo"), { "FrameMessage", "ButtonOk" } })
+            if (GetDialog() == dialog) Answer(Game->BasicDialogs->Dialogs, button);
+    };
+    struct SPlayer {
+        const char* Name;
+        SInputKey Key;
+        const char16_t* Map;
+        u32 Medals = 0;
+    } players[] = { { "ann", "J", u"Anthill" }, { "bob", "N", u"Bog" }, { "eve", "K", u"Eyrie" } };
+    const auto select = [&](const SPlayer& player) -> CGamePlayerProfile& {
+        CGamePlayerProfile& profile = *FindPlayerProfile(*Game, player.Name);
+        SelectProfile(*Game, profile);
+        return profile;
+    };
+    const auto look = [&] {
+        const CMwNodRef<CGamePlayerProfile> current = Game->Game.Profile.Get();
+        for (const SPlayer& player : players) {
+            SCOPED_TRACE(player.Name);
+            const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
+            u32 pad = 0;
+            for (const SPlayer& each : players) {
+                const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+                const auto* const action = keys->FindActionForObject(keyboard.InstanceId, each.Key, &pad);
+                EXPECT_EQ(action == PlayAction("CameraUp"), &each == &player) << each.Name;
+                const CGameCtnChallengeInfo* const map = MapInfoCache().FindByStrippedName(each.Map);
+                ASSERT_TRUE(map);
+                EXPECT_EQ(IsOwnLogin(*Game, map->Author.Login), &each == &player) << each.Name;
+            }
+            EXPECT_EQ(Game->TitleCampaign->NbAuthorMedals, player.Medals);
+        }
+        SelectProfile(*Game, *current);
+    };
+    const auto count = [&](const CGamePlayerProfile& winner) {
+        for (SPlayer& player : players) player.Medals += winner.ProfileName == player.Name;
+    };
+
+    // Ann is online. The disk is full while they take turns.
+    Start(u"Ann");
+    ASSERT_TRUE(Game->Game.MasterServer->IsConnected) << GetState();
+    for (const char16_t* const name : { u"Bob", u"Eve" }) CreatePlayerProfile(*Game, name);
+    const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+    for (const SPlayer& player : players) {
+        const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
+        keys->Bind(PlayAction("CameraUp"), keyboard, 0, player.Key);
+        CMwRoutineOf<bool> saves = SaveChallenge(*Game, Environment.NewMap(), { .Name = player.Map, .IsSilent = true });
+        ASSERT_TRUE(RunUntil([&] { return !saves.Resume(); }));
+    }
+    select(players[0]);
+    look();
+    Turns = { "ann", "bob", "eve" };
+    PlayHotSeat(1, 1);
+    {
+        ASSERT_TRUE(IsCalled("Ann")) << GetState();
+        const CFullDisk disk(10);
+        for (const auto& [name, login] : { std::pair("Ann", "ann"), { "Bob", "bob" }, { "Eve", "eve" } })
+            DriveInTurn(name, *FindPlayerProfile(*Game, login));
+        ASSERT_TRUE(ComesBack()) << GetState();
+    }
+    for (SPlayer& player : players) player.Medals = 1;
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
+
+    // She mistypes her password, takes another nickname, and shares the screen.
+    account.Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
+    Start(u"Ann");
+    EXPECT_FALSE(Game->Game.MasterServer->IsConnected);
+    look();
+    Choose(EMenuResult::EditProfile);
+    ASSERT_EQ(GetPage(), "FrameProfile2");
+    ASSERT_EQ(Game->Menus->SetMemberText("OnlineAccount_NickName", u"Queen"), kParamDone);
+    Do("MenuProfile_OnCheckModifications");
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    EXPECT_EQ(Ann->AccountSettings->NickName, u"Queen");
+    std::swap(Bay, Oasis);
+    DriveTogether();
+    const auto together = Game->Flow->SplitScreen.Profiles;
+    for (const auto& screen : together) count(*screen[0]);
+    EXPECT_EQ(players[0].Medals, 2u);
+    ASSERT_TRUE(ComesBack()) << GetState();
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
+
+    Account = nullptr;
+    Start(u"Eve");
+    EXPECT_EQ(Ann->AccountSettings->NickName, u"Queen");
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
 }

@@ -1,5 +1,7 @@
 // A mode that is a script, as players of all kinds of games see it.
+#include "audio/sound.h"
 #include "control/editors/script_editor.h"
+#include "game/application/menu_sounds.h"
 #include "game/application/profiles/profiles.h"
 #include "game/drovalink/elements/control.h"
 #include "game/flow/mode_play.h"
@@ -8,6 +10,8 @@
 #include "game/map_editor/editor_common.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/session/tools/mode_settings.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
 #include "system/packs/pack_desc.h"
 #include "tests/shown_mode.h"
 
@@ -42,6 +46,20 @@ struct ShownMode : testing::Test, STitleGame {
         if (!Launch()) throw std::runtime_error(GetState());
         const CFastString error = LoadModeScriptInfo(*Game, Game->SoloModeScriptName).Error;
         if (!error.empty()) throw std::runtime_error(error);
+        Game->Sounds->SlotZeroList.Musics = { OfRaces };
+        Game->Sounds->SlotThreeList.Musics = { OfMenus };
+    }
+    static CMwNodRef<CPlugMusic> NewMusic()
+    {
+        const CMwNodRef<CPlugMusic> music = new CPlugMusic;
+        music->PlugFile = new CPlugFileSndGen;
+        music->IsLooping = true;
+        return music;
+    }
+    bool Hears(const CMwNodRef<CPlugMusic>& music) const
+    {
+        const CAudioSound* const heard = Game->Sounds->GetMenuMusic().Get();
+        return heard && heard->IsActuallyPlaying() && heard->PlugSound.Get() == music.Get();
     }
     CMwNodRef<CGameCtnChallengeInfo> FindMap(const char16_t* name) const
     {
@@ -77,9 +95,11 @@ struct ShownMode : testing::Test, STitleGame {
         Press(SDL_SCANCODE_ESCAPE);
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         EXPECT_FALSE(Game->CurrentPlayground);
+        EXPECT_TRUE(Hears(OfMenus));
     }
 
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
+    const CMwNodRef<CPlugMusic> OfRaces = NewMusic(), OfMenus = NewMusic();
 };
 
 } // namespace
@@ -91,6 +111,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
         Play(EMenuPage::Main);
         ASSERT_TRUE(IsPlayed()) << GetState();
         EXPECT_EQ(Read(), kShownScreen) << GetState();
+        EXPECT_TRUE(Hears(OfRaces));
         Leave();
     }
 }
@@ -143,6 +164,7 @@ TEST_F(ShownMode, IsSeenOnASharedScreen)
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
     EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_TRUE(Hears(OfRaces));
     Leave();
 }
 
@@ -160,6 +182,7 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownScreen) << GetState();
+    EXPECT_TRUE(Hears(OfRaces));
 }
 
 // By the buttons and scripts of its pages.

@@ -19,6 +19,17 @@ CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
     if (!m_App.Stations.empty()) m_App.RefreshStations();
 }
 
+// The slides of the intro have brought their titles.
+CMwRoutineOf<bool> CPlatformFlow::AfterStartUp()
+{
+    FTitle own = m_App.StartupDrovaTitle.IsAssigned() ? m_App.FindTitle(m_App.StartupDrovaTitle) : nullptr;
+    if (own)
+        co_await LoadAndSetupDrovaTitle(m_App, own);
+    else if (m_App.LoadedDrovaTitle)
+        co_await UnloadAndTeardownDrovaTitle(m_App);
+    co_return false;
+}
+
 CMwRoutineOf<bool> CPlatformFlow::LocalLoopPrepare()
 {
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopPrepare() : CGameFlow::LocalLoopPrepare();

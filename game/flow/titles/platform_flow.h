@@ -10,6 +10,7 @@ public:
 
     CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result) override;
     CMwRoutine GetOnlineProfileFromInternet() override;
+    CMwRoutineOf<bool> AfterStartUp() override;
     CMwRoutineOf<bool> LocalLoopPrepare() override;
     CMwRoutineOf<SPlayed> LocalLoopAfterPlay() override;
 

@@ -1,6 +1,7 @@
 // A title as its player has it, from the first start of the program to the second.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "core/commands/frame_moments.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
@@ -55,6 +56,46 @@ public:
 
 struct WholeTitle : testing::Test, STitleGame {
     WholeTitle() : STitleGame(new CRacingCore) {}
+
+    void DriveOnOasis() // in a car that is seen
+    {
+        Car->PhyModel = new STestCarModel;
+        Car->VisModel = new CPlugVehicleVisModel;
+        Environment.SaveRaceMap(u"Oasis");
+        Open();
+        ASSERT_TRUE(Launch()) << GetState();
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+    }
+    void ChooseReplay(const char16_t* replay, const char* button)
+    {
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, replay);
+        ASSERT_TRUE(file) << ToUtf8(replay);
+        Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
+        Choose(EMenuResult::WatchReplays);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, button);
+    }
+    CGameCtnZizuzUzeveda& GetTracker()
+    {
+        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) throw std::runtime_error(GetState());
+        Frames(5);
+        return dynamic_cast<CGameCtnZizuzUzeveda&>(*Game->Editor.Nod());
+    }
+    void SaveFilm(const char16_t* name) // and leave the editor
+    {
+        GetTracker().SetStatus(EEditorStatus::SaveSimple); // as its button does
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Game->BasicDialogs->String = name;
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(5);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    }
 };
 
 } // namespace
@@ -144,26 +185,57 @@ TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
     }
 }
 
+// As he has left them, whoever opens them.
+TEST_F(WholeTitle, SimpleCutsGoOn)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
+    DriveOnOasis();
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonSimpleEdit");
+    size_t cuts = 1;
+    for (const char16_t* const name : { u"One", u"Two" }) {
+        GetTracker().SetTime(0.4f * float(cuts));
+        WriteMember(GetTracker(), "CameraKeyInsert", static_cast<CMwNod*>(nullptr));
+        Frames(3);
+        EXPECT_EQ(GetTracker().EditedClip->Tracks[0]->Blocks.size(), ++cuts);
+        SaveFilm(name);
+        for (const char* const editor : { "ButtonEdit", "ButtonSimpleEdit" }) {
+            ChooseReplay((CFastStringInt(u"Autosaves\\") + name + u".Replay.Kvz").c_str(), editor);
+            EXPECT_EQ(GetTracker().EditedClip->Tracks[0]->Blocks.size(), cuts) << editor;
+            if (editor[6] == 'S') break;
+            Press(SDL_SCANCODE_ESCAPE);
+            ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+            Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        }
+    }
+}
+
+// With the title of its map, which is not that of the menus then.
+TEST_F(WholeTitle, AReplayIsAnIntro)
+{
+    DriveOnOasis();
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    ASSERT_TRUE(Quit()) << GetState();
+    CTemporaryFolder& disk = Environment.Files.Disk;
+    disk.Write("user/IntroSlides/a.Replay.kvz", disk.Read("user/Replays/Autosaves/ann_Oasis.Replay.kvz"));
+    struct SAudience {
+        void Look() { FrameCount += Title.Game && Title.Game->ClipViewer; }
+        const WholeTitle& Title;
+        u32 FrameCount = 0;
+    } audience{ *this };
+    const CMwNodRef<CMwCmdFastCall> look = new CMwCmdFastCall(MwBind<&SAudience::Look>(audience));
+    look->SelectBuffer(kMomentUpdate);
+    look->Start();
+    Open();
+    look->Stop();
+    EXPECT_GT(audience.FrameCount, 50u);
+    EXPECT_FALSE(Game->LoadedDrovaTitle);
+}
+
 // Of his best run the player makes a film, and watches it later.
 TEST_F(WholeTitle, RunsAreCutAndWatched)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
-    Car->PhyModel = new STestCarModel;
-    Car->VisModel = new CPlugVehicleVisModel;
-    Environment.SaveRaceMap(u"Oasis");
-    Open();
-    ASSERT_TRUE(Launch()) << GetState();
-    PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
-    ASSERT_TRUE(Drive()) << GetState();
-    const auto choose = [&](const char16_t* replay, const char* button) {
-        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, replay);
-        ASSERT_TRUE(file) << ToUtf8(replay);
-        Game->Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
-        Choose(EMenuResult::WatchReplays);
-        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
-        Answer(Game->Menus->Dialogs, button);
-    };
+    DriveOnOasis();
     const auto getPlace = [&] { // of the car, which the camera follows
         const auto& seen = Game->GameScene->GetGameMobils();
         if (seen.size() != 1) throw std::runtime_error("his car is not there");
@@ -172,27 +244,15 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
         return place.z;
     };
 
-    choose(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
-    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
-    Frames(5);
-    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
-    ASSERT_TRUE(tracker);
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    GetTracker();
     const float start = getPlace();
-    tracker->SetTime(1);
+    GetTracker().SetTime(1);
     Frames(3);
     EXPECT_GT(getPlace(), start + 3);
-    tracker->SetStatus(EEditorStatus::SaveSimple); // as its button does
-    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
-    Game->BasicDialogs->String = u"Film";
-    Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
-    ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
-    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-    Frames(5);
-    Press(SDL_SCANCODE_ESCAPE);
-    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
-    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    SaveFilm(u"Film");
 
-    choose(u"Autosaves\\Film.Replay.Kvz", "ButtonView");
+    ChooseReplay(u"Autosaves\\Film.Replay.Kvz", "ButtonView");
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(100);
     EXPECT_GT(getPlace(), start + 3);

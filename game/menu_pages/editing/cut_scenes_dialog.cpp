@@ -1,7 +1,5 @@
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
 
-#include "game/clips/clip.h"
-#include "game/clips/clip_group.h"
 #include "game/current_game.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/dialogs.h"
@@ -87,8 +85,6 @@ template <EMapClip Clip> void CCutScenesDialog::EditClip()
 template <EMapClipGroup Group> void CCutScenesDialog::EditClipGroup()
 {
     if (!GetEditedMap() || !HasGhost(m_Ghosts.ForGroups)) return;
-    auto& group = GetSlot(*GetEditedMap(), Group);
-    if (!group) group = new CGameCtnMediaClipGroup;
     m_Clip = EMapClip::None, m_ClipGroup = Group;
     Menus.AnswerAndClose(kEdit);
 }

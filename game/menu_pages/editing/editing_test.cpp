@@ -229,7 +229,6 @@ TEST_F(EditingDialogs, CutScenes)
     answer = dialog.DialogEditCutScenes();
     Press(Menus->Dialogs, "ButtonInGameEdit");
     EXPECT_EQ(*answer, 1u);
-    EXPECT_TRUE(Map->ClipGroupInGame);
     EXPECT_EQ(dialog.GetClipGroup(), EMapClipGroup::InGame);
 }
 

@@ -219,13 +219,20 @@ void CSplitScreenPages::SetScreenCount(u32 count)
     m_Seats.resize(std::max(count, 2u));
 }
 
+// Who sits here comes first, and another one than the last time begins anew.
 const FSeats& CSplitScreenPages::FillSeats()
 {
+    const CMwNodRef<CGamePlayerProfile> player = CurrentGame().Profile.Get();
+    if (m_Player.Get() != player.Get()) m_Seats.assign(m_Seats.size(), {});
+    m_Player = player.Get();
     DropRemovedPlayers(m_Seats, Menus.App.Get());
     if (!Menus.App) return m_Seats;
-    for (const CMwNodRef<CGamePlayerProfile>& player : Menus.App->PlayerProfiles) {
+    std::vector<CMwNodRef<CGamePlayerProfile>> players(Menus.App->PlayerProfiles.begin(),
+                                                       Menus.App->PlayerProfiles.end());
+    std::ranges::stable_partition(players, [&](const auto& each) { return each == player; });
+    for (const auto& each : players) {
         const auto free = std::ranges::find_if(m_Seats, [](const auto& seat) { return !seat; });
-        if (free != m_Seats.end()) TakeSeat(m_Seats, u32(free - m_Seats.begin()), *player);
+        if (free != m_Seats.end()) TakeSeat(m_Seats, u32(free - m_Seats.begin()), *each);
     }
     return m_Seats;
 }

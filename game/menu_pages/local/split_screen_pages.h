@@ -65,6 +65,7 @@ private:
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;
     FSeats m_Seats = FSeats(2);
+    CMwNodLink<CGamePlayerProfile> m_Player; // who has filled them
     u32 m_AskedSeat = 0;
     std::vector<CMwNodRef<CControlBase>> m_Preview; // what was drawn for it
 };

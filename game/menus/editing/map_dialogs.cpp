@@ -2,6 +2,7 @@
 
 #include "control/entry.h"
 #include "control/label.h"
+#include "game/clips/clip_group.h"
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/chapter.h"
@@ -180,8 +181,8 @@ void CMapDialogs::FillChallengeCard(CControlContainer* card)
     const std::pair<const char*, bool> marks[] = {
         { "ButtonCheckComment", !map->Comments.empty() },
         { "ButtonCheckValidated", map->IsValidated() },
-        { "ButtonCheckHasIntro", bool(map->ClipIntro) },
-        { "ButtonCheckHasOutro", bool(map->ClipGroupEndRace) },
+        { "ButtonCheckHasIntro", map->ClipIntro && !map->ClipIntro->Tracks.empty() },
+        { "ButtonCheckHasOutro", map->ClipGroupEndRace && map->ClipGroupEndRace->HasTracks() },
         { "ButtonCheckHasHQShadows", quality && *quality >= EHmsLightMapQuality::High },
         { "ButtonCheckHasLQShadows", quality && *quality < EHmsLightMapQuality::High },
         { "ButtonCheckHasCustomMusic", bool(map->CustomMusicPackDesc) },

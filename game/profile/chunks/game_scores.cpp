@@ -89,7 +89,7 @@ void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallenge
 {
     SGamePlayerMapScore* const record = Maps.Get(map.MapIdent);
     if (!record) return;
-    record->Medal = std::max(record->Medal, u32(map.Medal));
+    record->Medal = std::max(record->Medal, u32(map.OfficialMedal));
     record->OfficialRankingDate = map.OfficialRankingDate;
     record->OfficialRecordDate = map.OfficialRecordDate;
     record->OfficialRank = map.OfficialRank;

@@ -28,7 +28,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // with the next refresh
     void Refresh();
-    void RecordMapResult(const CGameCtnChallengeInfo& map); // as the master server and its rankings have it
+    void RecordMapResult(const CGameCtnChallengeInfo& map); // the official one
 
     CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
     CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);

@@ -341,7 +341,7 @@ bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange
     const EPlace placeKind = version < std::size(kForms) ? kForms[version].Place : EPlace::None;
     if (!ReadPlace(buffer, placeKind, &place) || !AreFinite(place.Velocity)) return false;
     if (placeKind != EPlace::None) read.Place = place;
-    read.HasVelocity = placeKind != EPlace::None && placeKind != EPlace::Compact;
+    read.HasVelocity = placeKind == EPlace::Full || SquaredLength(place.Velocity) > 0;
     if (u8 own = 0; version < 2) {
         if (!Take(buffer, &own)) return false;
         version = own;

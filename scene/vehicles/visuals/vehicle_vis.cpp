@@ -8,6 +8,7 @@
 #include "plug/sound/located_sound.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/environment/mgr_flock.h"
+#include "scene/objects/recorded_states.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
@@ -433,14 +434,22 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             places[i] = { { GmMat3().SetFromQuat(place->Orientation), place->Position }, place->Velocity };
     const u32 nextTime = second ? second->Time : SSampler::kNone;
     const s32 span = s32(nextTime - first.Time);
+    bool isPutElsewhere = false;
     if (!second)
         places[0].Velocity = CurState.Velocity;
-    else if (!samples[0].HasVelocity && span > 0)
-        places[0].Velocity = places[1].Velocity =
-            (places[1].Location.Transl - places[0].Location.Transl) / (float(span) * 0.001f);
+    else if (span > 0) {
+        constexpr float kFastest = 1000 / 3.6f;
+        const bool isKnown = samples[0].HasVelocity || samples[1].HasVelocity;
+        const GmVec3 way = places[1].Location.Transl - places[0].Location.Transl;
+        const float seconds = float(span) * 0.001f,
+                    speed = std::max(Length(places[0].Velocity), Length(places[1].Velocity));
+        isPutElsewhere = WasPutElsewhere(way, isKnown ? speed : kFastest, seconds);
+        if (!isKnown) places[0].Velocity = places[1].Velocity = isPutElsewhere ? GmVec3() : way / seconds;
+    }
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
+    if (isPutElsewhere && Sampler->ForcedBlend < 1) Sampler->ForcedBlend = 0;
     constexpr u32 kJump = 1000; // ms: back, or so far on
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
@@ -448,10 +457,23 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
-    if (!second) return true;
-    ApplySample(samples[1], places[1], false, &NextState);
-    if (isNew) QueueBrokenPanes(PrevState, NextState);
+    if (second) {
+        ApplySample(samples[1], places[1], false, &NextState);
+        if (isNew) QueueBrokenPanes(PrevState, NextState);
+    }
+
+    const bool isThere = Sampler->ForcedBlend >= 1;
+    const u32 shownTime = isThere ? nextTime : first.Time;
+    if (hasJumped || (m_NextJump && shownTime >= *m_NextJump)) AppearAt(places[isThere].Location);
+    m_NextJump = isPutElsewhere && !isThere ? std::optional(nextTime) : std::nullopt;
     return true;
+}
+
+// Neither a trail nor a blur leads there.
+void SVehicleVis::AppearAt(const GmIso4& location)
+{
+    NextState.TeleportCount = ++PrevState.TeleportCount;
+    if (m_Emitters) m_Emitters->Stop(location);
 }
 
 void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents,

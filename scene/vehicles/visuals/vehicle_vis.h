@@ -110,6 +110,7 @@ private:
     void RunEvents(u32 now);
     void BreakPane(u32 pane, u32 now);
     bool IsDeaf() const { return Sampler && !Display.IsVisible; } // to what recordings tell
+    void AppearAt(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
     SCarRpmRange GetRpmRange() const;
     void RefillHorn(u32 now);
@@ -146,5 +147,6 @@ private:
     SCarSampleEvents m_SampleEvents;
     u32 m_CountedImpulses = 0;
     std::optional<u32> m_HeardHorn, m_HeardImpulse;
+    std::optional<u32> m_NextJump; // when the recording puts it elsewhere
     GmIso4 m_SampledLocation;
 };
