@@ -224,7 +224,8 @@ static EMwParamResult Fail(const char* why)
 EMwParamResult CGamePlaygroundUIConfig::SendChat(const CFastStringInt& text)
 {
     if (text.empty()) return Fail("Text is empty");
-    if (m_Manager && m_Manager->Session) m_Manager->Session->SendServerChat(m_PlayerId, text);
+    SGameUISession* const session = m_Manager ? m_Manager->Session : nullptr;
+    if (session) IsOfScreen() ? session->ShowServerChat(text) : session->SendServerChat(m_PlayerId, text);
     return kParamDone;
 }
 
@@ -236,9 +237,13 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
     if (sound > EUISound::Last) return Fail("Unknown sound");
     if (level > ENoticeLevel::MatchWarning) return Fail("Unknown notice level");
     if (text.empty() && sound == EUISound::Silence) return Fail("Empty notice");
-    if (m_Manager && m_Manager->Session)
-        m_Manager->Session->SendNotice(m_PlayerId, { text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant,
-                                                     sound, u8(std::min(soundVariant, 255u)), level });
+    SGameUINotice notice = {
+        text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant, sound, u8(std::min(soundVariant, 255u)), level
+    };
+    if (m_Manager && IsOfScreen())
+        m_Manager->TakeNotice(std::move(notice));
+    else if (m_Manager && m_Manager->Session)
+        m_Manager->Session->SendNotice(m_PlayerId, notice);
     return kParamDone;
 }
 

@@ -137,7 +137,7 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
     const bool isIgnored = sender && session.Lists->Ignored.Has(sender->GetLogin());
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
         AddToHistory(session, line, sender.Get());
-        AnswerCommand(session, line);
+        if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
         if (session.Listener && (!session.Chat.Router || line.Style == SLine::OfPlayer))
             session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
         LogServerLine(session, "<chat> ", ToUtf8(line.Text));

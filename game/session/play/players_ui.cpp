@@ -44,6 +44,15 @@ void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
     SendGameForm(m_Session, form, playerId, true);
 }
 
+void CGamePlayersUI::ShowServerChat(const CFastStringInt& text)
+{
+    SendChatMessage(m_Session, { .Text = text,
+                                 .Sender = CGameNetForm::kServer,
+                                 .Target = m_Session.LocalPlayer->GetPlayerId(),
+                                 .Style = SGameChatLine::OfServer,
+                                 .IsLocal = true });
+}
+
 std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 {
     return playerId == CGamePlaygroundUIConfig::kAll ? Variables.GetServerVariables()

@@ -17,6 +17,7 @@ public:
     void SendUI(u8 playerId, const SGameUIDifference& difference) override;
     void SendServerChat(u8 playerId, const CFastStringInt& text) override;
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
+    void ShowServerChat(const CFastStringInt& text) override;
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
     void AnnounceFriend(const CFastString& login); // who has come online

@@ -1,7 +1,7 @@
 #include "game/session/tools/bills.h"
 
 #include "core/archive_fields.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -82,15 +82,15 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    constexpr u32 kPause = 30'000, kMostRefused = 3; // ms: who has said no may want to leave
-    const bool isPausing = m_RefusedCount != 0 && CMwCmdBufferCore::s_Instance->Timer.NowMs - m_LatestRefusal < kPause;
-    if (!m_Question && !isPausing && !m_Incoming.empty() && CurrentGame().Dialogs) {
-        SGameNetBill bill = std::move(m_Incoming.front());
+    constexpr u32 kPause = 10000, kMostRefusals = 3; // ms, for his menu, and for the race
+    const bool isPause = m_RefusalCount != 0 && MwGetTime(EMwClock::Computer) - m_RefusalTime < kPause;
+    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // he is asked no more
+        Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();
-        if (m_RefusedCount < kMostRefused)
-            m_Question = AskToPay(std::move(bill));
-        else
-            TellAnswer(bill, false);
+    }
+    if (!m_Question && !m_Incoming.empty() && !isPause && CurrentGame().Dialogs) {
+        m_Question = AskToPay(std::move(m_Incoming.front()));
+        m_Incoming.pop_front();
     }
     if (m_Question && !m_Question.Resume()) m_Question = {};
 }
@@ -172,15 +172,15 @@ void CGameBills::TakeBill(CClassicArchive& archive)
     MakeOneLine(bill.Label);
     MakeLoginHarmless(bill.Payee);
     if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;
-    if (m_Incoming.size() >= kMostWaiting) return TellAnswer(bill, false);
+    if (m_Incoming.size() >= kMostWaiting) return Answer(bill, false);
     m_Incoming.push_back(std::move(bill));
 }
 
 void CGameBills::OnServerLost()
 {
-    m_RefusedCount = 0;
     m_Incoming.clear();
     m_Question = {};
+    m_RefusalCount = 0;
 }
 
 // Whether he has paid is for the master server to say, whatever became of the request here.
@@ -195,15 +195,15 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
         const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);
     }
-    m_RefusedCount = isAccepted || m_Session.IsServer ? 0 : m_RefusedCount + 1;
-    m_LatestRefusal = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    TellAnswer(bill, isAccepted);
+    m_RefusalCount = isAccepted || m_Session.IsServer ? 0 : m_RefusalCount + 1;
+    m_RefusalTime = MwGetTime(EMwClock::Computer);
+    Answer(bill, isAccepted);
 }
 
-void CGameBills::TellAnswer(const SGameNetBill& bill, bool isPaid)
+void CGameBills::Answer(const SGameNetBill& bill, bool isAccepted)
 {
     CGameNetFormAdmin form(CGameNetFormAdmin::BillAnswer);
-    form.Payload.Write(bill.Id, bill.TransactionId, isPaid);
+    form.Payload.Write(bill.Id, bill.TransactionId, isAccepted);
     SendAdminForm(m_Session, form);
 }
 

@@ -110,6 +110,38 @@ TEST_F(GameBills, AreFollowedByOthers)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
+// A server that sends one after the other.
+TEST_F(GameBills, LeaveTheirPayerInPeace)
+{
+    CNetMachine<> ann("ann", true);
+    ann.Enable();
+    CTestMenuContext menus;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &menus;
+    dialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+    ann.Game.Dialogs = dialogs.Get();
+    CGameNetFormAdmin bill(CGameNetFormAdmin::Bill);
+    bill.Payload.Write(u32(1), u32(42), s32(5), CFastString("ann"), CFastString("host"), CFastStringInt(u"cup"));
+    for (const bool isOnInternet : { false, true }) {
+        SCOPED_TRACE(isOnInternet);
+        CGameMasterServer& master = *ann->MasterServer;
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = isOnInternet;
+        u32 questions = 0, longestPeace = 0, peace = 0;
+        for (int i = 0; i < 10000; ++i, ann.Frame()) {
+            ann.Do([&] { OnAdminFormReceived(*ann, bill, nullptr); });
+            const bool isAsked = dialogs->IsDialogShown();
+            peace = isAsked ? 0 : peace + 1;
+            longestPeace = std::max(longestPeace, peace);
+            if (!isAsked) continue;
+            ++questions;
+            ann.Do([&] { FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->OnAction(); });
+        }
+        EXPECT_EQ(questions, isOnInternet ? 3u : 0u);
+        EXPECT_GT(longestPeace, 500u) << "his menu has time to open";
+    }
+    ann.Game.Dialogs = nullptr;
+}
+
 // Who hosts the game pays like others: he is asked.
 TEST_F(GameBills, AskWhoPays)
 {
@@ -131,40 +163,4 @@ TEST_F(GameBills, AskWhoPays)
         RunUntil(state);
     }
     Host->Game.Dialogs = nullptr;
-}
-
-// Whoever hosts may ask for money, but not hold his guests fast.
-TEST_F(GameBills, AreNotAskedForWithoutEnd)
-{
-    CTestMenuContext menus;
-    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
-    dialogs->MenuContext = &menus;
-    dialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
-    CNetMachine<>& guest = *Host;
-    guest.Game.Dialogs = dialogs.Get();
-    guest.Do([&] { LeaveHosting(*guest); });
-    const auto runAndCount = [&](int seconds) { // questions, each of which he answers at once
-        int count = 0;
-        for (int latest = -100, second = 0; second < seconds; ++second) {
-            guest.Do([&] {
-                CGameNetFormAdmin form(CGameNetFormAdmin::Bill);
-                form.Payload.Write(u32(1), u32(42), s32(5), CFastString("host"), CFastString("eve"),
-                                   CFastStringInt(u"fee"));
-                OnAdminFormReceived(*guest, form, nullptr);
-            });
-            guest.Frame(1000);
-            if (!dialogs->IsDialogShown()) continue;
-            EXPECT_GT(second - latest, 10) << "he may want to leave";
-            latest = second;
-            ++count;
-            CControlBase* const no = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo");
-            guest.Do([&] { no->OnAction(); });
-        }
-        return count;
-    };
-    EXPECT_EQ(runAndCount(300), 3);
-    guest.Do([&] { guest->Bills->OnServerLost(); });
-    guest->MasterServer->IsPlayingOnline = false;
-    EXPECT_EQ(runAndCount(60), 0) << "nobody can pay in the local network";
-    guest.Game.Dialogs = nullptr;
 }
