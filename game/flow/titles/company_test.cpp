@@ -31,6 +31,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
+#include "tests/hands.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
 #include "tests/write_fbx.h"
@@ -971,4 +972,44 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
     game.MakeServer();
     EXPECT_TRUE(game.RunUntil([&] { return game.GetMessage() == "This title has no mode for servers."; }, 300));
     game.ComeBack();
+}
+
+// From the menus to a race and back. Keys and pads always show where they are.
+TEST(Company, NeedsOneHandOnly)
+{
+    SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
+    game.PressButton("CardBack");
+    const auto press = [&](const char* hand, const char* button) {
+        game.Frames(10);
+        if (*hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
+        for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
+            ASSERT_NE(game.GetFocused(), "") << button;
+            if (*hand == 'k')
+                game.Press(SDL_SCANCODE_DOWN);
+            else
+                game.PushStick();
+        }
+        ASSERT_EQ(game.GetFocused(), button);
+        if (*hand == 'k')
+            game.Press(SDL_SCANCODE_RETURN);
+        else
+            game.PressPad(0);
+    };
+    for (const char* const hand : { "keys", "mouse", "pad" }) {
+        SCOPED_TRACE(hand);
+        for (const char* const button : { "CardMultiLocal", "CardCreate", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
+            press(hand, button);
+            if (testing::Test::HasFatalFailure()) return;
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); })) << game.GetState();
+        game.OpenMenu();
+        press(hand, "ButtonQuit");
+        const auto isBack = [&] { return game.GetPage() == "FrameNetworkLan"; };
+        ASSERT_TRUE(game.RunUntil(isBack)) << game.GetState();
+        press(hand, "CardBack");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameMain"; })) << game.GetState();
+    }
 }
