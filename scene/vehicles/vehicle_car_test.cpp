@@ -282,13 +282,13 @@ TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
             ASSERT_TRUE(car->WriteState(buffer, &time, format));
             samples[i] = buffer.Bytes;
         }
-        for (const u32 step : { 4u, 50u })
-            for (u32 ms = 1000; ms < 1300; ms += step) {
+        for (const s32 step : { 4, 50, -7 }) // also sought back
+            for (u32 ms = step > 0 ? 1000 : 1299; ms >= 1000 && ms < 1300; ms += u32(step)) {
                 const u32 i = (ms - 1000) / 100;
                 CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
                 const CSceneMobil::SSample next{ second, 1100 + 100 * i };
                 ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, &next, u64(ms) * 1'000'000, format));
-                Scene->Update(ms, float(step) / 1000);
+                Scene->Update(ms, float(std::abs(step)) / 1000);
                 const float shown = ghost->GetLocationPtr()->Transl.z, driven = float(ms - 1000) * 0.05f;
                 ASSERT_NEAR(shown, ms < 1100 ? driven : ms < 1200 ? 5 : 300 + driven, 0.1f) << ms;
                 const auto& body = dynamic_cast<CHmsSolidVisCst_SkCar&>(*ghost->GetVis()->GetBody()->VisCst);

@@ -115,10 +115,10 @@ CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header,
 }
 
 // An older version of a pack gives way without a question.
-bool IsOlderVersion(CSystemFid& file, const CFastString& author, const CFastString& title)
+bool IsOlderVersion(const CGameCtnApp& app, CSystemFid& file, const CFastString& title)
 {
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
-    return file.Exists() && pack->LoadFromFid(file) && pack->Header.AuthorLogin == author &&
+    return file.Exists() && pack->LoadFromFid(file) && IsOwnLogin(app, pack->Header.AuthorLogin) &&
            pack->Header.TitleId == title;
 }
 
@@ -210,7 +210,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     }
     const SPlace place = FindPlace();
-    if (!IsOlderVersion(*place.File, GetAuthorIdentity(*m_App).Login, m_Contents.Desc.Id.GetText(true)) &&
+    if (!IsOlderVersion(*m_App, *place.File, m_Contents.Desc.Id.GetText(true)) &&
         !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
         co_return;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);

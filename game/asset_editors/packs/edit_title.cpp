@@ -6,6 +6,8 @@
 #include "game/menus/dialog_answers.h"
 #include "game/menus/scene/menu_scene.h"
 #include "game/menus/system_overlay.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "plug/geometry/solid.h"
 #include "scene/objects/mobil.h"
@@ -39,11 +41,13 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     ShowBaseTitle();
 }
 
+constexpr const char16_t* kTitleFile = u"\\DrovaSphereTitle.xml"; // in the folder that has its id
+
 static CSystemFid* GetTitleFile(CMwId id)
 {
     const CFastStringInt folder = PathSanitize(FromUtf8(id.GetText()), 0);
     CSystemFids* const packs = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
-    return folder.empty() || !packs ? nullptr : packs->GetOrCreateFidByPath(folder + u"\\DrovaSphereTitle.xml");
+    return folder.empty() || !packs ? nullptr : packs->GetOrCreateFidByPath(folder + kTitleFile);
 }
 
 void CGameEditorPacks::SetTitleById(CMwId id)
@@ -116,13 +120,29 @@ void CGameEditorPacks::PackInfo_EditTitle()
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 
+// What he has begun under a former login goes on.
+static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
+{
+    const CFastString present = name + '@' + GetAuthorIdentity(app).Login;
+    std::vector<CFastString> ids = { present };
+    if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
+        for (const CFastString& login : profile->EnsureAccountSettings().GetOwnLogins())
+            ids.push_back(name + '@' + login);
+    const auto isThere = [](const CFastString& id) {
+        const CSystemFid* const file = UserFolders().FindFid(kPacksFolder, PathSanitize(FromUtf8(id), 0) + kTitleFile);
+        return file && file->Exists();
+    };
+    const auto found = std::ranges::find_if(ids, isThere);
+    return CMwId(found == ids.end() ? present : *found);
+}
+
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (m_Dialogs->String.size() < 2) return;
     CFastStringInt name = PathSanitize(m_Dialogs->String, 0);
     std::ranges::replace_if(
         name, [](char16_t c) { return c > 127 || c == u'@'; }, u'_');
-    SetTitleById(CMwId(ToUtf8(name) + '@' + GetAuthorIdentity(*m_App).Login));
+    SetTitleById(ChooseTitleId(*m_App, ToUtf8(name)));
     PackInfo_EditTitle();
 }
 

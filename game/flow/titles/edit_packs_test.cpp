@@ -47,7 +47,8 @@ struct PackEditor : CWebGame {
         server.SetServer("127.0.0.1", "/online_game");
         server.IsEnabled = server.IsConnected = true;
         Profile->Init();
-        Profile->AccountSettings->NickName = u"ada";
+        Profile->AccountSettings->SetNickName(u"Ada");
+        Profile->AccountSettings->SetAccount("ada");
         Platform->Game.Profile = Profile.Get();
         Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>Old skins</n></i></p></c>";
         Server.Answers["RegisterPackage"] = "<c><i>8</i></c>";
@@ -427,6 +428,14 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;
+
+    Profile->AccountSettings->SetAccount("eve"); // he has another account now
+    Editing = {};
+    Open();
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
