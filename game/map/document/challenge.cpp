@@ -311,7 +311,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
     MoveFormerMap();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
-    for (const auto& pack : CollectDependencies().Packs) pack->Kind = CSystemConfig::MapSkin + 1;
+    for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
         const bool wasLapRace = IsLapRace; // the models are not there yet: those tell it for sure
         UpdateCheckpointCoords();

@@ -87,8 +87,9 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;
     const bool wasInternal = Kind == EMapKind::Campaign;
     bool isRace = false;
+    SGameCtnIdentifier ident = MapIdent;
     if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
-        SetIdent(summary.Identifier);
+        ident = summary.Identifier;
         Name = std::move(summary.MapName);
         SMedalTimes::operator=(summary);
         AuthorScore = summary.AuthorScore;
@@ -100,7 +101,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         isRace = summary.MapTypeCode == EMapTypeCode::Race;
     }
     if (SGameCtnChallengeDescription description; ReadHeaderChunk(fid, 0x03043003, description)) {
-        SetIdent(description.Identifier);
+        ident = description.Identifier;
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
@@ -114,6 +115,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         MapStyle = std::move(description.MapStyle);
         isRace |= Kind == EMapKind::Solo;
     }
+    SetIdent(ident);
     if (isRace && MapType.empty()) MapType = u"Skarnvelde\\Race";
     Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, 0x03043008, 1);
     for (CFastStringInt* text : { &Name, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
@@ -173,10 +175,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
 {
     Medal = EMedal::None;
     BestTime = kNoScore;
-    if (!record) {
-        OfficialPlayersBehind = 0;
-        return SetFromScoreRecord({});
-    }
+    if (!record) return SetFromScoreRecord({});
     if (IsRaceMapType()) BestTime = record->BestTime;
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
@@ -211,8 +210,6 @@ void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record
 EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
 {
     SetPackedTimeLocalNow(OfficialRankingDate);
-    const u32 former = ranking.Rank == kNoScore ? 0 : ranking.Rank;
-    OfficialPlayersBehind = ranking.Count == kNoScore || ranking.Count < former ? 0 : ranking.Count - former;
     OfficialRank = ranking.Rank;
     OfficialRankCount = ranking.Count;
     OfficialSecondRank = ranking.SecondRank;
@@ -237,6 +234,12 @@ u32 CGameCtnChallengeInfo::GetSkillLevel() const
     };
     if (OfficialRankCount >= kNoScoreEither) return 0;
     return u32(std::ranges::upper_bound(kPoints, OfficialRankCount) - std::begin(kPoints));
+}
+
+u32 CGameCtnChallengeInfo::GetOfficialPlayersBehind() const
+{
+    const u32 former = OfficialRank == kNoScore ? 0 : OfficialRank;
+    return OfficialRankCount == kNoScore || OfficialRankCount < former ? 0 : OfficialRankCount - former;
 }
 
 void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)
