@@ -28,7 +28,7 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
 {
-    if (!dialogs || CurrentGame().IsServer) co_return false;
+    if (!dialogs || CurrentGame().IsServer) co_return question.OnNo(), false;
     const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
     const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
     const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };
