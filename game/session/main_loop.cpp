@@ -35,17 +35,12 @@ using ENext = CGameNetwork::ENext;
 
 u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// What nobody can see stands in the log.
-CGameDialogs::CAnswer Tell(const CFastStringInt& text)
-{
-    if (CurrentGame().IsServer || !CurrentGame().Dialogs) Log(ToUtf8(I18nSkipContextTag(text)));
-    return GetDialogs()->DoMessage(text, u"OK");
-}
-
 // Nobody may sit before a machine that is led by tools: what they ask for ends the message.
 CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
 {
-    const CShownDialog shown(*GetDialogs(), Tell(text));
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    if (CurrentGame().IsServer || !CurrentGame().Dialogs) Log(ToUtf8(I18nSkipContextTag(text)));
+    const CShownDialog shown(*dialogs, dialogs->DoMessage(text, u"OK"));
     const auto isAsked = [&] { return session.App && session.App->ServerRequest.Kind != SGameServerRequest::None; };
     while (shown.GetAnswer() == EDialogAnswer::None && !isAsked()) co_await NextFrame();
 }
@@ -236,23 +231,18 @@ CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
     co_return next;
 }
 
-// Tells the player why the game is over. What has a reason he may read in the menus: nobody waits for him there.
+// Why the game is over is told in the menus: there it holds up nobody.
 CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bool mustLeave)
 {
     const CFastStringInt reason = std::exchange(session.ErrorText, {});
-    const bool goesOn = session.IsHosting || (!mustLeave && IsPlaying(session));
-    CFastStringInt text;
-    if (goesOn && mustLeave)
-        text = reason;
-    else if (!goesOn && !reason.empty())
-        text = FormatArgs(u"The match was interrupted:\n%1\nReturning to menus.", { I18nSkipContextTag(reason) });
-    else if (!goesOn && !session.IsQuitting)
-        text = u"The match was interrupted.\nReturning to menus.";
-    const CShownDialog shown(*GetDialogs(),
-                             text.empty() ? std::make_shared<EDialogAnswer>(EDialogAnswer::Yes) : Tell(text));
+    const bool isInterrupted = !session.IsHosting && (mustLeave || !IsPlaying(session));
     const ENext next = co_await roundEnd.Start();
     roundEnd.SetDue(false);
-    if (!reason.empty() && shown.GetAnswer() == EDialogAnswer::None) session.ErrorText = text;
+    if (isInterrupted && !reason.empty())
+        session.ErrorText =
+            FormatArgs(u"The match was interrupted:\n%1\nReturning to menus.", { I18nSkipContextTag(reason) });
+    else if (mustLeave)
+        session.ErrorText = reason;
     co_return next;
 }
 

@@ -498,6 +498,7 @@ struct SStall {
     bool IsOnMap, IsOnLastMap = false;
 };
 constexpr SStall kStalls[] = {
+    { "the host loads a map to play on it", true, kNetPreparing, true },
     { "the host ends a race", true, kNetPlaying, true, true },
     { "the host takes a map", true, kNetPreparing, false },
     { "the host loads it", true, kNetPreparing, true },
@@ -526,8 +527,6 @@ void HostSlowly(u16 port, int guest)
     game.OpenTitle();
     game.MakeServer();
     ASSERT_TRUE(game.Hears("Race 1")) << game.GetState();
-    game.OpenMenu();
-    game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // who only watches is not waited for
     u32 round = 1;
     for (const SStall& stall : kStalls) {
         SCOPED_TRACE(stall.Where);
@@ -535,6 +534,9 @@ void HostSlowly(u16 port, int guest)
         ++round;
         if (stall.IsHost) ASSERT_TRUE(StallsWhere(game, pace, stall, round));
         ASSERT_TRUE(game.Hears(Format("Race %u", round))) << game.GetState();
+        if (round != 2) continue;
+        game.OpenMenu();
+        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // nobody waits for him from now on
     }
     game.QuitServer();
 }

@@ -45,7 +45,7 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
-        if (session->RoundMustEnd) co_return ENext::GoOn; // somebody wanted another map while this one was loaded
+        if (rules && session->RoundMustEnd) co_return ENext::GoOn; // wished while this map was loaded
     }
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();
