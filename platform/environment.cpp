@@ -63,6 +63,13 @@ std::u16string GetHostDocumentsFolder()
 
 std::u16string GetHostDataFolder() { return ToText(GetXdgFolder("XDG_DATA_HOME", "/.local/share")); }
 
+std::string GetHostId()
+{
+    std::string id;
+    std::getline(std::ifstream("/etc/machine-id"), id);
+    return id;
+}
+
 std::u16string GetHostLoginName()
 {
     const passwd* user = getpwuid(getuid());

@@ -13,6 +13,7 @@ std::u16string GetHostHomeFolder();
 std::u16string GetHostDocumentsFolder();
 std::u16string GetHostDataFolder(); // of the programs; a normal user can write to none that all users share
 
+std::string GetHostId(); // no other installation of the host has it
 std::u16string GetHostLoginName();
 std::string GetHostLanguage(); // such as "en_GB.UTF-8"
 s32 GetHostTimeZone();         // minutes that local time is ahead of UTC now

@@ -4,6 +4,8 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 
 #include <algorithm>
@@ -34,7 +36,11 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
     SMediaReplay media{ .Duration = float(replay.GetDuration()) * kSecondsPerMs };
     for (const auto& ghost : replay.Ghosts) media.Runs.push_back(MakeMediaRun(*ghost));
     if (const CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get()) {
-        const auto isLocal = [&](const auto& ghost) { return ghost->Driver.Login == local->GetLogin(); };
+        CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+        const auto isLocal = [&](const auto& ghost) {
+            const CFastString& login = ghost->Driver.Login;
+            return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
+        };
         media.LocalRun = u32(std::ranges::find_if(replay.Ghosts, isLocal) - replay.Ghosts.begin());
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {

@@ -77,9 +77,8 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.IsQueueRequired = !waitingTime || waitingTime->Value != 0;
         account.LastUsedMSAddress = server.ServerAddr;
         account.LastUsedMSPath = server.ServerPath;
-        account.LoginValidated = true;
         if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
-        account.OnlineLogin = server.GetLogin();
+        account.SetAccount(server.GetLogin());
         account.SetPassword(server.Pass);
         account.SetSessionId(server.Session);
         app.SaveCurrentProfile();

@@ -202,7 +202,7 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
     own.SetPassword(brought.GetPassword());
     own.SetSessionId(brought.GetSessionId());
     own.OnlineQuenzars = brought.OnlineQuenzars;
-    own.LoginValidated = true;
+    own.SetAccount(brought.OnlineLogin);
     SetSignedInProfile(&player);
 }
 
@@ -272,7 +272,7 @@ static void ShowLocalPlayer(CGameCtnApp& app)
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!server || !player) return;
     if (server->IsConnected)
-        player->SetLogin(server->GetLogin(), false);
+        player->SetLogin(server->GetLogin());
     else
         server->SetLogin(player->GetLogin());
 }

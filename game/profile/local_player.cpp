@@ -23,7 +23,7 @@ static SGameSkinRef FindSkin(SStoredSkin& stored)
 
 void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
 {
-    const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
+    CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     Name = account.NickName.empty() ? WidenLatin1(account.OnlineLogin) : account.NickName;
     NormalizePlayerName(Name);
     ZonePath = account.GetAuthorIdentity().Zone;

@@ -15,6 +15,7 @@
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scores/league.h"
 #include "input/bindings_config.h"
+#include "net/master/account_rules.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
@@ -365,6 +366,62 @@ TEST(Profile, TellsOnlineCopiesFromItsOwn)
     ASSERT_TRUE(account.SaveToBuffer());
     account.IsLoaded = false;
     EXPECT_EQ(Reload(profile)->AccountSettings->NickName, u"Ada");
+}
+
+// He may be called otherwise, mistype his password, and take his folder along.
+TEST(Profile, TellsWhoItsPlayerIs)
+{
+    CInstallation files;
+    const auto goTo = [&](const char16_t* folder) { files->CreateDrives({ {}, {}, files.Disk.Path + folder, {} }); };
+    CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile), other(new CGamePlayerProfile);
+    for (const auto& each : { profile, other }) {
+        each->Init();
+        each->AccountSettings->SetNickName(u"The Player of the Long Name");
+    }
+    const CFastString login = profile->AccountSettings->GetLogin();
+    EXPECT_TRUE(IsLoginLengthValid(login) && IsLoginCharsValid(login)) << login;
+    EXPECT_FALSE(profile->AccountSettings->IsOwnLogin(other->AccountSettings->GetLogin()));
+    const auto isHe = [&](const CFastString& expected) {
+        profile = Reload(*profile);
+        CAccount& account = *profile->AccountSettings;
+        return account.GetLogin() == expected && account.IsOwnLogin(login);
+    };
+    profile->AccountSettings->SetNickName(u"Eve");
+    EXPECT_TRUE(isHe(login));
+    goTo(u"copy\\");
+    EXPECT_FALSE(isHe(login)) << "whom it was copied to plays with him";
+    EXPECT_TRUE(profile->AccountSettings->IsOwnLogin(login));
+    const CFastString elsewhere = profile->AccountSettings->GetLogin();
+
+    profile->AccountSettings->SetAccount("ada");
+    profile->AccountSettings->LoginValidated = false;
+    EXPECT_TRUE(isHe("ada"));
+    goTo(u"user\\");
+    EXPECT_TRUE(isHe(login)) << "he has not signed in there";
+    profile->AccountSettings->SetAccount("ada");
+    EXPECT_TRUE(isHe("ada"));
+    profile->AccountSettings->OnlineLogin.clear();
+    EXPECT_TRUE(isHe(login));
+    for (const CFastString& former : { CFastString("ada"), elsewhere })
+        EXPECT_TRUE(profile->AccountSettings->IsOwnLogin(former)) << former;
+}
+
+TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
+{
+    CInstallation files;
+    CAccount account, loaded;
+    account.SetNickName(u"Ann");
+    ASSERT_TRUE(account.SaveToBuffer());
+    const std::vector<u8> logins = Hex("01 C0 12 03"); // the chunk that they did not have
+    const auto chunk = std::ranges::search(account.Buffer, logins).begin();
+    ASSERT_NE(chunk, account.Buffer.end());
+    account.Buffer.erase(chunk, account.Buffer.end() - 4);
+    loaded.Buffer = account.Buffer;
+    ASSERT_TRUE(loaded.LoadFromBuffer(false));
+    loaded.GetLogin();
+    loaded.SetNickName(u"Eve");
+    for (const auto& [login, isOwn] : { std::pair("ann", true), { "ann_127.0.0.1", true }, { "bob", false } })
+        EXPECT_EQ(loaded.IsOwnLogin(login), isOwn) << login;
 }
 
 TEST(Profile, MergesRecordsOfMaps)

@@ -142,13 +142,13 @@ void CGamePacks::UninstallAll()
     m_Packs.clear();
 }
 
-bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const CFastString& user)
+bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser)
 {
     CloseTitle();
     for (CSystemFid* const file : files) {
         FPack pack = OpenPack(*file);
         const CPlugFilePack* const own = m_OpenTitle.empty() ? pack.Get() : m_OpenTitle.front().Get();
-        const bool isAuthor = own && !user.empty() && own->Header.AuthorLogin == user;
+        const bool isAuthor = own && isUser && isUser(own->Header.AuthorLogin);
         if (!pack || !InstallForUser(*pack, {}, !isAuthor)) {
             CloseTitle();
             return false;

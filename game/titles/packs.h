@@ -2,6 +2,8 @@
 
 #include "plug/container/file_pack.h"
 
+#include <functional>
+
 inline constexpr s32 kPacksFolder = 24; // of the user: game/user_folders.h
 
 // The packs that the game has installed: their files stand where those of the user do. Titles have a folder of their
@@ -27,7 +29,8 @@ public:
     // Its own pack, then those of the titles that it is based on: of files of one name the first is taken. The content
     // of the former title goes. False when one of them cannot be read: nothing is open then. What the user has on his
     // disk at the same place is hidden meanwhile, unless he is the title's author and at work on it.
-    bool OpenTitle(std::span<CSystemFid* const> files, const CFastString& user = {});
+    using FIsUser = std::function<bool(const CFastString& login)>;
+    bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
     void CloseTitle() { m_OpenTitle.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
     std::vector<CSystemFid*> GetHiddenFiles() const;

@@ -103,7 +103,7 @@ TEST_F(Packs, OfTitlesHideWhatTheUserHas)
     for (CSystemFid* const file : { own, settings }) ASSERT_TRUE(file->WriteContent("older"));
     for (const char* const player : { "bob", "ada", "bob" }) {
         SCOPED_TRACE(player);
-        ASSERT_TRUE(Installed.OpenTitle(packs, player));
+        ASSERT_TRUE(Installed.OpenTitle(packs, [=](const CFastString& login) { return login == player; }));
         EXPECT_EQ(user.GetFidByPath(u"Maps\\A")->GetSize(), player == CFastString("ada") ? 5u : 3u);
         EXPECT_EQ(user.GetFidByPath(u"Config\\A"), settings);
         EXPECT_EQ(settings->GetSize(), 5u);

@@ -235,6 +235,14 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     return bitmap;
 }
 
+// Others may have a dot in their names: "GT-1.2.zip".
+static CFastStringInt StripKind(CFastStringInt path, bool isPack)
+{
+    if (isPack) path = PathStripExtensions(path, ".Skin.Pack.Kvz");
+    if (!isPack || StringIntEndsWithNoCase(path, ".pak")) PathRemoveLastExtension(path);
+    return path;
+}
+
 CFastStringInt CPlugGameSkin::MakeSkinRelativeName(std::u16string_view name) const
 {
     if (name.starts_with(u'|')) name = CClassicI18n::s_Instance.Translate(name);
@@ -246,7 +254,7 @@ CFastStringInt CPlugGameSkin::MakeSkinRelativeName(std::u16string_view name) con
     };
     if (!liesIn(DirName) && (DirNameAlt.empty() || !liesIn(DirNameAlt))) return {};
     const bool isPack = StringIntEndsWithNoCase(rest, ".Pack.Kvz") || StringIntEndsWithNoCase(rest, ".pak");
-    return PathStripAllExtensions(rest) + (isPack ? u"*" : u"");
+    return StripKind(rest, isPack) + (isPack ? u"*" : u"");
 }
 
 CFastStringInt CPlugGameSkin::GetSkinName(const CSystemPackDesc* skin) const

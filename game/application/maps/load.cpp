@@ -123,21 +123,27 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     ForgetValidation(map);
 }
 
-static SGameCtnAuthorInfo GetIdentity(const SCurrentGame& game)
+SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)
 {
-    const CGamePlayerProfile* const profile = game.Profile.Get();
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!profile || !profile->AccountSettings) return {};
     const auto [login, nickName, zone] = profile->AccountSettings->GetAuthorIdentity();
     return { login, nickName, zone, {} };
 }
-SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app) { return GetIdentity(app.Game); }
+
+static bool IsOwnLogin(const SCurrentGame& game, std::string_view login)
+{
+    const CGamePlayerProfile* const profile = game.Profile.Get();
+    return profile && profile->AccountSettings && profile->AccountSettings->IsOwnLogin(login);
+}
+bool IsOwnLogin(const CGameCtnApp& app, std::string_view login) { return IsOwnLogin(app.Game, login); }
 
 CSystemFid* GetMapOfAuthor(CSystemFid& map)
 {
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     if (author.empty() || (map.IsInContainer() && !pack)) return nullptr;
-    return author == (pack ? pack->Header.AuthorLogin : GetIdentity(CurrentGame()).Login) ? &map : nullptr;
+    return (pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author)) ? &map : nullptr;
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -26,6 +26,7 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be re
 
 // Of what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
+bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // the player has made what goes by it
 // For CAuthorFiles: the map's file when it is by whoever has the files around it, be it the player or the author of its
 // pack. Others may have files of the same names.
 CSystemFid* GetMapOfAuthor(CSystemFid& map);

@@ -78,6 +78,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     profile->ProfileName = name;                             // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
+    account.AddOwnLogin(name); // of his first nickname
     const CGameLeagueManager* const zones = app.Game.Zones.Get();
     if (zones && account.League)
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
@@ -262,9 +263,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
 
 static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
-    const CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
-    const bool hasAccount = account.HasOnlineAccount();
-    player.SetLogin(hasAccount ? account.OnlineLogin : MakeLoginFromName(account.NickName), !hasAccount);
+    player.SetLogin(profile.EnsureAccountSettings().GetLogin());
     player.FillFromProfile(profile);
     player.Changed = true;
 }

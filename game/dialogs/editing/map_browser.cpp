@@ -10,7 +10,7 @@
 #include "game/local_game.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/system_overlay.h"
@@ -451,9 +451,9 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
     CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
     if (!map || map->IsFolder()) return;
     m_Removed = map;
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
-          .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
+                   .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
 }
 
 // As long as its file is there, nobody forgets the map.

@@ -305,7 +305,7 @@ CMwRoutine CMessenger::Remove()
 {
     const FMessage message = GetSelected();
     if (!message ||
-        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove this message?") }))
+        !co_await AskConsent(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove this message?") }))
         co_return;
     if (FMessages* const list = GetList()) std::erase(*list, message);
     ShowListOrWrite();
@@ -314,7 +314,7 @@ CMwRoutine CMessenger::Remove()
 CMwRoutine CMessenger::RemoveAll()
 {
     if (!GetList() ||
-        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove all messages?") }))
+        !co_await AskConsent(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove all messages?") }))
         co_return;
     if (FMessages* const list = GetList()) list->clear();
     ShowListOrWrite();
@@ -324,7 +324,7 @@ CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
 {
     switch (answer) {
     case kDiscard:
-        if (co_await AskYesNo(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
+        if (co_await AskConsent(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
             StartDraft();
         break;
     case kCheckReceiver:

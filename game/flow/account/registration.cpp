@@ -48,8 +48,7 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
     }
     if (CGamePlayerProfile* const profile = App.Game.Profile.Get()) {
         auto& account = profile->EnsureAccountSettings();
-        account.LoginValidated = true;
-        account.OnlineLogin = server->GetLogin();
+        account.SetAccount(server->GetLogin());
         account.SetPassword(server->Pass);
     }
     co_await ShowNewAccount(App, *server);

@@ -1,9 +1,11 @@
 #include "game/application/online_scores.h"
 
 #include "core/text/encode.h"
+#include "game/application/profiles/profiles.h"
 #include "game/flow/scores/official_records.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/official_record.h"
@@ -209,6 +211,33 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
         EXPECT_EQ(map->OfficialBestRecord, 2000u);
     }
     EXPECT_EQ(ask(), std::vector<s64>()) << "within the hour";
+}
+
+// A friend takes his turn while they come.
+TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
+{
+    Offer("SoloSkillsScores");
+    ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript("main() { SkillScore = 40; }"));
+    SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
+    zone.Fetch.Kinds = 3;
+    SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    CGameCtnChallengeInfo& map = AddMap("M");
+    MapInfoCache().AddToCache(map);
+    const CMwNodRef<CGamePlayerProfile> bob = CreatePlayerProfile(*App, u"Bob");
+    bob->BindTitle("T1");
+    SGamePlayerMapScore& record = *bob->GameScores->Maps.Get(map.MapIdent);
+    record.Medal = 4;
+    record.OfficialBestRecord = 1000;
+    SetCurrentProfile(*App, bob.Get());
+    EXPECT_EQ(map.Medal, EMedal::Gold);
+
+    Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+        "<c><m><i><u>M</u><z><i><k>World</k><c>5</c><h><i><n>Bob</n><t>1000</t></i></h></i></z></i></m></c>";
+    Scores.AddMapRecordsRequest(map);
+    Frames(100);
+    ASSERT_TRUE(map.GeneralOfficialScores->FindZone(u"World"));
+    const SGamePlayerMapScore* const own = Profile->GameScores->Maps.Find(map.MapIdent.Id);
+    EXPECT_TRUE(!own || (own->Medal == 0 && own->OfficialBestRecord == kNoScore));
 }
 
 TEST_F(OnlineScores, OfCampaignsComeInFiles)

@@ -122,7 +122,7 @@ static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
     std::vector<CSystemFid*> files;
     for (const CGameDrovaTitle* each = &title; each; each = each->BaseTitle.Get())
         if (each->Pack.Fid) files.push_back(each->Pack.Fid.Get());
-    if (!app.Packs.OpenTitle(files, GetAuthorIdentity(app).Login)) return false;
+    if (!app.Packs.OpenTitle(files, [&](const CFastString& login) { return IsOwnLogin(app, login); })) return false;
     WithdrawContent(app, app.Packs.GetHiddenFiles());
     return true;
 }

@@ -179,7 +179,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
     const CFastString author = MapIdent.Author.GetText(true); // now he is worth beating
-    AddSoloScore(FromUtf8(author), AuthorTime, author);
+    AddSoloScore(Author.NickName.empty() ? FromUtf8(author) : Author.NickName, AuthorTime, author);
 }
 
 void CGameCtnChallengeInfo::SetIdent(const SGameCtnIdentifier& ident)

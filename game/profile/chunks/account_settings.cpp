@@ -1,13 +1,16 @@
 #include "game/profile/chunks/account_settings.h"
 
 #include "core/chunk_rows.h"
+#include "core/text/encode.h"
 #include "core/text/xml_tree.h"
 #include "game/player_name.h"
 #include "game/players/buddy.h"
 #include "game/scores/league.h"
 #include "net/master/account_rules.h"
+#include "platform/environment.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
+#include "system/engine.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -44,6 +47,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveAccount(archive))},
+        {0x001, kSaved | kSkippable, VERSIONED(0, it.ArchiveLogins(archive))},
     },
 };
 
@@ -91,6 +95,15 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     if (!archive.IsWriting) NormalizePlayerName(NickName);
 }
 
+void CGamePlayerProfileChunk_AccountSettings::ArchiveLogins(CClassicArchive& archive)
+{
+    if (archive.IsWriting) NoteLogins();
+    if (!IsOnline()) DoFields(archive, m_FirstName, m_LoginKey, m_SignedInAs);
+    std::vector<CFastString> logins = m_OwnLogins;
+    DoList(archive, logins);
+    for (const CFastString& login : logins) AddOwnLogin(login); // those of here stay
+}
+
 void CGamePlayerProfileChunk_AccountSettings::ArchiveBuddies(CClassicArchive& archive)
 {
     archive.DoCount(&m_Buddies, 16);
@@ -120,6 +133,65 @@ bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view p
     return matches;
 }
 
+// Players copy whole installations to each other.
+static CFastString GetInstallation()
+{
+    static const CFastString s_Host = GetHostId();
+    const CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
+    return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
+}
+
+CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
+{
+    constexpr size_t kLongestName = 16, kWordSize = 4;
+    if (m_FirstName.empty()) {
+        m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
+        if (m_FirstName.empty()) m_FirstName = "player";
+        RandomBytes(m_LoginKey);
+        AddOwnLogin(MakeLoginFromName(NickName)); // what older programs know him by
+    }
+    const SSha256 digest = HmacSha256(m_LoginKey, GetInstallation());
+    const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
+    return NormalizeLogin(m_FirstName + '_' + word, false);
+}
+
+CFastString CGamePlayerProfileChunk_AccountSettings::GetLogin()
+{
+    const CFastString local = GetLocalLogin();
+    return HasOnlineAccount() && (m_SignedInAs.empty() || m_SignedInAs == local) ? OnlineLogin : local;
+}
+
+void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& login)
+{
+    OnlineLogin = login;
+    LoginValidated = true;
+    m_SignedInAs = GetLocalLogin();
+}
+
+void CGamePlayerProfileChunk_AccountSettings::AddOwnLogin(const CFastString& login)
+{
+    if (!login.empty() && std::ranges::find(m_OwnLogins, login) == m_OwnLogins.end()) m_OwnLogins.push_back(login);
+}
+
+void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
+{
+    if (HasOnlineAccount() && m_SignedInAs.empty()) m_SignedInAs = GetLocalLogin();
+    for (const CFastString& login : { MakeLoginFromName(NickName), GetLocalLogin(), OnlineLogin }) AddOwnLogin(login);
+}
+
+const std::vector<CFastString>& CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
+{
+    NoteLogins();
+    return m_OwnLogins;
+}
+
+bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
+{
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // of runs without an account, on every computer
+    if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
+    return std::ranges::any_of(GetOwnLogins(), [&](const CFastString& own) { return EqualsNoCase(own, login); });
+}
+
 void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)
 {
     NickName = name;
@@ -141,11 +213,9 @@ void CGamePlayerProfileChunk_AccountSettings::AddQuenzars(s64 amount)
 }
 
 CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity
-CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity() const
+CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
 {
-    const bool isKnown = LoginValidated && HasOnlineAccount();
-    return { isKnown ? OnlineLogin : MakeLoginFromName(NickName), NickName,
-             League ? League->GetPathAndName() : u"World" };
+    return { GetLogin(), NickName, League ? League->GetPathAndName() : u"World" };
 }
 
 CGameBuddy* CGamePlayerProfileChunk_AccountSettings::FindBuddy(std::string_view login) const

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "game/profile/chunk.h"
 #include "game/tag_selection.h"
+#include "system/crypto/digest.h"
 #include "system/packed_date_time.h"
 
 class CGameAvatar;
@@ -29,6 +30,14 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetBroadcastPassword(std::string_view password) { SetSecret(m_BroadcastPassword, password); }
     CFastString GetBroadcastPassword() const { return GetSecret(m_BroadcastPassword); }
 
+    // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his own
+    // that lasts. On a computer to which his folder was copied he is another one until he signs in there.
+    CFastString GetLogin();
+    bool IsOwnLogin(std::string_view login);
+    const std::vector<CFastString>& GetOwnLogins(); // also former ones, and those of his other computers
+    void AddOwnLogin(const CFastString& login);
+    void SetAccount(const CFastString& login); // that he has signed in with
+
     void SetNickName(const CFastStringInt& name);
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // up to what the number holds
@@ -38,7 +47,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
         CFastString Login;
         CFastStringInt NickName, Zone;
     };
-    SAuthorIdentity GetAuthorIdentity() const; // for what he makes
+    SAuthorIdentity GetAuthorIdentity(); // for what he makes
 
     CGameBuddy* FindBuddy(std::string_view login) const;
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
@@ -91,7 +100,15 @@ private:
     static CFastString GetSecret(const CFastString& cipher);
     void ArchiveAccount(CClassicArchive& archive);
     void ArchiveBuddies(CClassicArchive& archive);
+    void ArchiveLogins(CClassicArchive& archive);
+    CFastString GetLocalLogin();
+    void NoteLogins();
 
     CFastString OnlinePassword, RSAPrivateKey, LastSessionId, m_OnlineValidationCode, m_BroadcastPassword; // enciphered
     std::vector<CMwNodRef<CGameBuddy>> m_Buddies;
+
+    CFastString m_FirstName; // empty: he has no login of his own yet
+    SSha256 m_LoginKey = {};
+    CFastString m_SignedInAs; // the local login of the computer where he has used his account
+    std::vector<CFastString> m_OwnLogins;
 };
