@@ -197,11 +197,7 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
     return IsHosting ? ForcedContent.get() : ServerOverrides.get();
 }
 
-void CGameCtnNetwork::OnRoundStarted()
-{
-    m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    RoundMustEnd = false;
-}
+void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
 void CGameCtnNetwork::OnRoundEnded()
 {

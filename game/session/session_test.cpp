@@ -410,6 +410,21 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(joined->QuickInfoReceived);
     EXPECT_EQ(seeker->OnlineServers.size(), count);
 
+    // Cloned computers have one name. This one answers at each of its addresses.
+    seeker.Do([&] {
+        const auto countWith = [&](u32 ip) {
+            CNetServerInfo answer;
+            answer.HostName = "desk";
+            answer.RemoteTcp = { ip, 2399 };
+            seeker->Browser->AddLanServer(answer);
+            return std::ranges::count(seeker->OnlinePlayers, 2399, [](const auto& each) { return each->Address.Port; });
+        };
+        EXPECT_EQ(countWith(SockAddrFromOctets(127, 0, 0, 1).Ip), 1);
+        EXPECT_EQ(countWith(ListHostAddresses().front()), 1);
+        EXPECT_EQ(countWith(SockAddrFromOctets(198, 51, 100, 1).Ip), 2);
+        EXPECT_EQ(countWith(SockAddrFromOctets(198, 51, 100, 2).Ip), 3);
+    });
+
     CNetServerInfo late;
     late.RemoteTcp = { 0x0A000001, 2350 };
     const size_t known = seeker->OnlinePlayers.size();

@@ -183,6 +183,13 @@ void CGameBills::OnServerLost()
     m_RefusalCount = 0;
 }
 
+namespace {
+struct CRefusal : CMwNod {
+    void Set() { IsSet = true; }
+    bool IsSet = false;
+};
+} // namespace
+
 // Whether he has paid is for the master server to say, whatever became of the request here.
 CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
 {
@@ -190,7 +197,12 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CFastStringInt question =
         FormatArgs(text, { WidenLatin1(Grouped(u64(bill.Cost))), WidenLatin1(bill.Payee), bill.Label });
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
-    const bool isAccepted = co_await AskConsent(dialogs, { .Message = question });
+    const CMwNodRef<CRefusal> refusal = new CRefusal;
+    bool isAccepted = false;
+    while (!isAccepted && !refusal->IsSet) { // a map that begins takes the question down, which is no answer
+        while (dialogs->IsDialogShown()) co_await NextFrame();
+        isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
+    }
     if (isAccepted) {
         const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);

@@ -153,9 +153,12 @@ TEST_F(GameBills, AskWhoPays)
     for (const auto& [button, state] :
          { std::pair("ButtonNo", SGameNetBill::Refused), { "ButtonYes", SGameNetBill::Payed } }) {
         Call("Pay", { "bob", Int(5000), "cup" });
-        for (int i = 0; i < 5000 && !dialogs->IsDialogShown(); ++i) {
-            PerformWebTransfers(1);
-            Run(1);
+        for (const bool isMapChanged : { true, false }) {
+            for (int i = 0; i < 5000 && !dialogs->IsDialogShown(); ++i) {
+                PerformWebTransfers(1);
+                Run(1);
+            }
+            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // he is asked again
         }
         CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
         ASSERT_TRUE(found);
