@@ -42,8 +42,7 @@ void CMainPage::MenuMain()
 
 static bool HasSoloContent(const CGameCtnMenus& menus)
 {
-    const CGameDrovaTitle* const title = CurrentGame().Title.Get();
-    return !title || title->SoloPlaylistFid.Fid || !ListCampaigns(menus.App.Get(), false).empty();
+    return !CurrentGame().Title || !ListCampaigns(menus.App.Get(), false).empty();
 }
 
 void CMainPage::ShowMainPage()

@@ -384,6 +384,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // which nobody plays
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();
