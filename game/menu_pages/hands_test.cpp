@@ -1,113 +1,20 @@
-#include "control/button.h"
-#include "control/entry.h"
 #include "game/application/input_routing.h"
 #include "game/menus/dialog_answers.h"
-#include "hms/item.h"
 #include "input/port.h"
-#include "scene/engine.h"
-#include "scene/pocs/picker_manager.h"
 #include "tests/game_menus.h"
-#include "tests/pad.h"
-
-#include <cstring>
+#include "tests/hands.h"
 
 namespace {
 
-// A player at keyboard, mouse and pad, before menus whose controls stand below each other.
-struct Hands : testing::Test, SPad, SGameMenus {
+struct Hands : testing::Test, SHands<SGameMenus> {
     Hands()
     {
         Game->BasicDialogs->Dialogs = Spread(NewMenu(R"(
             FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
             FrameAskString: Entry Entry, Button ButtonOk, Label LabelMessage)"));
+        Game->InputPort->SetAnalogResponse(1, 0);
         Move({ 0.9f, -0.9f });
         Frame();
-    }
-    static CMwNodRef<CGameMenu> Spread(const CMwNodRef<CGameMenu>& menu)
-    {
-        for (const auto& frame : menu->GetFrames()) {
-            float y = 0.9f;
-            for (const CMwNodRef<CControlBase>& control : CFastArray(frame->GetChilds())) {
-                frame->RemoveControl(*control);
-                frame->AddControl(*control, { 0, y -= 0.2f, 0 });
-            }
-        }
-        return menu;
-    }
-
-    // In place of the renderer, which finds what it draws under the pointer.
-    void Frame()
-    {
-        SGameMenus::Frame();
-        CHmsPicker::SResult& pick = CSceneEngine::FindPickerManager()->Picker->Result;
-        pick.Corpus = nullptr;
-        pick.Tree = nullptr;
-        const CGameMenu* const menu = Game->GetTopMenu();
-        std::vector<CControlBase*> controls;
-        if (menu && menu->GetCurrentFrame() && pick.IsEnable)
-            menu->GetCurrentFrame()->CollectDescendantsOfClass(ClassIdOf<CControlBase>, controls);
-        for (CControlBase* const control : controls) {
-            if (control->IsContainer() || control->IsHidden() || control->Item->GetCorpora().empty()) continue;
-            const GmBoxAligned box = control->ComputeBox().Transform(control->GetLocation());
-            if (std::fabs(pick.InputPos.x - box.Center.x) > box.HalfDiag.x ||
-                std::fabs(pick.InputPos.y - box.Center.y) > box.HalfDiag.y)
-                continue;
-            pick.Corpus = control->Item->GetCorpora()[0];
-            pick.Tree = control->GetDisplayTree();
-        }
-    }
-    void Frames(int count)
-    {
-        while (count--) Frame();
-    }
-
-    static void Move(GmVec2 place)
-    {
-        SDL_Event event = {};
-        event.type = SDL_MOUSEMOTION;
-        event.motion.x = s32(std::lround((1 - place.x) * 400));
-        event.motion.y = s32(std::lround((1 - place.y) * 300));
-        GetSdl()->PushEvent(&event);
-    }
-    void MoveTo(const char* control, float offset = 0)
-    {
-        CControlBase* const found = FindControlByName(Game->GetTopMenu()->GetCurrentFrame(), control);
-        const GmVec3 middle = GmVec3(found->ComputeBox().Center).MultIso4(found->GetLocation());
-        Move({ middle.x + offset, middle.y });
-    }
-    static void Click()
-    {
-        for (const bool isPressed : { true, false }) {
-            SDL_Event event = {};
-            event.type = isPressed ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.state = isPressed;
-            event.button.clicks = 1;
-            GetSdl()->PushEvent(&event);
-        }
-    }
-    void Hit(SDL_Scancode key) const { Key(key, true), Key(key, false); }
-    static void Type(const char* letters)
-    {
-        for (; *letters; ++letters) {
-            SDL_Event text = {};
-            text.type = SDL_TEXTINPUT;
-            text.text.text[0] = *letters;
-            GetSdl()->PushEvent(&text);
-        }
-    }
-    void PressPad(int button)
-    {
-        for (const bool isPressed : { true, false }) {
-            GetSdl()->JoystickSetVirtualButton(Joystick, button, isPressed);
-            Frames(2);
-        }
-    }
-    CFastString GetFocused() const
-    {
-        const CGameMenu* const menu = Game->GetTopMenu();
-        const CControlBase* const focused = menu ? menu->GetCurrentFocusedControl() : nullptr;
-        return focused ? focused->GetIdName() : "";
     }
 };
 
@@ -163,9 +70,21 @@ TEST_F(Hands, APressEndsTheFieldAndRunsTheButton)
     }
 }
 
+// However long the frame lasts in which the pointer comes and presses.
+TEST_F(Hands, APressIsForWhatThePointerIsOn)
+{
+    const auto answer = Game->BasicDialogs->DoAskYesNo({});
+    Frame();
+    MoveTo("ButtonYes");
+    Frames(3);
+    MoveTo("ButtonNo");
+    Click();
+    Frames(3);
+    EXPECT_EQ(*answer, EDialogAnswer::No);
+}
+
 TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
 {
-    Game->InputPort->SetAnalogResponse(1, 0);
     const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button Resume, Button Watch, Button Quit"));
     const auto show = [&] {
         Game->ShowMenu(menu.Get(), false);
@@ -215,14 +134,13 @@ TEST_F(Hands, EachAloneMakesAProfile)
         { "pad",
           [&] {
               while (GetFocused() != "ButtonOk") {
-                  SetAxis(1, 1), Frames(2), SetAxis(1, 0), Frames(2);
+                  PushStick();
                   ASSERT_NE(GetFocused(), "");
               }
               PressPad(0);
           },
           u"ann" },
     };
-    Game->InputPort->SetAnalogResponse(1, 0);
     for (const auto& [hand, act, name] : cases) {
         SCOPED_TRACE(hand);
         CGameCtnApp::SProfileAnswer answer;

@@ -144,9 +144,10 @@ bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     // Who has typed a text goes on with what comes next.
     const bool endsText = event.Value != 0 && event.Input == Input("_Return") && HasCapturedFocus();
+    const CControlBase* const typed = endsText ? GetDeepestFocused() : nullptr;
     const CMwNodRef<CControlBase> next = endsText ? FindNextFocusable(2) : nullptr;
     if (OpenPressedLink(event) || CControlFrame::OnInputEvent(event)) {
-        if (next && m_IsShown && !HasFocus()) FocusControl(*next);
+        if (next && next.Get() != typed && m_IsShown && !HasFocus()) FocusControl(*next);
         return true;
     }
     if (!FocusNextInDirection(this, GetDirection(event))) return false;

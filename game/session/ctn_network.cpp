@@ -266,6 +266,7 @@ void CGameCtnNetwork::Tick()
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
     MapContent->UpdateDownloads();
+    MapFile->AnswerRequests();
     ShowVoteLine();
     if (!IsHosting) return;
     Maps->TellChanges();

@@ -183,17 +183,19 @@ TEST_F(GameSession, NobodyPlaysUnseen)
     EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
 }
 
-// With a login of blanks his record could name anybody.
+// With a login of blanks his record could name anybody, and with tags it would act in the pages of all.
 TEST_F(GameSession, EverybodyHasALogin)
 {
-    CMachine& ada = Add("ada");
-    const auto request = std::make_shared<SGameRequestData>();
-    request->Login = " ";
-    request->NetVersion = "392";
-    request->ExeBuild = "v2012-12-20 (3.3.0)";
-    Connect(ada, request);
-    Run(10);
-    EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nCorrupted login.");
+    for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b" }) {
+        CMachine& ada = Add("ada");
+        const auto request = std::make_shared<SGameRequestData>();
+        request->Login = login;
+        request->NetVersion = "392";
+        request->ExeBuild = "v2012-12-20 (3.3.0)";
+        Connect(ada, request);
+        Run(10);
+        EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nCorrupted login.") << login;
+    }
 }
 
 TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)

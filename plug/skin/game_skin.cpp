@@ -97,6 +97,7 @@ void CPlugGameSkin::ReadOldEntries(CClassicArchive& archive, u32 classIdOfAll)
     const u32 count = ReadField<u32>(archive);
     if (ReadField<u32>(archive) != count || (classIdOfAll == kOwnClassIds && ReadField<u32>(archive) != count))
         archive.ThrowCorrupted("A skin with lists of different lengths");
+    if (count > 0xFF) archive.ThrowCorrupted("A skin of more than 255 entries");
     for (u32 i = 0; i < count; ++i) {
         CMwNodRef<CSystemFid> file;
         archive.DoFid(&file);

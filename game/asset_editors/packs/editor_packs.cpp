@@ -85,6 +85,8 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
+constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game goes by a title's lists of maps
+
 static constexpr struct {
     const char *Frame, *Control, *Member;
     SControlAvailability State = {};
@@ -128,16 +130,16 @@ static constexpr struct {
     { "FrameSolo", "EntryCampaign", "TitleSolo_CampaignName" },
     { "FrameSolo", "ButtonCampaign", "TitleSolo_ChooseCampaignName" },
     { "FrameSolo", "ButtonClearCampaign", "TitleSolo_ClearCampaignName" },
-    { "FrameSolo", "EntryPlaylist", "TitleSolo_PlaylistFileName" },
-    { "FrameSolo", "ButtonPlaylist", "TitleSolo_ChoosePlaylistFileName" },
-    { "FrameSolo", "ButtonClearPlaylist", "TitleSolo_ClearPlaylistFileName" },
+    { "FrameSolo", "EntryPlaylist", "TitleSolo_PlaylistFileName", kNotPlayed },
+    { "FrameSolo", "ButtonPlaylist", "TitleSolo_ChoosePlaylistFileName", kNotPlayed },
+    { "FrameSolo", "ButtonClearPlaylist", "TitleSolo_ClearPlaylistFileName", kNotPlayed },
     { "FrameSolo", "EntryMedals", "TitleSolo_Medals" },
     { "FrameNetwork", "EntryMode", "TitleNet_Mode" },
     { "FrameNetwork", "ButtonMode", "TitleNet_ChooseMode" },
     { "FrameNetwork", "ButtonClearMode", "TitleNet_ClearMode" },
-    { "FrameNetwork", "EntryPlaylist", "TitleNet_PlaylistFileName" },
-    { "FrameNetwork", "ButtonPlaylist", "TitleNet_ChoosePlaylistFileName" },
-    { "FrameNetwork", "ButtonClearPlaylist", "TitleNet_ClearPlaylistFileName" },
+    { "FrameNetwork", "EntryPlaylist", "TitleNet_PlaylistFileName", kNotPlayed },
+    { "FrameNetwork", "ButtonPlaylist", "TitleNet_ChoosePlaylistFileName", kNotPlayed },
+    { "FrameNetwork", "ButtonClearPlaylist", "TitleNet_ClearPlaylistFileName", kNotPlayed },
     { "FrameEditor", "EntryMapType", "TitleEditor_MapType" },
     { "FrameEditor", "ButtonMapType", "TitleEditor_ChooseMapType" },
     { "FrameEditor", "ButtonClearMapType", "TitleEditor_ClearMapType" },

@@ -152,6 +152,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
+    skin->IsUrlOfNeighbour = true; // his own choice
     if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }

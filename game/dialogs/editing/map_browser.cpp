@@ -4,6 +4,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
@@ -114,6 +115,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
+    if (Menus.App) RefreshChallengeInfos(*Menus.App); // he may have driven what has come
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     if (m_Selection.size() != formerCount) OfferToServer(); // else it keeps what a tool may have chosen

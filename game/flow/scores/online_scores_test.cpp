@@ -1,6 +1,7 @@
 #include "game/application/online_scores.h"
 
 #include "core/text/encode.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/scores/official_records.h"
 #include "game/map/document/challenge.h"
@@ -395,7 +396,10 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     const CMwNodRef<CSummaryApp> app = new CSummaryApp;
     app->Game.Profile = Profile.Get();
     const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
-    map->OfficialPlayersBehind = 30;
+    app->PlayerProfiles = { Profile };
+    map->SetOfficialRanking({ .Rank = 40, .Count = 70 });
+    Profile->GameScores->RecordMapResult(*map);
+    UpdateChallengeInfoLocalScores(*app, *map); // as after each run
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
     const struct {
         u32 Points, Former;

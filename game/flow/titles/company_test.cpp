@@ -31,6 +31,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
+#include "tests/hands.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
 #include "tests/write_fbx.h"
@@ -189,6 +190,7 @@ struct SCompany : STitleGame {
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
             FrameLoadingChallengeInfo:)";
         Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
+            FrameDialogEditorChallengeCard: Button ButtonOk
             FrameDialogInGameMenu: Button ButtonQuit, Button ButtonWatch)";
         Config->NetworkServerPort = port;
         Config->NetworkP2PServerPort = port + kPorts;
@@ -487,6 +489,62 @@ void JoinMode(u16 port, int host)
     game.OpenMenu();
     ASSERT_TRUE(game.ReadsMode("Bay"));
     EXPECT_FALSE(game.Game->GetTopMenu()) << "it was that of the last map";
+    game.ComeBack();
+}
+
+// Its page covers the race, opens things, asks and speaks, all the time.
+constexpr const char* kHoldingMode = R"(
+main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<entry id='E' posn='0 0 0' sizen='10 5'/><script><![CDATA[main() { while (True) {" ^
+        "OpenLink(\"http://127.0.0.1/a\", CYvScript::LinkType::DrovalinkBrowser); ShowCurChallengeCard();" ^
+        "(Page.GetFirstChild(\"E\") as CYvEntry).StartEdition(); UI.SendChat(\"I am a fool\");" ^
+        "UI.SendNotice(\"Look\", CUIConfig::ENoticeLevel::Default, Null, CUIConfig::EAvatarVariant::Default," ^
+        "CUIConfig::EUISound::Silence, 0); yield; } }]]></script>";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (!MatchEndRequested) yield;
+})";
+
+void HostHoldingPage(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kHoldingMode);
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 10000)) << game.GetState();
+    for (const CFastStringInt& line : session.Chat.Lines) EXPECT_EQ(ToUtf8(line).find("[$<Bob$>]"), std::string::npos);
+    game.QuitServer();
+}
+
+void JoinHoldingPage(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.Hears("I am a fool")) << game.GetState();
+    game.Frames(100);
+    ASSERT_TRUE(IsPlaying(*game.Game->Network)) << game.GetState();
+    const auto getPlace = [&] {
+        return static_cast<CTestPlayground&>(*game.Game->CurrentPlayground.Nod()).Car->GetLocationPtr()->Transl;
+    };
+    const GmVec3 start = getPlace();
+    game.Key(SDL_SCANCODE_UP, true);
+    game.Frames(100);
+    game.Key(SDL_SCANCODE_UP, false);
+    EXPECT_GT(Length(getPlace() - start), 1);
+    EXPECT_FALSE(game.Game->GetTopMenu());
+    game.Press(SDL_SCANCODE_ESCAPE);
+    const CGameMenuFrame* const menu = game.Game->Menus->Dialogs->GetCurrentFrame();
+    ASSERT_TRUE(menu) << game.GetState();
+    EXPECT_EQ(menu->GetIdName(), "FrameDialogInGameMenu");
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
     game.ComeBack();
 }
 
@@ -976,6 +1034,7 @@ TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
+TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 
 // Before the round begins it waits for players who are still on their way.
 TEST(Company, IsLeftAlsoWhileItWaits)
@@ -1034,4 +1093,44 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
     game.MakeServer();
     EXPECT_TRUE(game.RunUntil([&] { return game.GetMessage() == "This title has no mode for servers."; }, 300));
     game.ComeBack();
+}
+
+// From the menus to a race and back. Keys and pads always show where they are.
+TEST(Company, NeedsOneHandOnly)
+{
+    SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
+    game.PressButton("CardBack");
+    const auto press = [&](const char* hand, const char* button) {
+        game.Frames(10);
+        if (*hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
+        for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
+            ASSERT_NE(game.GetFocused(), "") << button;
+            if (*hand == 'k')
+                game.Press(SDL_SCANCODE_DOWN);
+            else
+                game.PushStick();
+        }
+        ASSERT_EQ(game.GetFocused(), button);
+        if (*hand == 'k')
+            game.Press(SDL_SCANCODE_RETURN);
+        else
+            game.PressPad(0);
+    };
+    for (const char* const hand : { "keys", "mouse", "pad" }) {
+        SCOPED_TRACE(hand);
+        for (const char* const button : { "CardMultiLocal", "CardCreate", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
+            press(hand, button);
+            if (testing::Test::HasFatalFailure()) return;
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); })) << game.GetState();
+        game.OpenMenu();
+        press(hand, "ButtonQuit");
+        const auto isBack = [&] { return game.GetPage() == "FrameNetworkLan"; };
+        ASSERT_TRUE(game.RunUntil(isBack)) << game.GetState();
+        press(hand, "CardBack");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameMain"; })) << game.GetState();
+    }
 }

@@ -41,21 +41,23 @@ bool IsRoundKnown(const CGameCtnNetServerInfo& server)
 }
 
 struct SArrivals {
-    bool Any = false, AreComplete = true;
+    bool Any = false;
+    std::vector<SGameNetMember*> Missing;
 };
-SArrivals CountArrivals(const CGameCtnNetwork& session)
+SArrivals CountArrivals(CGameCtnNetwork& session)
 {
     SArrivals arrivals;
     const CGameCtnNetServerInfo& server = ServerOf(session);
     for (const auto& each : session.PlayerInfos) {
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
+        SGameNetMember& member = MemberOf(session, player);
         // Who has arrived watches until the round starts.
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
             arrivals.Any = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.IsAwaited &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
-            arrivals.AreComplete = false;
+            arrivals.Missing.push_back(&member);
     }
     return arrivals;
 }
@@ -79,14 +81,16 @@ struct SWaitingPlayer {
 // How long a server waits, from frame to frame.
 class CArrivalWait {
 public:
-    bool IsOver(const CGameCtnNetwork& session)
+    bool IsOver(CGameCtnNetwork& session)
     {
         constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
         const SArrivals arrivals = CountArrivals(session);
         const u32 now = Now();
         if (arrivals.Any && m_FirstArrival == 0) m_FirstArrival = now;
-        if (arrivals.AreComplete && now - m_Start >= kAtLeast) return true;
-        return m_FirstArrival != 0 ? now - m_FirstArrival > kForOthers : now - m_Start > kForAnybody;
+        if (arrivals.Missing.empty()) return now - m_Start >= kAtLeast;
+        if (m_FirstArrival != 0 ? now - m_FirstArrival <= kForOthers : now - m_Start <= kForAnybody) return false;
+        for (SGameNetMember* const member : arrivals.Missing) member->IsAwaited = false;
+        return true;
     }
 
 private:
