@@ -8,6 +8,7 @@
 #include "game/application/links.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/online_scores.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
 #include "game/dialogs/player/files_update.h"
@@ -386,6 +387,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned() && app.Game.MasterServer) {
         app.Game.MasterServer->Title = title.GetText();
         co_await GetTitleInfosFromInternet(app);
+        app.Scores->StartUpdateLadderScores();
     }
     app.SaveCurrentProfile();
     co_await GoOnline(app);

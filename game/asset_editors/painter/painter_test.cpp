@@ -507,6 +507,10 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
         EXPECT_EQ(accept(), u"");
         EXPECT_TRUE(Painted->GetSkin()->Name.ends_with(PathSanitize(Widen(file), kPathSeparators)));
     }
+    EXPECT_EQ(getOffered(), "Racer-1.2");
+    WriteMember(*Menus, "DialogChooseSkin_SelectIndex", Car->FindSkinIndexByName(u"Team\\Gold"));
+    Frames(2);
+    EXPECT_EQ(accept(), u"The file \"$<Gold.zip$>\" already exists.\nOverwrite it?") << "the one that he sees";
 }
 
 TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)

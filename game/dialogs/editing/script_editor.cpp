@@ -120,10 +120,10 @@ private:
     CFastStringInt DialogEditScript_TempSearchText;
     SScriptToEdit m_Main;
     std::vector<SEditedFile> m_Files; // the main script first
-    CFastStringInt m_FirstText;       // of that one
     std::vector<SInclude> m_Includes; // likewise
     u32 m_Current = 0;                // of these
     std::vector<u32> m_Rows;          // that are listed
+    CFastStringInt m_FirstText;       // of the main script
     CMwNodLink<CControlScriptEditor> m_Editor;
     GmVec2 m_EditorSize;
     struct {
