@@ -214,10 +214,15 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
     co_return EEditorStatus::Running;
 }
 
+static CMwRoutineOf<bool> MayDelete(const CGameEditorAnim& editor, const char16_t* question)
+{
+    return AskConsent(editor.App->BasicDialogs, { .Message = Translated(question) });
+}
+
 FEnd SAnimTasks::RemoveSpot(FEditor editor)
 {
     const bool isLast = !editor->HasSpot() || editor->AnimFile->PhasedClips.size() == 1;
-    if (!isLast && co_await IsSure(editor, u"This will delete the spot and its animations. Are you sure?"))
+    if (!isLast && co_await MayDelete(*editor, u"This will delete the spot and its animations. Are you sure?"))
         editor->RemoveSelectedSpot();
     co_return EEditorStatus::Running;
 }
@@ -226,13 +231,13 @@ constexpr const char16_t* kLosesPhases = u"This will delete your \"Idle\" and \"
 
 FEnd SAnimTasks::SwitchSpotType(FEditor editor)
 {
-    if (co_await IsSure(editor, kLosesPhases))
+    if (co_await MayDelete(*editor, kLosesPhases))
         editor->ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, true); });
     co_return EEditorStatus::Running;
 }
 
 FEnd SAnimTasks::ConcatClips(FEditor editor)
 {
-    if (co_await IsSure(editor, kLosesPhases)) editor->ChangeSpot(ConcatPhases);
+    if (co_await MayDelete(*editor, kLosesPhases)) editor->ChangeSpot(ConcatPhases);
     co_return EEditorStatus::Running;
 }
