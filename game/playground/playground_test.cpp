@@ -564,17 +564,18 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     EXPECT_EQ(MakeChatPage({}, &scroll), u".");
 }
 
-// Else what the host says next leads where a guest wants.
-TEST(PlaygroundChat, EndsLinksWithTheirLine)
+// Else what the host says next leads where a guest wants, or seems to be said by him.
+TEST(PlaygroundChat, EndsCodesWithTheirLine)
 {
-    for (const char16_t* said : { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x" }) {
-        const std::vector<CFastStringInt> lines = { u"[Host] hello", said };
+    for (const char16_t* said : { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x", u"look$" }) {
+        const std::vector<CFastStringInt> lines = { u"[$<Host$>] hello", said };
         u32 scroll = 0;
         const CFastStringInt page = MakeChatPage(lines, &scroll);
-        std::u16string_view first = std::u16string_view(page).substr(0, page.find(u'\n'));
+        CFastStringInt shown;
         SPlugFontTextState state;
-        while (state.TakeCharacter(first)) {
-        }
+        for (std::u16string_view rest = page; const std::optional<char16_t> character = state.TakeCharacter(rest);)
+            shown += *character;
+        EXPECT_TRUE(shown.ends_with(u"\n[Host] hello")) << ToUtf8(page);
         EXPECT_FALSE(state.Link) << ToUtf8(page);
     }
 }
