@@ -27,6 +27,7 @@
 #include "input/sdl/port.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/file/file_gen.h"
+#include "plug/font/text_state.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/map_coloring.h"
 #include "scene/pocs/listener.h"
@@ -561,6 +562,21 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     EXPECT_TRUE(MakeChatPage(lines, &scroll).starts_with(u"$z$s" + lines[39]));
     EXPECT_EQ(scroll, 33u);
     EXPECT_EQ(MakeChatPage({}, &scroll), u".");
+}
+
+// Else what the host says next leads where a guest wants.
+TEST(PlaygroundChat, EndsLinksWithTheirLine)
+{
+    for (const char16_t* said : { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x" }) {
+        const std::vector<CFastStringInt> lines = { u"[Host] hello", said };
+        u32 scroll = 0;
+        const CFastStringInt page = MakeChatPage(lines, &scroll);
+        std::u16string_view first = std::u16string_view(page).substr(0, page.find(u'\n'));
+        SPlugFontTextState state;
+        while (state.TakeCharacter(first)) {
+        }
+        EXPECT_FALSE(state.Link) << ToUtf8(page);
+    }
 }
 
 TEST_F(Playground, TheRoomOfTheCarIsHeard)
