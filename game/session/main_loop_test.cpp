@@ -276,8 +276,9 @@ TEST(GameMainLoop, WhoIsKickedReadsWhy)
     game.Guest.Do(
         [&] { CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&SPoll::Run>(poll)); });
     game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow"); });
-    ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
-    EXPECT_NE(game.Log.Text.find("Too slow"), CFastString::npos) << game.Log.Text;
+    const auto isTold = [&] { return game.Log.Text.find("Too slow") != CFastString::npos; };
+    EXPECT_TRUE(game.StepUntil(isTold)) << game.Log.Text;
+    EXPECT_FALSE(game.Guest->IsInNetworkGame);
 }
 
 TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)

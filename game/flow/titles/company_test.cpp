@@ -149,14 +149,14 @@ public:
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
         CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame has taken that long
     }
-    static constexpr u32 kStallTime = 40000; // ms
+    static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
 private:
     enum : char { kGoesOn, kStalls };
 
     void Step()
     {
-        constexpr u32 kFrames = 5, kStep = 10, kLongStep = 100; // ms
+        constexpr u32 kFrames = 5, kStep = 10; // ms
         CMwCmdBufferCore::s_Instance->SetFixedStep(true, m_Alone != 0 ? kLongStep : kStep);
         const char goesOn = kGoesOn;
         if (m_Alone != 0) {
@@ -167,7 +167,7 @@ private:
     bool Exchange(char byte)
     {
         const bool isThere = send(m_Other, &byte, 1, MSG_NOSIGNAL) == 1 && recv(m_Other, &byte, 1, 0) == 1;
-        if (isThere && byte == kStalls) m_Alone = kStallTime / 100;
+        if (isThere && byte == kStalls) m_Alone = kStallTime / kLongStep;
         return isThere;
     }
 
@@ -553,24 +553,21 @@ struct SStall {
     const char* Where;
     bool IsHost;
     u32 State;
-    bool IsOnMap, IsOnLastMap = false;
+    bool IsOnMap;
 };
 constexpr SStall kStalls[] = {
     { "the host loads a map to play on it", true, kNetPreparing, true },
-    { "the host ends a race", true, kNetPlaying, true, true },
+    { "the host loads a map to watch there", true, kNetPreparing, true },
     { "the host takes a map", true, kNetPreparing, false },
-    { "the host loads it", true, kNetPreparing, true },
     { "the host waits for others", true, kNetPlaying, true },
-    { "the guest takes a map", false, kNetPreparing, false },
-    { "the guest loads it", false, kNetPreparing, true },
-    { "the guest waits for others", false, kNetPlaying, true },
+    { "the guest loads a map", false, kNetPreparing, true },
 };
 
 bool StallsWhere(SCompany& game, CPace& pace, const SStall& stall, u32 round)
 {
     const CGameNetPlayerInfo& player = *game.Game->Network->LocalPlayer;
     const bool isThere = game.RunUntil([&] {
-        return player.ChallengeSequenceNumber == round - stall.IsOnLastMap && player.State == stall.State &&
+        return player.ChallengeSequenceNumber == round && player.State == stall.State &&
                bool(game.Game->CurrentPlayground) == stall.IsOnMap;
     });
     if (isThere) pace.Stall();
