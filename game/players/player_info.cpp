@@ -62,7 +62,6 @@ void CGamePlayerInfo::Reset()
     PlaygroundRoundNum = PlaygroundAux = 0;
     RelatedRecord = {};
     HasSeat = true;
-    m_ScriptTraits->Local.Clear();
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }

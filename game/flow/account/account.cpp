@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/server_wait.h"
 #include "game/dialogs/player/account_faults.h"
 #include "game/flow/scores/official_records.h"
@@ -134,6 +135,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     else
         SetPackedTimeLocalNow(account.LastProfileUpdate);
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
+    RefreshChallengeInfos(app); // his records go by his name
 }
 
 // What he has chosen offline or in the chat is not known to others yet, and would cost a change, too.
